@@ -1,8 +1,8 @@
 import { availableParallelism } from 'node:os';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
-import { dictionaries } from './scripts/phrases/plugin.ts';
-import { WAIT_TIMEOUT_MS, TEST_TIMEOUT_MS } from './tests/patience.ts';
+import { dictionaryPlugin } from './scripts/phrases/dictionary-plugin.ts';
+import { WAIT_TIMEOUT_MS, TEST_TIMEOUT_MS } from './tests/timeouts.ts';
 
 /** While one works on the page, "?host=android" and "?host=windows" in its address bring a stand-in of that host. */
 const hostByHand: Plugin = {
@@ -16,7 +16,7 @@ const hostByHand: Plugin = {
 export default defineConfig({
   // The page also runs from a folder inside the native apps.
   base: './',
-  plugins: [hostByHand, dictionaries],
+  plugins: [hostByHand, dictionaryPlugin],
   // The server or the host stands beside the page: one script arrives sooner than several.
   build: {
     target: 'es2022',
@@ -31,12 +31,12 @@ export default defineConfig({
     teardownTimeout: WAIT_TIMEOUT_MS,
     projects: [
       {
-        plugins: [dictionaries],
+        plugins: [dictionaryPlugin],
         test: {
           name: 'unit',
           include: ['{src,server,scripts,years}/**/*.test.ts'],
           environment: 'node',
-          setupFiles: ['tests/same-cases.ts'],
+          setupFiles: ['tests/fixed-random-cases.ts'],
           // A test that is about another time zone says so.
           env: { TZ: 'UTC' },
           testTimeout: TEST_TIMEOUT_MS,

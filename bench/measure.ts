@@ -7,8 +7,8 @@ interface Limits {
   limitHere?: number | undefined;
 }
 
-export const tooSlow: string[] = [];
-let last = NaN;
+export const slowMeasurements: string[] = [];
+let lastMedianMs = NaN;
 
 /** How long `plainLoop` takes on a fast machine. */
 const LOOP_MS = 0.5;
@@ -27,7 +27,7 @@ function plainLoop(): number {
 }
 
 /** How many times slower this machine currently is than a fast one. */
-function slowness(): number {
+function getSlowness(): number {
   const times = Array.from({ length: LOOPS }, () => {
     const began = performance.now();
     plainLoop();
@@ -36,23 +36,25 @@ function slowness(): number {
   return Math.max(1, (times.toSorted((a, b) => a - b)[LOOPS >> 1] ?? 0) / LOOP_MS);
 }
 
-const ms = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`;
+const formatMs = (value: number) => `${value.toFixed(value < 10 ? 2 : 0)} ms`;
 
 /** Prints the median time at once, so that it isn't lost if a later measurement fails. Returns the median. */
-export function report(name: string, times: readonly number[], { limit, limitHere }: Limits = {}): number {
+export function reportTimes(name: string, times: readonly number[], { limit, limitHere }: Limits = {}): number {
   const sorted = times.toSorted((a, b) => a - b);
-  last = sorted[sorted.length >> 1] ?? NaN;
-  const most = limitHere ?? (limit && limit * slowness());
-  const isSlow = most !== undefined && !(last <= most);
-  if (isSlow) tooSlow.push(name);
-  const allowed = most === undefined ? '' : `, may take ${ms(most)}${isSlow ? ': TOO SLOW' : ''}`;
-  console.log(`  ${name}: ${ms(last)} (the worst of ${times.length}: ${ms(sorted.at(-1) ?? NaN)})${allowed}`);
-  return last;
+  lastMedianMs = sorted[sorted.length >> 1] ?? NaN;
+  const most = limitHere ?? (limit && limit * getSlowness());
+  const isSlow = most !== undefined && !(lastMedianMs <= most);
+  if (isSlow) slowMeasurements.push(name);
+  const allowed = most === undefined ? '' : `, may take ${formatMs(most)}${isSlow ? ': TOO SLOW' : ''}`;
+  console.log(
+    `  ${name}: ${formatMs(lastMedianMs)} (the worst of ${times.length}: ${formatMs(sorted.at(-1) ?? NaN)})${allowed}`,
+  );
+  return lastMedianMs;
 }
 
 /** The median of the previous measurement, from which later limits are computed. */
-export function lastMedian(): number {
-  return last;
+export function getLastMedian(): number {
+  return lastMedianMs;
 }
 
 /** The first runs are slower, because the code isn't compiled yet. */
@@ -73,5 +75,5 @@ export async function measure(name: string, job: () => unknown, limits?: Limits)
     times.push(took);
     total += took;
   }
-  report(name, times, limits);
+  reportTimes(name, times, limits);
 }

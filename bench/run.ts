@@ -1,7 +1,7 @@
 /** Runs all benchmarks, or those whose name contains the first argument. */
 import { readdirSync } from 'node:fs';
 import { basename } from 'node:path';
-import { tooSlow } from './measure';
+import { slowMeasurements } from './measure';
 
 const ENDING = '.bench.ts';
 
@@ -26,6 +26,6 @@ for (const [done, name] of files.entries()) {
   }
 }
 
-for (const name of tooSlow) console.error(`Too slow: ${name}`);
+for (const name of slowMeasurements) console.error(`Too slow: ${name}`);
 for (const name of broken) console.error(`Broke off: ${name}`);
-process.exitCode = tooSlow.length + broken.length > 0 ? 1 : 0;
+process.exitCode = slowMeasurements.length + broken.length > 0 ? 1 : 0;

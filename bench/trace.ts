@@ -10,11 +10,11 @@ export interface TraceEvent {
   tdur?: number;
 }
 
-export const within = (outer: TraceEvent, { ts }: TraceEvent): boolean =>
+export const isWithin = (outer: TraceEvent, { ts }: TraceEvent): boolean =>
   ts >= outer.ts && ts < outer.ts + (outer.dur ?? 0);
 
 /** Returns the events of the thread that set the mark during `work`, oldest first, and the time of the mark. */
-export async function traced(
+export async function recordTrace(
   session: CDPSession,
   mark: string,
   work: () => Promise<unknown>,

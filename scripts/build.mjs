@@ -4,5 +4,5 @@ import { installPackages } from './packages.mjs';
 installPackages();
 const { register } = await import('tsx/esm/api');
 register();
-const { buildPage } = await import('./page.ts');
+const { buildPage } = await import('./build-page.ts');
 await buildPage({ anew: true });

@@ -6,15 +6,15 @@ import { spawn } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import { findChromium, installChromium } from './chromium';
-import { MARK } from './progress';
+import { PROGRESS_MARK } from './progress';
 
 /** Names of scripts in package.json. */
-const TOGETHER = ['types', 'lint', 'formatted', 'layers', 'phrases', 'unused', 'unit'];
-const ALONE = 'browser';
-const TESTS = ['unit', 'browser'];
+const PARALLEL_CHECKS = ['types', 'lint', 'formatted', 'layers', 'phrases', 'unused', 'unit'];
+const BROWSER_CHECK = 'browser';
+const TEST_CHECKS = ['unit', 'browser'];
 
 const count = { passed: 0, failed: 0 };
-const faults: string[] = [];
+const failedChecks: string[] = [];
 
 /** Returns the output at the end. Only lines about the progress are printed at once. */
 function run(name: string, command: string): Promise<{ ok: boolean; output: string }> {
@@ -23,7 +23,7 @@ function run(name: string, command: string): Promise<{ ok: boolean; output: stri
     const output: string[] = [];
     for (const stream of [child.stdout, child.stderr])
       createInterface(stream).on('line', (line) => {
-        if (line.startsWith(MARK)) console.log(`${MARK}${name}: ${line.slice(MARK.length)}`);
+        if (line.startsWith(PROGRESS_MARK)) console.log(`${PROGRESS_MARK}${name}: ${line.slice(PROGRESS_MARK.length)}`);
         else output.push(line);
       });
     child.on('error', (error) => done({ ok: false, output: String(error) }));
@@ -32,7 +32,7 @@ function run(name: string, command: string): Promise<{ ok: boolean; output: stri
 }
 
 /** A test run counts each of its tests; any other check counts as one. */
-function countOf(report: string, ok: boolean): { passed: number; failed: number } {
+function readTestCount(report: string, ok: boolean): { passed: number; failed: number } {
   try {
     const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8')) as Record<
       string,
@@ -44,28 +44,28 @@ function countOf(report: string, ok: boolean): { passed: number; failed: number 
   }
 }
 
-async function check(name: string): Promise<void> {
+async function runCheck(name: string): Promise<void> {
   const began = performance.now();
   const report = `.cache/${name}.json`;
   rmSync(report, { force: true });
-  const counted = TESTS.includes(name);
+  const counted = TEST_CHECKS.includes(name);
   const reporters = `--reporter=default --reporter=./scripts/progress.ts --reporter=json --outputFile.json=${report}`;
   const { ok, output } = await run(name, `npm run -s ${name}${counted ? ` -- ${reporters}` : ''}`);
-  const { passed, failed } = countOf(report, ok);
+  const { passed, failed } = readTestCount(report, ok);
   count.passed += passed;
   count.failed += failed;
   const seconds = ((performance.now() - began) / 1000).toFixed(1);
   console.log(`${ok ? '✓' : '✗'} ${name}${counted ? `: ${passed} tests passed` : ''} (${seconds} s)`);
   if (ok) return;
-  faults.push(name);
+  failedChecks.push(name);
   console.log(output);
 }
 
 if (!findChromium()) installChromium();
-console.log(`Checking ${TOGETHER.join(', ')}, and then what people do in a browser…`);
-await Promise.all(TOGETHER.map(check));
-await check(ALONE);
+console.log(`Checking ${PARALLEL_CHECKS.join(', ')}, and then what people do in a browser…`);
+await Promise.all(PARALLEL_CHECKS.map(runCheck));
+await runCheck(BROWSER_CHECK);
 
-console.log(faults.length > 0 ? `\nFailed: ${faults.join(', ')}` : '\nAll is well.');
+console.log(failedChecks.length > 0 ? `\nFailed: ${failedChecks.join(', ')}` : '\nAll is well.');
 console.log(`${count.passed} passed, ${count.failed} failed`);
-process.exitCode = faults.length > 0 ? 1 : 0;
+process.exitCode = failedChecks.length > 0 ? 1 : 0;

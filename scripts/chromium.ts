@@ -5,10 +5,16 @@ import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 
 /** The first one has no window, so the tests take half the time. */
-const NAMES = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-const ELSEWHERE = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'];
+const PROGRAM_NAMES = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+];
+const OTHER_PATHS = ['/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'];
 
-function runs(path: string): boolean {
+function isExecutable(path: string): boolean {
   try {
     accessSync(path, constants.X_OK);
     return true;
@@ -21,8 +27,8 @@ export function findChromium(): string | null {
   const named = process.env['CHROMIUM'];
   if (named) return named;
   const folders = (process.env['PATH'] ?? '').split(delimiter).filter(Boolean);
-  const places = NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
-  return [...places, ...ELSEWHERE, chromium.executablePath()].find(runs) ?? null;
+  const places = PROGRAM_NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
+  return [...places, ...OTHER_PATHS, chromium.executablePath()].find(isExecutable) ?? null;
 }
 
 function isDebian(): boolean {

@@ -13,7 +13,7 @@ const target = await api.listen({ port: 0, host: '127.0.0.1' });
 // own one.
 const deny = [`${normalizePath(settings.dataDir)}/**`, '.env', '.env.*', '.npmrc', '*.{crt,pem,key}', '**/.git/**'];
 
-const toldGlobals: Plugin = {
+const pageGlobals: Plugin = {
   name: 'told-globals',
   configureServer: ({ middlewares }) => {
     middlewares.use('/server.js', (_request, response) => {
@@ -24,7 +24,7 @@ const toldGlobals: Plugin = {
 };
 
 const page = await createPage({
-  plugins: [toldGlobals],
+  plugins: [pageGlobals],
   server: { port: settings.port, host: settings.host, strictPort: true, proxy: { '/v1': target }, fs: { deny } },
 });
 await page.listen();

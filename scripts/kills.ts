@@ -10,12 +10,12 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { openDatabase } from '../server/database';
 import { hashSecret } from '../server/secrets';
-import { newAccount } from '../tests/accounts';
-import { serverProcess } from './server-process';
+import { createAccount } from '../tests/test-accounts';
+import { startServerProcess } from './server-process';
 
 const KILLS = Number(process.argv[2] ?? 200);
 const DEVICES = 4;
-const KEPT = 3;
+const STORED_REVISIONS = 3;
 
 interface Device {
   token: string;
@@ -27,7 +27,7 @@ interface Device {
 
 const counts = { confirmed: 0, writtenUnanswered: 0 };
 
-async function ask(address: string, { token }: Device, path: string, body?: object) {
+async function sendRequest(address: string, { token }: Device, path: string, body?: object) {
   const answer = await fetch(`${address}/v1${path}`, {
     headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
     ...(body && { method: 'PUT', body: JSON.stringify(body) }),
@@ -36,12 +36,12 @@ async function ask(address: string, { token }: Device, path: string, body?: obje
 }
 
 /** Uploads copies until the server is killed. */
-async function keepUploading(address: string, device: Device, onConfirmed: () => void): Promise<void> {
+async function uploadUntilKilled(address: string, device: Device, onConfirmed: () => void): Promise<void> {
   for (;;) {
     const data = randomBytes(randomInt(1, 600_000)).toString('base64');
     const baseRev = device.confirmed.at(-1)?.rev ?? 0;
     device.unsure = hashSecret(data);
-    const answer = await ask(address, device, '/sync/backup', { data, baseRev }).catch(() => null);
+    const answer = await sendRequest(address, device, '/sync/backup', { data, baseRev }).catch(() => null);
     if (!answer) return;
     assert.ok(answer.rev > baseRev, JSON.stringify(answer));
     device.confirmed.push({ rev: answer.rev, hash: device.unsure });
@@ -54,41 +54,41 @@ async function keepUploading(address: string, device: Device, onConfirmed: () =>
  * Checks that the confirmed copies are stored, as far as revisions are kept, and that an unconfirmed one is stored
  * completely or not at all.
  */
-async function verify(address: string, device: Device): Promise<void> {
-  const kept: number[] = (await ask(address, device, '/sync/versions')).map(({ rev }: { rev: number }) => rev);
+async function checkRevisions(address: string, device: Device): Promise<void> {
+  const kept: number[] = (await sendRequest(address, device, '/sync/versions')).map(({ rev }: { rev: number }) => rev);
   const [latest = 0] = kept;
   if (device.unsure && latest > (device.confirmed.at(-1)?.rev ?? 0)) {
     device.confirmed.push({ rev: latest, hash: device.unsure });
     counts.writtenUnanswered++;
   }
-  const expected = device.confirmed.slice(-KEPT).toReversed();
+  const expected = device.confirmed.slice(-STORED_REVISIONS).toReversed();
   assert.deepEqual(
     kept,
     expected.map(({ rev }) => rev),
   );
   for (const { rev, hash } of expected) {
-    const { data } = await ask(address, device, `/sync/backup?rev=${rev}`);
+    const { data } = await sendRequest(address, device, `/sync/backup?rev=${rev}`);
     assert.equal(hashSecret(data), hash, `Revision ${rev} has changed`);
   }
 }
 
 const dataDir = mkdtempSync(join(tmpdir(), 'jovimar-kills-'));
-let server = await serverProcess(dataDir);
+let server = await startServerProcess(dataDir);
 try {
-  const accounts = Array.from({ length: DEVICES }, () => newAccount({ address: server.address, dataDir }));
+  const accounts = Array.from({ length: DEVICES }, () => createAccount({ address: server.address, dataDir }));
   const devices = (await Promise.all(accounts)).map(({ token }): Device => ({ token, confirmed: [], unsure: null }));
   for (let kill = 1; kill <= KILLS; kill++) {
     const doomed = server;
     let uploads: Promise<unknown> | undefined;
     await new Promise<void>((underWay, fail) => {
-      uploads = Promise.all(devices.map((device) => keepUploading(doomed.address, device, underWay)));
+      uploads = Promise.all(devices.map((device) => uploadUntilKilled(doomed.address, device, underWay)));
       uploads.then(() => fail(new Error('The server confirmed nothing')), fail);
     });
     await sleep(randomInt(150));
     await doomed.kill();
     await uploads;
-    server = await serverProcess(dataDir);
-    await Promise.all(devices.map((device) => verify(server.address, device)));
+    server = await startServerProcess(dataDir);
+    await Promise.all(devices.map((device) => checkRevisions(server.address, device)));
     if (kill % 20 === 0) console.log(`${kill} kills`);
   }
   await server.kill();

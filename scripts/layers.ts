@@ -9,7 +9,7 @@ import { dirname, join, relative, resolve, sep } from 'node:path';
  * The folders of `src`, from the lowest up. A file may import from its own folder and from those before it in this
  * list.
  */
-const FLOORS = (
+const LAYERS = (
   'foundation diary market app charts forms views alerts account linked ' +
   'trading workspace settings community excel themes lang'
 ).split(' ');
@@ -21,33 +21,33 @@ const DIRECTORIES = new Map([
 /**
  * The subfolders of `src/app` are ordered too. A lower one announces changes as events instead of calling a higher one.
  */
-const SHELL = join('src', 'app');
-const SHELL_ROOMS = 'look pages rates kit days quotes frame live start'.split(' ');
+const APP_FOLDER = join('src', 'app');
+const APP_LAYERS = 'look pages rates kit days quotes frame live start'.split(' ');
 
 const IMPORT =
   /(?:^|\n)\s*(?:import|export)\b( type\b)?[^;'"]*?(?:from\s*)?['"](\.{1,2}\/[^'"]+)['"]|import\(\s*['"](\.{1,2}\/[^'"]+)['"]/g;
-const LAYERED = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|skins) \{/;
+const NAMES_CASCADE_LAYER = /^(?:\s|\/\*[\s\S]*?\*\/)*@layer (?:kit|shell|screens|skins) \{/;
 /**
  * After a `:has()`, a part without a class or a tag makes the browser recalculate the styles of the whole page for
  * every node that is added.
  */
-const COSTLY = /:has\([^(){},]*\)[^\s,{)]*\s+(?:[>~+]\s+)?(?:\*|:(?!is\(|where\())/;
+const SLOW_HAS_SELECTOR = /:has\([^(){},]*\)[^\s,{)]*\s+(?:[>~+]\s+)?(?:\*|:(?!is\(|where\())/;
 
 const faults: string[] = [];
 /** For each subfolder, the subfolders beside it that it imports from, with a file that does so. */
-const needs = new Map<string, Map<string, string>>();
+const importsBySubfolder = new Map<string, Map<string, string>>();
 
 /** Returns for example "diary/ledger", or null for a file that lies directly in a folder of `src`. */
-function roomOf(path: string): string | null {
+function getSubfolder(path: string): string | null {
   const [, floor, room, inside] = path.split(sep);
   return inside ? `${floor}/${room}` : null;
 }
 
-function floorOf(path: string): number {
-  return FLOORS.indexOf(path.split(sep)[1] ?? '');
+function getLayerIndex(path: string): number {
+  return LAYERS.indexOf(path.split(sep)[1] ?? '');
 }
 
-function importsOf(file: string): { wanted: string; target: string; typeOnly: boolean }[] {
+function listImports(file: string): { wanted: string; target: string; typeOnly: boolean }[] {
   return [...readFileSync(file, 'utf8').matchAll(IMPORT)].map(([, typeOnly, named, awaited]) => {
     const wanted = named ?? awaited ?? '';
     return { wanted, target: relative('.', resolve(dirname(file), wanted)), typeOnly: Boolean(typeOnly) };
@@ -58,46 +58,46 @@ function importsOf(file: string): { wanted: string; target: string; typeOnly: bo
  * The position of a file of `src/app` in the order of the subfolders. A file directly in `src/app` has the position of
  * the highest subfolder that it imports from.
  */
-function heightOf(path: string): number {
-  const room = roomOf(path);
-  if (room) return SHELL_ROOMS.indexOf(room.slice('app/'.length));
-  const needed = importsOf(path.endsWith('.ts') ? path : `${path}.ts`).filter(
-    ({ target, typeOnly }) => !typeOnly && target.startsWith(SHELL + sep),
+function getAppLayerIndex(path: string): number {
+  const room = getSubfolder(path);
+  if (room) return APP_LAYERS.indexOf(room.slice('app/'.length));
+  const needed = listImports(path.endsWith('.ts') ? path : `${path}.ts`).filter(
+    ({ target, typeOnly }) => !typeOnly && target.startsWith(APP_FOLDER + sep),
   );
-  return Math.max(-1, ...needed.map(({ target }) => heightOf(target)));
+  return Math.max(-1, ...needed.map(({ target }) => getAppLayerIndex(target)));
 }
 
-function noteNeed(file: string, target: string): void {
-  const [own, other] = [roomOf(file), roomOf(target)];
+function checkSubfolderImport(file: string, target: string): void {
+  const [own, other] = [getSubfolder(file), getSubfolder(target)];
   if (!own || own === other) return;
-  if (file.startsWith(SHELL + sep) && heightOf(target) > heightOf(file))
+  if (file.startsWith(APP_FOLDER + sep) && getAppLayerIndex(target) > getAppLayerIndex(file))
     faults.push(`${file}: looks up to ${target}; announce what changed, or move the shared piece down`);
-  if (other) needs.set(own, (needs.get(own) ?? new Map<string, string>()).set(other, file));
+  if (other) importsBySubfolder.set(own, (importsBySubfolder.get(own) ?? new Map<string, string>()).set(other, file));
 }
 
 function checkImports(file: string): void {
-  for (const { wanted, target, typeOnly } of importsOf(file)) {
+  for (const { wanted, target, typeOnly } of listImports(file)) {
     const reader = DIRECTORIES.get(`${target}.ts`);
     if (reader) {
       if (file !== reader) faults.push(`${file}: only ${reader} reads ${wanted}`);
     } else if (!target.startsWith(`src${sep}`)) faults.push(`${file}: leaves src for ${wanted}`);
-    else if (floorOf(target) < 0) faults.push(`${file}: imports ${wanted}, which belongs to no floor`);
-    else if (floorOf(target) > floorOf(file)) faults.push(`${file}: looks up to ${wanted}; ask through QZ`);
-    else if (floorOf(target) === floorOf(file) && !typeOnly) noteNeed(file, target);
+    else if (getLayerIndex(target) < 0) faults.push(`${file}: imports ${wanted}, which belongs to no floor`);
+    else if (getLayerIndex(target) > getLayerIndex(file)) faults.push(`${file}: looks up to ${wanted}; ask through QZ`);
+    else if (getLayerIndex(target) === getLayerIndex(file) && !typeOnly) checkSubfolderImport(file, target);
   }
 }
 
-function checkSheet(file: string): void {
+function checkStyleSheet(file: string): void {
   const sheet = readFileSync(file, 'utf8');
-  if (!LAYERED.test(sheet)) faults.push(`${file}: names no layer`);
-  const costly = COSTLY.exec(sheet)?.[0];
+  if (!NAMES_CASCADE_LAYER.test(sheet)) faults.push(`${file}: names no layer`);
+  const costly = SLOW_HAS_SELECTOR.exec(sheet)?.[0];
   if (costly) faults.push(`${file}: name a class or a tag in "${costly}"`);
 }
 
-function checkKnots(): void {
-  for (const [room, others] of needs) {
+function checkCycles(): void {
+  for (const [room, others] of importsBySubfolder) {
     for (const [other, file] of others) {
-      const back = needs.get(other)?.get(room);
+      const back = importsBySubfolder.get(other)?.get(room);
       if (back && room < other) faults.push(`${room} and ${other} need each other (${file}, ${back})`);
     }
   }
@@ -105,11 +105,11 @@ function checkKnots(): void {
 
 for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
   const file = join('src', name);
-  if (floorOf(file) < 0 || name.endsWith('.test.ts')) continue;
+  if (getLayerIndex(file) < 0 || name.endsWith('.test.ts')) continue;
   if (name.endsWith('.ts')) checkImports(file);
-  else if (name.endsWith('.css')) checkSheet(file);
+  else if (name.endsWith('.css')) checkStyleSheet(file);
 }
-checkKnots();
+checkCycles();
 
 for (const fault of faults) console.error(fault);
 process.exitCode = faults.length > 0 ? 1 : 0;

@@ -7,7 +7,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { FIRST, longHistory } from '../bench/history';
+import { FIRST_DAY, createLongHistory } from '../bench/long-history';
 import { createEdgeCaseDiary, exportTestDiary } from '../src/excel/fixture';
 import { readWorkbook } from '../src/excel/read/workbook';
 import { ref } from '../src/excel/write/references';
@@ -21,17 +21,17 @@ const ALWAYS_COMPUTE = `<?xml version="1.0" encoding="UTF-8"?>
     <prop oor:name="OOXMLRecalcMode" oor:op="fuse"><value>0</value></prop>
   </item>
 </oor:items>`;
-const PAGE_A_SHEET = 'pdf:calc_pdf_Export:{"SinglePageSheets":{"type":"boolean","value":"true"}}';
+const ONE_PAGE_PER_SHEET = 'pdf:calc_pdf_Export:{"SinglePageSheets":{"type":"boolean","value":"true"}}';
 
 const scratch = mkdtempSync(join(tmpdir(), 'jovimar-office-'));
 const folder = resolve(process.argv[2] ?? scratch);
 const [profile, computed] = [join(scratch, 'profile'), join(scratch, 'computed')];
 
-const books = new Map([
+const workbooks = new Map([
   ['whole', exportTestDiary(createEdgeCaseDiary())],
   ['in-debt', exportTestDiary(createEdgeCaseDiary(), '2024-03-04', '2024-03-04')],
   ['one-row', exportTestDiary(createEdgeCaseDiary(), null, '2024-03-01')],
-  ['fifty-assets', exportTestDiary(longHistory(), addDays(FIRST, 10), addDays(FIRST, 100))],
+  ['fifty-assets', exportTestDiary(createLongHistory(), addDays(FIRST_DAY, 10), addDays(FIRST_DAY, 100))],
 ]);
 /** A workbook with a wrong stored value. If LibreOffice returns this value, it hasn't computed the formulas. */
 const control = new Workbook();
@@ -65,18 +65,18 @@ function compare(name: string, workbook: Workbook): { formulas: number; faults: 
 try {
   for (const path of [folder, join(profile, 'user')]) mkdirSync(path, { recursive: true });
   writeFileSync(join(profile, 'user', 'registrymodifications.xcu'), ALWAYS_COMPUTE);
-  for (const [name, workbook] of [...books, ['control', control] as const]) {
+  for (const [name, workbook] of [...workbooks, ['control', control] as const]) {
     writeFileSync(join(folder, `${name}.xlsx`), await workbook.buildAsync());
   }
-  convert('xlsx', computed, [...books.keys(), 'control']);
+  convert('xlsx', computed, [...workbooks.keys(), 'control']);
   if (compare('control', control).faults.length === 0) throw new Error('LibreOffice computed nothing anew');
 
-  for (const [name, workbook] of books) {
+  for (const [name, workbook] of workbooks) {
     const { formulas, faults } = compare(name, workbook);
     console.log([`${name}: ${formulas} formulas, ${faults.length} differ`, ...faults].join('\n  '));
     if (faults.length > 0) process.exitCode = 1;
   }
-  if (folder !== scratch) convert(PAGE_A_SHEET, folder, [...books.keys()]);
+  if (folder !== scratch) convert(ONE_PAGE_PER_SHEET, folder, [...workbooks.keys()]);
 } finally {
   rmSync(scratch, { recursive: true, force: true });
 }

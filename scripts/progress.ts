@@ -2,25 +2,25 @@
 import type { Reporter, TestModule, TestSpecification } from 'vitest/node';
 
 /** Marks the lines about progress in the output. */
-export const MARK = '· ';
+export const PROGRESS_MARK = '· ';
 const EVERY_MS = 20_000;
 
-export default class Progress implements Reporter {
+export default class ProgressReporter implements Reporter {
   private files = 0;
   private done = 0;
   private failed = 0;
   private readonly running = new Set<string>();
   private timer: ReturnType<typeof setInterval> | undefined;
 
-  private say(): void {
+  private printProgress(): void {
     const [now] = this.running;
     const faults = this.failed > 0 ? `, ${this.failed} failed` : '';
-    console.log(`${MARK}${this.done} of ${this.files} test files done${faults}${now ? `; in ${now}` : ''}`);
+    console.log(`${PROGRESS_MARK}${this.done} of ${this.files} test files done${faults}${now ? `; in ${now}` : ''}`);
   }
 
   onTestRunStart(files: readonly TestSpecification[]): void {
     this.files = files.length;
-    this.timer = setInterval(() => this.say(), EVERY_MS);
+    this.timer = setInterval(() => this.printProgress(), EVERY_MS);
   }
 
   onTestModuleStart({ relativeModuleId }: TestModule): void {
@@ -34,7 +34,7 @@ export default class Progress implements Reporter {
     this.failed += 1;
     for (const test of file.children.allTests('failed')) {
       const [why = ''] = test.result().errors?.[0]?.message.split('\n') ?? [];
-      console.log(`${MARK}✗ ${file.relativeModuleId}: ${test.fullName}: ${why}`);
+      console.log(`${PROGRESS_MARK}✗ ${file.relativeModuleId}: ${test.fullName}: ${why}`);
     }
   }
 

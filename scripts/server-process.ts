@@ -12,7 +12,7 @@ import type { Settings } from '../server/settings';
 
 const SELF = fileURLToPath(import.meta.url);
 
-export interface Load {
+export interface ServerLoad {
   cpuMs: number;
   megabytes: number;
   /** The longest time since the last query in which the event loop was blocked. */
@@ -25,12 +25,12 @@ export interface Load {
 export interface Route {
   methods: readonly string[];
   url: string;
-  query: Record<string, Field>;
+  query: Record<string, JsonSchema>;
   required: readonly string[];
-  body: Field;
+  body: JsonSchema;
 }
 
-export interface Field {
+export interface JsonSchema {
   type?: string;
   enum?: readonly unknown[];
   pattern?: string;
@@ -38,27 +38,27 @@ export interface Field {
   minimum?: number;
   maximum?: number;
   const?: unknown;
-  anyOf?: readonly Field[];
-  items?: Field;
+  anyOf?: readonly JsonSchema[];
+  items?: JsonSchema;
   minItems?: number;
-  properties?: Record<string, Field>;
+  properties?: Record<string, JsonSchema>;
   required?: readonly string[];
 }
 
-export function settingsOf(dataDir: string): Settings {
+export function createTestSettings(dataDir: string): Settings {
   return { port: 0, host: '127.0.0.1', dataDir, pageDir: null, simulated: true, marketRate: 1e6, unlimited: true };
 }
 
 /** The settings of a public server: behind a proxy and with all limits. */
-export const FOR_OTHERS = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
+export const PUBLIC_SERVER = { unlimited: false, marketRate: 50, trustProxy: '127.0.0.1' };
 
-interface Under {
+interface ProcessOptions {
   heapMegabytes?: number;
   /** Runs the simulated market in another process instead of the server's own. */
   farMarket?: boolean;
 }
 
-export async function serverProcess(dataDir: string, own: Partial<Settings> = {}, under: Under = {}) {
+export async function startServerProcess(dataDir: string, own: Partial<Settings> = {}, under: ProcessOptions = {}) {
   const heap = under.heapMegabytes ? [`--max-old-space-size=${under.heapMegabytes}`] : [];
   const how = [dataDir, JSON.stringify(own), under.farMarket ? 'far' : ''];
   const child = fork(SELF, how, { execArgv: ['--import', 'tsx', ...heap] });
@@ -69,9 +69,9 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
   }
   return {
     address: await receiveMessage<string>(),
-    load(): Promise<Load> {
+    load(): Promise<ServerLoad> {
       child.send('load');
-      return receiveMessage<Load>();
+      return receiveMessage<ServerLoad>();
     },
     /** All paths of the server. */
     routes(): Promise<Route[]> {
@@ -87,26 +87,26 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
 }
 
 /** Collects the paths when the server registers them, so that new ones are included. */
-function routesOfServer(): Route[] {
+function collectRoutes(): Route[] {
   const routes: Route[] = [];
   subscribe('fastify.initialization', (told) => {
     const { fastify } = told as { fastify: FastifyInstance };
     fastify.addHook('onRoute', ({ method, url, schema }) => {
       const methods = [method].flat().filter((one) => one !== 'HEAD');
-      const { properties: query = {}, required = [] } = (schema?.querystring ?? {}) as Field;
-      if (methods.length > 0) routes.push({ methods, url, query, required, body: (schema?.body ?? {}) as Field });
+      const { properties: query = {}, required = [] } = (schema?.querystring ?? {}) as JsonSchema;
+      if (methods.length > 0) routes.push({ methods, url, query, required, body: (schema?.body ?? {}) as JsonSchema });
     });
   });
   return routes;
 }
 
 if (process.argv[1] === SELF) {
-  const routes = routesOfServer();
+  const routes = collectRoutes();
   const { createServer } = await import('../server/app');
-  const { farMarket } = await import('./far-market');
+  const { startRemoteMarket } = await import('./remote-market');
   const [, , dataDir = '', own = '{}', market] = process.argv;
-  const settings: Settings = { ...settingsOf(dataDir), ...JSON.parse(own) };
-  const server = await createServer(settings, market ? await farMarket() : undefined);
+  const settings: Settings = { ...createTestSettings(dataDir), ...JSON.parse(own) };
+  const server = await createServer(settings, market ? await startRemoteMarket() : undefined);
   process.on('disconnect', () => process.exit());
   let taken = 0;
   server.server.on('connection', () => taken++);

@@ -4,8 +4,8 @@ import { MINUTE, SECOND } from '../src/foundation/time/durations';
 import { getAccountFeatures, accountRoutes } from './accounts';
 import { limitDailyStorage } from './accounts/daily-storage-limit';
 import { createAccountServices } from './accounts/services';
-import { alerts } from './alerts';
-import { apiLinks } from './api-links';
+import { alertRoutes } from './alerts';
+import { apiLinkRoutes } from './api-links';
 import { bigTradeRoutes } from './big-trades';
 import { FuturesTradeRecorder } from './big-trades/futures-trade-recorder';
 import { sendNoBodyToHead } from './requests/answers/head-requests';
@@ -14,34 +14,34 @@ import { limitJsonComplexity } from './requests/answers/json-complexity';
 import { limitLargeBodies, LARGE_BODY_BYTES } from './requests/waiting/large-bodies';
 import { ConnectionMemoryLimiter } from './requests/waiting/connection-memory';
 import { MAX_REQUEST_FIELDS, limitRequestFields } from './requests/answers/field-limit';
-import { createTrustedProxyCheck, warnOfUntrustedProxy } from './requests/answers/proxies';
+import { createTrustedProxyCheck, warnOfUntrustedProxy } from './requests/answers/trusted-proxies';
 import { requireContentLength } from './requests/answers/content-length';
 import { disableProxyBuffering } from './requests/answers/proxy-buffering';
 import { refuseMalformedRequest } from './requests/answers/malformed-requests';
 import { trackWaitingClients } from './requests/waiting/work';
 import { limitRequestRate } from './requests/waiting/request-rate';
 import { limitWrites, queueWritesFairly } from './requests/waiting/write-limits';
-import { community, COMMUNITY_FEATURES } from './community';
-import { conditions } from './conditions';
+import { communityRoutes, COMMUNITY_FEATURES } from './community';
+import { createFeatureAccess } from './conditions';
 import { allowCrossOrigin } from './requests/answers/cors';
 import { type Database, openDatabase } from './database';
 import { marketDocumentRoutes } from './documents';
 import { bankRateRoutes } from './exchangers';
 import { addErrorHandlers } from './requests/answers/error-handlers';
-import { health } from './health';
-import { library } from './library';
-import { liquidations } from './liquidations';
+import { healthRoutes } from './health';
+import { libraryRoutes } from './library';
+import { liquidationRoutes } from './liquidations';
 import { LiquidationStore } from './liquidations/record/liquidation-store';
-import { LiquidationRecorder } from './liquidations/recorder';
+import { LiquidationRecorder } from './liquidations/liquidation-recorder';
 import { createMarketData } from './market';
 import { createJsonFetcher } from './market/json-fetcher';
-import { media } from './media';
+import { mediaRoutes } from './media';
 import { MediaStore } from './media/media-store';
 import { withCircuitBreaker } from './outside/circuit-breaker';
 import { fetchListedHost, fetchTrustedAddress } from './outside/index';
 import type { FetchSource } from './outside/source';
 import { SourceThrottle } from './outside/source-throttle';
-import { page } from './page';
+import { pageRoutes } from './page';
 import { relayRoutes } from './relay';
 import { getDatabasePath, type Settings } from './settings';
 import { simulatedLiquidationFeeds, createSimulatedMarket } from './simulated';
@@ -49,9 +49,9 @@ import { ACCOUNTS_PATH, simulatedAccountRoutes } from './simulated/accounts';
 import { simulatedBigTrades } from './simulated/futures/big-trades';
 import { NODES_PATH, simulatedNodeRoutes } from './simulated/nodes';
 import { addSampleContent } from './simulated/samples';
-import { support } from './support';
-import { SupportTickets } from './support/tickets';
-import { connectPublicSocket } from './outside/socket';
+import { supportRoutes } from './support';
+import { SupportTickets } from './support/support-tickets';
+import { connectPublicSocket } from './outside/web-socket';
 import { lockDatabase } from './database/lock';
 import { compressResponses } from './requests/answers/compress';
 import { StartupError } from './startup-errors';
@@ -60,15 +60,15 @@ import { StartupError } from './startup-errors';
  * Longer than reverse proxies keep an idle connection open (Caddy: 2 minutes). Otherwise a proxy could send a request
  * on a connection that the server is closing.
  */
-const KEPT_ALIVE_MS = 125 * SECOND;
+const KEEP_ALIVE_TIMEOUT_MS = 125 * SECOND;
 /** The timeout of a connection on which no data is sent. Event streams send something more often than that. */
-const SILENT_MS = 2 * MINUTE;
+const IDLE_TIMEOUT_MS = 2 * MINUTE;
 
-const PREFIX = '/v1';
+const API_PREFIX = '/v1';
 /** The paths under which a server with a simulated market offers simulated exchange accounts and wallet nodes. */
-const PLAYED = { accounts: PREFIX + ACCOUNTS_PATH, nodes: PREFIX + NODES_PATH };
+const SIMULATED_PATHS = { accounts: API_PREFIX + ACCOUNTS_PATH, nodes: API_PREFIX + NODES_PATH };
 
-function liveTrades(db: Database): FastifyPluginAsync {
+function liveBigTradeRoutes(db: Database): FastifyPluginAsync {
   return async (api) => {
     const trades = new FuturesTradeRecorder(db, createJsonFetcher(fetchTrustedAddress));
     api.addHook('onReady', async () => trades.start());
@@ -81,7 +81,7 @@ function liveTrades(db: Database): FastifyPluginAsync {
  * Opens the database and checks its file. A backup that was restored beside another database's journal is damaged, and
  * each write would damage it more.
  */
-function openSound(file: string, releaseLock: () => void): Database {
+function openUndamagedDatabase(file: string, releaseLock: () => void): Database {
   const createDamagedError = (fault = ''): StartupError =>
     new StartupError(`${file} is damaged${fault}. docs/server.md tells how to put a backup back`);
   let db: Database | undefined;
@@ -105,13 +105,13 @@ export async function createServer(
 ): Promise<FastifyInstance> {
   const file = getDatabasePath(settings);
   const releaseLock = lockDatabase(file);
-  const db = openSound(file, releaseLock);
+  const db = openUndamagedDatabase(file, releaseLock);
   const closeDatabase = (): void => {
     db.close();
     releaseLock();
   };
   try {
-    return await serverOver(db, closeDatabase, settings, fetchMarketSource);
+    return await buildServer(db, closeDatabase, settings, fetchMarketSource);
   } catch (error) {
     closeDatabase();
     throw error;
@@ -119,7 +119,7 @@ export async function createServer(
 }
 
 /** Builds the server on an open database. `closeDatabase` is called when the server closes. */
-async function serverOver(
+async function buildServer(
   db: Database,
   closeDatabase: () => void,
   settings: Settings,
@@ -132,22 +132,22 @@ async function serverOver(
     trustProxy: settings.trustProxy ? isProxy : false,
     clientErrorHandler: refuseMalformedRequest,
     serverFactory(listener) {
-      const http = connections.serve(limitRequestFields(listener));
+      const http = connections.createHttpServer(limitRequestFields(listener));
       http.maxHeadersCount = MAX_REQUEST_FIELDS + 1;
       http.requestTimeout = 0;
-      http.keepAliveTimeout = KEPT_ALIVE_MS;
-      return http.setTimeout(SILENT_MS);
+      http.keepAliveTimeout = KEEP_ALIVE_TIMEOUT_MS;
+      return http.setTimeout(IDLE_TIMEOUT_MS);
     },
   });
   // All requests to a data source share one throttle, because the source sees a single address.
   const throttle = settings.unlimited ? undefined : new SourceThrottle();
-  const source = withCircuitBreaker(connections.trackFetches(fetchMarketSource), { unhurried: throttle });
+  const source = withCircuitBreaker(connections.trackFetches(fetchMarketSource), { throttle });
   const publicSources = settings.simulated
     ? simulatedLiquidationFeeds
     : {
         source: withCircuitBreaker(connections.trackFetches(fetchTrustedAddress), {
-          patienceMs: MINUTE,
-          unhurried: throttle,
+          timeoutMs: MINUTE,
+          throttle,
         }),
         connect: connectPublicSocket,
       };
@@ -157,7 +157,7 @@ async function serverOver(
   if (settings.simulated) addSampleContent(services);
   queueRequestsFairly(server);
   warnOfUntrustedProxy(server);
-  allowCrossOrigin(server, PREFIX);
+  allowCrossOrigin(server, API_PREFIX);
   addErrorHandlers(server);
   sendNoBodyToHead(server);
   connections.trackResponses(server);
@@ -170,7 +170,7 @@ async function serverOver(
 
   await server.register(
     async (api) => {
-      const featureAccess = conditions(settings.dataDir, services.people);
+      const featureAccess = createFeatureAccess(settings.dataDir, services.auth);
       api.addHook('onRequest', featureAccess.guard);
       limitWrites(api, services);
       limitDailyStorage(api, services);
@@ -179,32 +179,32 @@ async function serverOver(
 
       const marketData = createMarketData(source, settings);
       api.addHook('onReady', async () => void marketData.loadFeatures());
-      const simulatedPaths = settings.simulated ? PLAYED : {};
+      const simulatedPaths = settings.simulated ? SIMULATED_PATHS : {};
       await api.register(
-        health(marketData, { ...getAccountFeatures(services), ...COMMUNITY_FEATURES, ...simulatedPaths }),
+        healthRoutes(marketData, { ...getAccountFeatures(services), ...COMMUNITY_FEATURES, ...simulatedPaths }),
       );
       await api.register(accountRoutes(services));
-      await api.register(apiLinks(services));
+      await api.register(apiLinkRoutes(services));
       if (settings.simulated) await api.register(simulatedAccountRoutes()).register(simulatedNodeRoutes);
-      await api.register(alerts(services, source));
+      await api.register(alertRoutes(services, source));
       const tickets = new SupportTickets(services);
-      await api.register(support(services, tickets));
-      await api.register(community(services, tickets));
-      await api.register(library(services));
-      await api.register(media(new MediaStore(services)));
+      await api.register(supportRoutes(services, tickets));
+      await api.register(communityRoutes(services, tickets));
+      await api.register(libraryRoutes(services));
+      await api.register(mediaRoutes(new MediaStore(services)));
       await api.register(async (shared) => {
         await limitRequestRate(shared, settings);
         await shared.register(relayRoutes(source, settings));
         await shared.register(marketData.routes);
         await shared.register(marketDocumentRoutes(db, publicSources.source));
         await shared.register(bankRateRoutes(db, publicSources.source));
-        await shared.register(liquidations(new LiquidationRecorder(new LiquidationStore(db), publicSources)));
-        await shared.register(settings.simulated ? bigTradeRoutes(simulatedBigTrades) : liveTrades(db));
+        await shared.register(liquidationRoutes(new LiquidationRecorder(new LiquidationStore(db), publicSources)));
+        await shared.register(settings.simulated ? bigTradeRoutes(simulatedBigTrades) : liveBigTradeRoutes(db));
       });
     },
-    { prefix: PREFIX },
+    { prefix: API_PREFIX },
   );
 
-  if (settings.pageDir) await server.register(page(settings.pageDir, settings));
+  if (settings.pageDir) await server.register(pageRoutes(settings.pageDir, settings));
   return server;
 }

@@ -1,25 +1,25 @@
 import { isOlderThan } from '../src/foundation/time/age';
 import { waitForTurn } from './requests/waiting/request-queue';
 import type { ConcurrencyLimiter } from './requests/waiting/concurrency-limiter';
-import { SharedWork, AbandonedError, runInWorkContext, currentWork } from './requests/waiting/work';
+import { SharedWork, AbandonedError, runInWorkContext, getCurrentWork } from './requests/waiting/work';
 
 /** A cached value. `loadedAt` is missing while the value is still loading. */
-interface Held<T> {
-  at?: number;
+interface CacheEntry<T> {
+  loadedAt?: number;
   value: Promise<T>;
   /** Set while the value is loading. */
-  work?: SharedWork | undefined;
+  pendingWork?: SharedWork | undefined;
   weight: number;
 }
 
-interface Worth<T, Key> {
+interface CacheOptions<T, Key> {
   /** Whether a value may be cached. By default all are. */
-  good?: (value: T) => boolean;
+  isCacheable?: (value: T) => boolean;
   /** How much of the cache's capacity a value takes. By default 1. */
   weight?: (value: T, key: Key) => number;
 }
 
-function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
+function isFresh({ loadedAt: at }: CacheEntry<unknown>, maxAge: number): boolean {
   return at === undefined || !isOlderThan(at, maxAge);
 }
 
@@ -28,44 +28,44 @@ function isFresh({ at }: Held<unknown>, maxAge: number): boolean {
  * which continues until the last of them is cancelled.
  */
 export class AsyncCache<T, Key = string> {
-  private readonly held = new Map<Key, Held<T>>();
-  private weight = 0;
+  private readonly entries = new Map<Key, CacheEntry<T>>();
+  private totalWeight = 0;
 
   constructor(
-    private readonly keepMs: number,
-    private readonly most: number,
-    private readonly worth: Worth<T, Key> = {},
+    private readonly maxAgeMs: number,
+    private readonly maxWeight: number,
+    private readonly options: CacheOptions<T, Key> = {},
   ) {}
 
-  get(key: Key, load: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
-    const found = this.held.get(key);
+  get(key: Key, load: () => Promise<T>, maxAge = this.maxAgeMs): Promise<T> {
+    const found = this.entries.get(key);
     if (found && isFresh(found, maxAge)) {
-      if (!found.work) return found.value;
-      found.work.join();
+      if (!found.pendingWork) return found.value;
+      found.pendingWork.join();
       return found.value.then(waitForTurn, (error: unknown) => {
         // The load was cancelled just before this request joined it.
-        if (error instanceof AbandonedError && currentWork().hasWaiters) return this.get(key, load, maxAge);
+        if (error instanceof AbandonedError && getCurrentWork().hasWaiters) return this.get(key, load, maxAge);
         throw error;
       });
     }
     const work = new SharedWork();
-    const entry: Held<T> = { value: runInWorkContext(work, load), work, weight: 1 };
-    this.forget(key);
-    this.held.set(key, entry);
-    this.weight += entry.weight;
+    const entry: CacheEntry<T> = { value: runInWorkContext(work, load), pendingWork: work, weight: 1 };
+    this.remove(key);
+    this.entries.set(key, entry);
+    this.totalWeight += entry.weight;
     entry.value.then(
       (value) => {
-        entry.work = undefined;
-        if (this.held.get(key) !== entry) return;
-        entry.at = Date.now();
-        const { good = () => true, weight = () => 1 } = this.worth;
-        this.weight -= entry.weight;
+        entry.pendingWork = undefined;
+        if (this.entries.get(key) !== entry) return;
+        entry.loadedAt = Date.now();
+        const { isCacheable: good = () => true, weight = () => 1 } = this.options;
+        this.totalWeight -= entry.weight;
         entry.weight = weight(value, key);
-        this.weight += entry.weight;
+        this.totalWeight += entry.weight;
         if (good(value)) this.trim();
-        else this.forget(key);
+        else this.remove(key);
       },
-      () => this.held.get(key) === entry && this.forget(key),
+      () => this.entries.get(key) === entry && this.remove(key),
     );
     this.trim();
     return entry.value;
@@ -79,22 +79,22 @@ export class AsyncCache<T, Key = string> {
     limiter: ConcurrencyLimiter,
     key: () => Key,
     load: () => Promise<T>,
-    maxAge = this.keepMs,
+    maxAge = this.maxAgeMs,
   ): Promise<T> {
-    const found = this.held.get(key());
-    if (found?.at !== undefined && isFresh(found, maxAge)) return found.value;
-    return limiter.take(() => this.get(key(), load, maxAge)).then(waitForTurn);
+    const found = this.entries.get(key());
+    if (found?.loadedAt !== undefined && isFresh(found, maxAge)) return found.value;
+    return limiter.run(() => this.get(key(), load, maxAge)).then(waitForTurn);
   }
 
-  private forget(key: Key): void {
-    this.weight -= this.held.get(key)?.weight ?? 0;
-    this.held.delete(key);
+  private remove(key: Key): void {
+    this.totalWeight -= this.entries.get(key)?.weight ?? 0;
+    this.entries.delete(key);
   }
 
   private trim(): void {
-    for (const [key, held] of this.held) {
-      if (this.weight <= this.most && isFresh(held, this.keepMs)) return;
-      this.forget(key);
+    for (const [key, held] of this.entries) {
+      if (this.totalWeight <= this.maxWeight && isFresh(held, this.maxAgeMs)) return;
+      this.remove(key);
     }
   }
 }

@@ -5,7 +5,7 @@ import type { MarketFeatureLookup } from './market';
  * Adds the path that devices request about once a minute, to see whether the server is reachable and which features it
  * has.
  */
-export function health(market: MarketFeatureLookup, otherFeatures: object): FastifyPluginAsync {
+export function healthRoutes(market: MarketFeatureLookup, otherFeatures: object): FastifyPluginAsync {
   return async (api) => {
     api.get('/health', async () => {
       const marketFeatures = await market.loadFeatures();

@@ -6,7 +6,7 @@ import { parseSettings, type Settings } from './settings';
 import { stopServer } from './stop';
 import { explainStartupError } from './startup-errors';
 
-function fail(text: unknown): never {
+function exitWithError(text: unknown): never {
   console.error(text);
   process.exit(1);
 }
@@ -15,11 +15,11 @@ function readSettings(): Settings {
   try {
     return parseSettings(process.env);
   } catch (error) {
-    return fail((error as Error).message);
+    return exitWithError((error as Error).message);
   }
 }
 
-function faultOf(error: unknown, { port }: Settings): unknown {
+function explainListenError(error: unknown, { port }: Settings): unknown {
   if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') return explainStartupError(error) ?? error;
   return (
     `Port ${port} is taken. Jovimar may be running already: open http://127.0.0.1:${port}\n` +
@@ -28,7 +28,7 @@ function faultOf(error: unknown, { port }: Settings): unknown {
 }
 
 /** Adds the time to every later line of the console. */
-function stampLines(): void {
+function addTimestampsToConsole(): void {
   for (const method of ['log', 'warn', 'error'] as const) {
     const write = console[method].bind(console);
     console[method] = (...parts: unknown[]) => write(new Date().toISOString().slice(0, 19).replace('T', ' '), ...parts);
@@ -39,7 +39,7 @@ function stampLines(): void {
  * Stops the server when npm has ended. A signal that only npm receives would otherwise leave the server running on its
  * port.
  */
-function stopWithNpm(stop: () => void): void {
+function stopWhenNpmExits(stop: () => void): void {
   if (!process.env['npm_lifecycle_event']) return;
   const parent = process.ppid;
   setInterval(() => process.ppid !== parent && stop(), SECOND).unref();
@@ -49,12 +49,12 @@ function stopWithNpm(stop: () => void): void {
  * How many new connections may wait to be accepted. The system drops further ones, and a client then waits seconds
  * before it tries again.
  */
-const WAITING_LINES = 4096;
+const MAX_PENDING_CONNECTIONS = 4096;
 
 const settings = readSettings();
 try {
   const server = await createServer(settings);
-  const address = await server.listen({ port: settings.port, host: settings.host, backlog: WAITING_LINES });
+  const address = await server.listen({ port: settings.port, host: settings.host, backlog: MAX_PENDING_CONNECTIONS });
   console.log(`Jovimar: ${address}${settings.simulated ? ' (simulated market)' : ''}`);
   if (!settings.smtp) {
     const folder = join(settings.dataDir, 'letters');
@@ -65,7 +65,7 @@ try {
       'On another device accounts need https (docs/server.md): over plain http a browser has no cryptography',
     );
   }
-  stampLines();
+  addTimestampsToConsole();
   if (settings.smtp)
     verifyMailServer(settings.smtp.url).catch((error: unknown) =>
       console.error(`The mail server of SMTP_URL takes no letters: ${(error as Error).message}`),
@@ -79,7 +79,7 @@ try {
     void stopServer(server).then(() => process.exit(0));
   };
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, stop);
-  stopWithNpm(stop);
+  stopWhenNpmExits(stop);
 } catch (error) {
-  fail(faultOf(error, settings));
+  exitWithError(explainListenError(error, settings));
 }

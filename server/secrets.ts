@@ -14,8 +14,8 @@ import { join } from 'node:path';
 import type { Database } from './database';
 import { StartupError } from './startup-errors';
 
-const IV = 12;
-const TAG = 16;
+const IV_BYTES = 12;
+const TAG_BYTES = 16;
 
 /** Returns a random text of letters, digits, "_" and "-". */
 export function createRandomToken(bytes = 32): string {
@@ -32,39 +32,39 @@ export function hashSecret(secret: string): string {
 }
 
 /** Compares two secrets. The time that this takes doesn't reveal where they differ. */
-export function same(one: string, other: string): boolean {
+export function areSecretsEqual(one: string, other: string): boolean {
   return timingSafeEqual(Buffer.from(hashSecret(one)), Buffer.from(hashSecret(other)));
 }
 
 /** The server's secret key, which is never stored in the database. */
 export class ServerKey {
-  private readonly sealing: Buffer;
-  private readonly signing: Buffer;
+  private readonly encryptionKey: Buffer;
+  private readonly signingKey: Buffer;
 
   constructor(secret: string) {
     const derived = (use: string) => Buffer.from(hkdfSync('sha256', secret, '', use, 32));
-    this.sealing = derived('sealing');
-    this.signing = derived('signing');
+    this.encryptionKey = derived('sealing');
+    this.signingKey = derived('signing');
   }
 
   /**
    * Returns a hash with the server's key, for values that are short enough to be guessed, such as codes and addresses.
    */
   sign(...parts: string[]): string {
-    return createHmac('sha256', this.signing).update(JSON.stringify(parts)).digest('base64url');
+    return createHmac('sha256', this.signingKey).update(JSON.stringify(parts)).digest('base64url');
   }
 
   /** Encrypts a secret. It can only be decrypted with the same `owner`. */
-  seal(owner: string, secret: string): Buffer {
-    const iv = randomBytes(IV);
-    const cipher = createCipheriv('aes-256-gcm', this.sealing, iv).setAAD(Buffer.from(owner));
+  encrypt(owner: string, secret: string): Buffer {
+    const iv = randomBytes(IV_BYTES);
+    const cipher = createCipheriv('aes-256-gcm', this.encryptionKey, iv).setAAD(Buffer.from(owner));
     return Buffer.concat([iv, cipher.update(secret), cipher.final(), cipher.getAuthTag()]);
   }
 
-  open(owner: string, encrypted: Buffer): string {
-    const cipher = createDecipheriv('aes-256-gcm', this.sealing, encrypted.subarray(0, IV));
-    cipher.setAAD(Buffer.from(owner)).setAuthTag(encrypted.subarray(-TAG));
-    return Buffer.concat([cipher.update(encrypted.subarray(IV, -TAG)), cipher.final()]).toString();
+  decrypt(owner: string, encrypted: Buffer): string {
+    const cipher = createDecipheriv('aes-256-gcm', this.encryptionKey, encrypted.subarray(0, IV_BYTES));
+    cipher.setAAD(Buffer.from(owner)).setAuthTag(encrypted.subarray(-TAG_BYTES));
+    return Buffer.concat([cipher.update(encrypted.subarray(IV_BYTES, -TAG_BYTES)), cipher.final()]).toString();
   }
 }
 

@@ -53,9 +53,9 @@ export function getDatabasePath({ dataDir, simulated }: Pick<Settings, 'dataDir'
 
 type Env = Readonly<Record<string, string | undefined>>;
 
-const SHORTEST_SECRET = 32;
+const MIN_SECRET_LENGTH = 32;
 
-function addresses(env: Env, name: string): string[] {
+function parseEmailAddresses(env: Env, name: string): string[] {
   const list = (env[name] ?? '')
     .split(/[\s,;]+/)
     .filter(Boolean)
@@ -65,26 +65,26 @@ function addresses(env: Env, name: string): string[] {
   return list;
 }
 
-function smtpOf(env: Env): Settings['smtp'] {
+function parseSmtp(env: Env): Settings['smtp'] {
   const url = env['SMTP_URL'];
   if (!url) return undefined;
   // The message doesn't contain the URL, because that includes a password.
   if (!/^smtps?:\/\//.test(url) || !URL.canParse(url)) throw new Error('SMTP_URL is no smtp:// or smtps:// address');
   // The address can include a name, as in "Jovimar <diary@example.com>".
   const [, name, address] = /^\s*"?([^"<>]*?)"?\s*<([^<>]+)>\s*$/.exec(env['MAIL_FROM'] ?? '') ?? [];
-  const [from] = addresses(address ? { MAIL_FROM: address } : env, 'MAIL_FROM');
+  const [from] = parseEmailAddresses(address ? { MAIL_FROM: address } : env, 'MAIL_FROM');
   if (!from) throw new Error('SMTP_URL needs MAIL_FROM, the address from which letters come');
   return { url, from, name: name || undefined };
 }
 
-function mailADayOf(env: Env): number | undefined {
+function parseMaxEmailsPerDay(env: Env): number | undefined {
   const given = env['MAIL_A_DAY'];
   if (!given) return undefined;
   if (/^[1-9]\d{0,6}$/.test(given)) return Number(given);
   throw new Error(`MAIL_A_DAY is how many letters your mail server sends in a day, as 500, not "${given}"`);
 }
 
-function providersOf(env: Env): OAuthCredentialsByProvider {
+function parseOAuthProviders(env: Env): OAuthCredentialsByProvider {
   const registered = OAUTH_PROVIDER_IDS.flatMap((id) => {
     const name = `${id.toUpperCase()}_CLIENT`;
     const [clientId, clientSecret] = [env[`${name}_ID`], env[`${name}_SECRET`]];
@@ -96,37 +96,37 @@ function providersOf(env: Env): OAuthCredentialsByProvider {
 
 const NAMED_NETWORKS = ['loopback', 'linklocal', 'uniquelocal'];
 
-function isProxy(one: string): boolean {
+function isProxyAddress(one: string): boolean {
   const [address = '', bits = '32', ...more] = one.split('/');
   const mostBits = { 0: 0, 4: 32, 6: 128 }[isIP(address)] ?? 0;
   const isNetwork = /^\d+$/.test(bits) && Number(bits) > 0 && Number(bits) <= mostBits && more.length === 0;
   return NAMED_NETWORKS.includes(one) || isNetwork;
 }
 
-function proxiesOf(env: Env): string | undefined {
+function parseTrustedProxies(env: Env): string | undefined {
   const given = env['TRUST_PROXY'] || undefined;
-  const wrong = given?.split(',').find((address) => !isProxy(address.trim()));
+  const wrong = given?.split(',').find((address) => !isProxyAddress(address.trim()));
   if (wrong === undefined) return given;
   throw new Error(`TRUST_PROXY is the address of your proxy, as 127.0.0.1, not "${wrong.trim()}"`);
 }
 
-function accountsOf(env: Env): Partial<Settings> {
+function parseAccountSettings(env: Env): Partial<Settings> {
   const publicUrl = env['PUBLIC_URL']?.replace(/\/+$/, '') || undefined;
   if (publicUrl && !(/^https?:/.test(publicUrl) && URL.canParse(publicUrl))) {
     throw new Error(`PUBLIC_URL is no http or https address: ${publicUrl}`);
   }
   const secretKey = env['SECRET_KEY'] || undefined;
-  if (secretKey && secretKey.length < SHORTEST_SECRET)
-    throw new Error(`SECRET_KEY needs ${SHORTEST_SECRET} characters`);
+  if (secretKey && secretKey.length < MIN_SECRET_LENGTH)
+    throw new Error(`SECRET_KEY needs ${MIN_SECRET_LENGTH} characters`);
   return {
-    smtp: smtpOf(env),
-    maxEmailsPerDay: mailADayOf(env),
+    smtp: parseSmtp(env),
+    maxEmailsPerDay: parseMaxEmailsPerDay(env),
     printLetters: true,
-    admins: addresses(env, 'ADMINS'),
-    supportMail: addresses(env, 'SUPPORT_MAIL')[0],
-    providers: providersOf(env),
+    admins: parseEmailAddresses(env, 'ADMINS'),
+    supportMail: parseEmailAddresses(env, 'SUPPORT_MAIL')[0],
+    providers: parseOAuthProviders(env),
     publicUrl,
-    trustProxy: proxiesOf(env),
+    trustProxy: parseTrustedProxies(env),
     secretKey,
   };
 }
@@ -139,7 +139,7 @@ export function parseSettings(env: Env): Settings {
   if (!Number.isInteger(port) || port < 0 || port > 65535) throw new Error(`PORT is not a port: ${env['PORT']}`);
   const market = env['MARKET'] || 'live';
   if (market !== 'live' && market !== 'simulated') throw new Error(`MARKET is "live" or "simulated", not "${market}"`);
-  const accounts = accountsOf(env);
+  const accounts = parseAccountSettings(env);
   return {
     port,
     host: env['HOST'] || '127.0.0.1',

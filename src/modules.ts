@@ -27,7 +27,7 @@ import type { vc } from './app/vc';
 import type { views } from './app/views';
 import type { chartkit } from './charts/chartkit';
 import type { charts } from './charts/charts';
-import type { chartWidgets } from './charts/widgets/widgets';
+import type { chartWidgets } from './charts/widgets/chart-widgets';
 import type { fileForms, importer, xlsx, xlsxw, zip } from './excel/excel';
 import type { exporter } from './excel/exporter';
 import type { cardForms } from './forms/forms';
@@ -52,30 +52,30 @@ import type { series } from './market/series';
 import type { ticks } from './market/ticks';
 import type { tv } from './market/shares/tv';
 import type { yahoo } from './market/shares/yahoo';
-import type { chartTrade } from './trading/chartTrade';
-import type { bot } from './trading/bot';
-import type { liqbot } from './trading/liqbot';
-import type { paper } from './trading/paper';
-import type { replayKit } from './trading/replay';
-import type { columns } from './workspace/columns';
-import type { term } from './workspace/term';
-import type { watchlist } from './workspace/watchlist';
+import type { chartTradeModule } from './trading/chartTrade';
+import type { botModule } from './trading/bot';
+import type { liquidationBotModule } from './trading/liqbot';
+import type { paperModule } from './trading/paper';
+import type { replayModule } from './trading/replay';
+import type { columnsModule } from './workspace/columns';
+import type { workspaceModule } from './workspace/term';
+import type { watchlistModule } from './workspace/watchlist';
 import type { cond } from './settings/cond';
-import type { GROUPS } from './settings/frame/groups';
+import type { SETTINGS_GROUPS } from './settings/frame/groups';
 import type { notice } from './settings/notice';
 import type { update } from './settings/update';
 import type { whatsNew } from './settings/whatsNew';
-import type { liqScreens } from './views/liquidations/liquidations';
-import type { mkAlerts } from './views/markets/alert-form';
-import type { opsJournal } from './views/operations/journal';
+import type { liquidationPageFunctions } from './views/liquidations/liquidations';
+import type { marketAlertForms } from './views/markets/market-alert-form';
+import type { journalFunctions } from './views/operations/journal';
 import type { TileDrag } from './views/operations/tile-drag';
-import type { setup } from './views/setup/setup';
+import type { portfolioSetup } from './views/setup/setup';
 import type { staking } from './views/staking/staking';
 import type { tour } from './views/tour/tour';
 import type { lib } from './community/lib';
 import type { profile } from './community/profile';
 import type { rx3d } from './community/rx3d';
-import type { STK } from './community/stickers/table';
+import type { STK } from './community/stickers/sticker-sheets';
 import type { themeForms } from './themes/page/themes';
 import type { card } from './themes/card';
 import type { bull } from './themes/bulls/bull';
@@ -85,7 +85,7 @@ import type { fb } from './themes/football/fb';
 import type { FB3D } from './themes/football/pictures';
 import type { jvLogo, voiceMark } from './themes/logo';
 import type { autumnLogo } from './themes/logo/autumn';
-import type { LOGO_THEMES } from './themes/logo/themes';
+import type { LOGO_THEMES } from './themes/logo/logo-colours';
 import type { WallCameras } from './themes/petersburg/pictures';
 import type { spb } from './themes/petersburg/spb';
 import type { snow } from './themes/snow';
@@ -127,13 +127,13 @@ export interface Modules {
   candles: typeof candles;
   chartEvents: typeof chartEvents;
   series: typeof series;
-  liq: typeof liq & Partial<typeof liqScreens>;
+  liq: typeof liq & Partial<typeof liquidationPageFunctions>;
   markets: typeof markets;
   mkDiffRows: typeof mkDiffRows;
   mkHalving: typeof mkHalving;
   // app
   app: typeof app;
-  vc: typeof vc & Partial<typeof chartWidgets> & Partial<typeof replayKit>;
+  vc: typeof vc & Partial<typeof chartWidgets> & Partial<typeof replayModule>;
   /** The screens by their id; see the type `View`. */
   views: typeof views;
   // charts
@@ -153,10 +153,10 @@ export interface Modules {
       typeof themeForms
   >;
   // views
-  setup: typeof setup;
+  setup: typeof portfolioSetup;
   staking: typeof staking;
-  mkAlerts: typeof mkAlerts;
-  opsJournal: typeof opsJournal;
+  mkAlerts: typeof marketAlertForms;
+  opsJournal: typeof journalFunctions;
   /**
    * The tile of the operations screen that the user is pressing or dragging; cloud synchronization waits until it is
    * released.
@@ -180,16 +180,16 @@ export interface Modules {
   wallet: typeof wallet;
   apiLinks: typeof apiLinks;
   // trading
-  liqbot: typeof liqbot;
-  bot: typeof bot;
-  paper: typeof paper;
-  chartTrade: typeof chartTrade;
+  liqbot: typeof liquidationBotModule;
+  bot: typeof botModule;
+  paper: typeof paperModule;
+  chartTrade: typeof chartTradeModule;
   // workspace
-  term: typeof term;
-  watchlist: typeof watchlist;
-  columns: typeof columns;
+  term: typeof workspaceModule;
+  watchlist: typeof watchlistModule;
+  columns: typeof columnsModule;
   // settings
-  settingsGroups: typeof GROUPS;
+  settingsGroups: typeof SETTINGS_GROUPS;
   cond: typeof cond;
   notice: typeof notice;
   update: typeof update;

@@ -7,7 +7,7 @@ import type { FileChooser, Page } from 'playwright-core';
 const REFUSED = 'File chooser dialog can only be shown with a user activation.';
 
 /** Waits for the file dialog that a click opens. Clicks again if the browser has refused the dialog. */
-export async function fileDialog(page: Page, press: () => Promise<unknown>): Promise<FileChooser> {
+export async function openFileDialog(page: Page, press: () => Promise<unknown>): Promise<FileChooser> {
   const opened = page.waitForEvent('filechooser');
   const refused = new Promise<null>((tell) => {
     page.on('console', (message) => message.text() === REFUSED && tell(null));
@@ -15,5 +15,5 @@ export async function fileDialog(page: Page, press: () => Promise<unknown>): Pro
   // If the click itself fails, its error is the useful one, not that of the missing dialog.
   opened.catch(() => {});
   await press();
-  return (await Promise.race([opened, refused])) ?? fileDialog(page, press);
+  return (await Promise.race([opened, refused])) ?? openFileDialog(page, press);
 }

@@ -8,7 +8,7 @@ import type { Namespace } from '../src/foundation/qz';
 declare const QZ: Required<Namespace>;
 
 /** Returns a function for the last data sent. There is none before the next change. */
-export async function hearJob(page: Page): Promise<() => Promise<string>> {
+export async function recordBackgroundJob(page: Page): Promise<() => Promise<string>> {
   await page.evaluate(() => {
     const sync = QZ.native.sync.bind(QZ.native);
     const told: typeof sync = (name, ...args) => {

@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
 import { findChromium, installChromium } from '../scripts/chromium';
-import { makePage } from '../scripts/page';
-import { lateSteps } from './late-steps';
-import { serve } from './server';
+import { buildPageInto } from '../scripts/build-page';
+import { startSlowProxy } from './slow-browser-proxy';
+import { startServer } from './start-server';
 
 declare module 'vitest' {
   export interface ProvidedContext {
@@ -23,17 +23,17 @@ declare module 'vitest' {
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   // The tests have their own build, so that `npm run build` can't replace its files meanwhile.
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-tests-'));
-  await makePage(join(folder, 'page'), { plain: true });
+  await buildPageInto(join(folder, 'page'), { plain: true });
 
   // Otherwise the seasonal theme would depend on the date.
   mkdirSync(join(folder, 'data'));
   writeFileSync(join(folder, 'data', 'conditions.json'), JSON.stringify({ season: 'winter' }));
-  const { server, address } = await serve({ dataDir: join(folder, 'data'), pageDir: join(folder, 'page') });
+  const { server, address } = await startServer({ dataDir: join(folder, 'data'), pageDir: join(folder, 'page') });
   const browser = await chromium.launchServer({ executablePath: findChromium() ?? installChromium() });
   project.provide('address', address);
   project.provide('pageDir', join(folder, 'page'));
   project.provide('dataDir', join(folder, 'data'));
-  project.provide('browser', process.env['SLOW'] ? await lateSteps(browser.wsEndpoint()) : browser.wsEndpoint());
+  project.provide('browser', process.env['SLOW'] ? await startSlowProxy(browser.wsEndpoint()) : browser.wsEndpoint());
 
   return async () => {
     await browser.close();

@@ -10,9 +10,9 @@ import { fork } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { madeLife } from './person/life';
-import { play } from './life/play';
-import { shrunk } from './life/shrink';
+import { createScenario } from './person/scenario';
+import { playScenario } from './life/play-scenario';
+import { shrinkScenario } from './life/shrink-scenario';
 
 const { values } = parseArgs({
   options: {
@@ -29,12 +29,12 @@ const { values } = parseArgs({
 const [first = 1, last = first] = values.seeds.split('-').map(Number);
 
 /** Runs one scenario. Returns whether all figures of the app were right. */
-async function live(seed: number): Promise<boolean> {
+async function playSeed(seed: number): Promise<boolean> {
   const began = performance.now();
-  const scenario = madeLife(seed, Number(values.days));
-  const whole = await play(scenario);
+  const scenario = createScenario(seed, Number(values.days));
+  const whole = await playScenario(scenario);
   const took = `${whole.visits} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
-  const { difference, story } = whole.difference ? await shrunk(scenario, whole, Number(values.shrink)) : whole;
+  const { difference, story } = whole.difference ? await shrinkScenario(scenario, whole, Number(values.shrink)) : whole;
   const { day, figure, app, truth } = difference ?? {};
   const found = difference
     ? `${day}, ${figure}: the app says ${String(app)}, the truth is ${String(truth)}`
@@ -47,7 +47,7 @@ async function live(seed: number): Promise<boolean> {
  * Starts a process for each core, because a process has only one time zone at a time. Each gets the next seed when it
  * has finished one.
  */
-async function onCores(seeds: number[]): Promise<boolean> {
+async function playOnCores(seeds: number[]): Promise<boolean> {
   let well = true;
   const core = (): Promise<unknown> => {
     const process = fork(fileURLToPath(import.meta.url), globalThis.process.argv.slice(2));
@@ -64,9 +64,9 @@ async function onCores(seeds: number[]): Promise<boolean> {
 }
 
 if (process.send) {
-  process.on('message', (seed: number) => void live(seed).then((well) => process.send?.(well)));
+  process.on('message', (seed: number) => void playSeed(seed).then((well) => process.send?.(well)));
   process.send(true);
 } else {
   const seeds = Array.from({ length: last - first + 1 }, (_, i) => first + i);
-  process.exitCode = (await (first === last ? live(first) : onCores(seeds))) ? 0 : 1;
+  process.exitCode = (await (first === last ? playSeed(first) : playOnCores(seeds))) ? 0 : 1;
 }

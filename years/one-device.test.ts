@@ -1,3 +1,3 @@
-import { livesAreTrue } from './tested';
+import { testScenarios } from './scenario-tests';
 
-livesAreTrue([12, 19, 55]);
+testScenarios([12, 19, 55]);

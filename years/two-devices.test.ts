@@ -1,3 +1,3 @@
-import { livesAreTrue } from './tested';
+import { testScenarios } from './scenario-tests';
 
-livesAreTrue([7, 8, 11, 17]);
+testScenarios([7, 8, 11, 17]);

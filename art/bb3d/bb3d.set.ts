@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import type { Cell } from '../../src/themes/scene/cell';
-import { times } from '../brush/chance';
-import { cellFaults, cornersOf, paintedIn } from '../studio/cells';
+import { repeat } from '../brush/chance';
+import { findCellFaults, getCellCorners, findPaintedArea } from '../studio/cells';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';
-import type { Order, PictureSet, Promised } from '../studio/set';
+import type { MakeOptions, PictureSet, ExpectedFile } from '../studio/set';
 import { DUEL, PORTRAIT } from './layout';
 import type * as painters from './painters';
 
@@ -18,21 +18,21 @@ const PORTRAITS = [
   { name: 'bear-down', animal: 'bear', pose: 0, x: 357, scale: 0.97, cut: [140, 110, 430, 300] },
 ] as const;
 
-const FRAMES = times(DUEL.frames, (frame) => `duel-${String(frame).padStart(2, '0')}`);
+const FRAMES = repeat(DUEL.frames, (frame) => `duel-${String(frame).padStart(2, '0')}`);
 
-const promise = (name: string, { width, height, ground }: typeof PORTRAIT, cut: Cell): Promised => ({
+const promise = (name: string, { width, height, ground }: typeof PORTRAIT, cut: Cell): ExpectedFile => ({
   path: `bb3d/${name}.webp`,
   width,
   height,
-  marks: [...cornersOf({ cut }), { x: width / 2, y: ground, label: 'ground' }],
+  marks: [...getCellCorners({ cut }), { x: width / 2, y: ground, label: 'ground' }],
   faults(pixels) {
-    const [, top = 0, , tall = 0] = paintedIn(pixels, cut) ?? [];
+    const [, top = 0, , tall = 0] = findPaintedArea(pixels, cut) ?? [];
     const afloat = Math.abs(top + tall - ground) > 3 ? ['does not stand on its ground line'] : [];
-    return [...cellFaults(pixels, { cut }), ...afloat];
+    return [...findCellFaults(pixels, { cut }), ...afloat];
   },
 });
 
-const write = ({ out }: Order, name: string, picture: Buffer): Promise<void> =>
+const write = ({ out }: MakeOptions, name: string, picture: Buffer): Promise<void> =>
   writeWebp(join(out, `bb3d/${name}.webp`), picture, { quality: 90 });
 
 export default {

@@ -1,5 +1,5 @@
 // The bear. It faces right and stands on the line y = 380.
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import { lerp } from '../brush/colour';
 import { chain, following, joint, turn, type Move, type Piece } from './figure';
 
@@ -10,7 +10,7 @@ const EMBER = ['#ffb347', '#fff6d8'];
 
 /** Three claws that begin at one point. They are longer on a raised paw. */
 const claws = (x: number, y: number, traits: Partial<Piece>, length = 1): Piece[] =>
-  times(3, (at) => {
+  repeat(3, (at) => {
     const [left, top] = [x - 11 * at, y + at];
     const [bend, tip] = [`${left + 10 * length},${top + 3}`, `${left + 15 * length},${y + 14 * length}`];
     return { outline: `${left},${top} ${bend} ${tip} ${left + 1},${top + 6}`, stone: IVORY, ...traits };

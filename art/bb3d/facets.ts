@@ -1,9 +1,9 @@
 import { SweepContext } from 'poly2tri';
 import { noise } from '../brush/chance';
-import { clamp, faded, mix, ramp } from '../brush/colour';
+import { clamp, withAlpha, mixColours, pickColour } from '../brush/colour';
 import { points, polygon, type Point } from '../brush/outlines';
-import { blurred, using, type Pen } from '../brush/paper';
-import { blend, fill, stroke } from '../brush/strokes';
+import { drawBlurred, withSettings, type CanvasContext } from '../brush/paper';
+import { createGradient, fillOutline, strokeOutline } from '../brush/strokes';
 import { still, type Piece } from './figure';
 
 /** A corner of a facet. */
@@ -60,33 +60,39 @@ function normalOf([a, b, c]: Corner[]): Corner {
 const TUFT: Corner = { x: 0, y: 0.4, z: 0.9 };
 
 /** The main light comes from above and in front of the animal, a weak second one from behind and below. */
-function paintFacet(pen: Pen, facet: Corner[], { stone, far }: Piece): void {
+function paintFacet(pen: CanvasContext, facet: Corner[], { stone, far }: Piece): void {
   const normal = facet.every(({ z }) => z === 0) ? TUFT : normalOf(facet);
   const corners = facet.map(({ x, y }): Point => [x, y]);
   const [top = [0, 0], , bottom = top] = corners.toSorted((a, b) => a[1] - a[0] / 2 - (b[1] - b[0] / 2));
   const main = 0.42 * normal.x - 0.72 * normal.y + 0.55 * normal.z;
   const answer = clamp(-0.8 * normal.x + 0.45 * normal.y) ** 2;
   const light = (0.23 + 0.62 * main + 0.4 * answer + (230 - top[1]) / 1500) * (far ? 0.62 : 1);
-  const glaze = blend(pen, top, bottom, [ramp(stone, light + 0.06), ramp(stone, light - 0.05)]);
-  fill(pen, polygon(corners), glaze);
-  stroke(pen, polygon(corners), 0.5, glaze);
-  stroke(pen, polygon(corners), 0.45, faded(mix(ramp(stone, light + 0.3), '#ffffff', 0.15), 0.4));
+  const glaze = createGradient(pen, top, bottom, [pickColour(stone, light + 0.06), pickColour(stone, light - 0.05)]);
+  fillOutline(pen, polygon(corners), glaze);
+  strokeOutline(pen, polygon(corners), 0.5, glaze);
+  strokeOutline(
+    pen,
+    polygon(corners),
+    0.45,
+    withAlpha(mixColours(pickColour(stone, light + 0.3), '#ffffff', 0.15), 0.4),
+  );
 }
 
-function paintPiece(pen: Pen, piece: Piece): void {
+function paintPiece(pen: CanvasContext, piece: Piece): void {
   const outline = polygon(points(piece.outline).map(piece.move ?? still));
   const [shade = '#000000'] = piece.stone;
   if (piece.shines) {
-    blurred(pen, 3, () => stroke(pen, outline, 4, faded(shade, 0.8)));
-    fill(pen, outline, ramp(piece.stone, 1));
+    drawBlurred(pen, 3, () => strokeOutline(pen, outline, 4, withAlpha(shade, 0.8)));
+    fillOutline(pen, outline, pickColour(piece.stone, 1));
     return;
   }
-  using(pen, { globalCompositeOperation: 'source-atop' }, () => {
+  withSettings(pen, { globalCompositeOperation: 'source-atop' }, () => {
     pen.translate(-2, 3);
-    blurred(pen, 4, () => fill(pen, outline, faded(shade, 0.5)));
+    drawBlurred(pen, 4, () => fillOutline(pen, outline, withAlpha(shade, 0.5)));
   });
-  stroke(pen, outline, 1.6, faded(ramp(piece.stone, 0.25), 0.8));
+  strokeOutline(pen, outline, 1.6, withAlpha(pickColour(piece.stone, 0.25), 0.8));
   for (const facet of facetsOf(piece)) paintFacet(pen, facet, piece);
 }
 
-export const paintFigure = (pen: Pen, pieces: Piece[]): void => pieces.forEach((piece) => paintPiece(pen, piece));
+export const paintFigure = (pen: CanvasContext, pieces: Piece[]): void =>
+  pieces.forEach((piece) => paintPiece(pen, piece));

@@ -5,7 +5,7 @@ export interface Chance {
   pick<Item>(items: readonly Item[]): Item;
 }
 
-export function chance(seed: number): Chance {
+export function createChance(seed: number): Chance {
   let state = seed >>> 0;
   const next = (): number => (state = (state * 1664525 + 1013904223) >>> 0) / 2 ** 32;
   return Object.assign(next, {
@@ -33,8 +33,8 @@ export function noise(x: number, y: number, period = 4096): number {
 }
 
 /** Noise with finer noise in it, which looks like clouds. */
-export const cloudy = (x: number, y: number): number =>
+export const getCloudNoise = (x: number, y: number): number =>
   (8 * noise(x, y) + 4 * noise(2 * x + 7, 2 * y) + 2 * noise(4 * x, 4 * y + 3) + noise(8 * x, 8 * y)) / 15;
 
-export const times = <Item>(count: number, make: (at: number) => Item): Item[] =>
+export const repeat = <Item>(count: number, make: (at: number) => Item): Item[] =>
   Array.from({ length: count }, (_, at) => make(at));

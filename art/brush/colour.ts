@@ -9,12 +9,12 @@ export function ease(from: number, to: number, value: number): number {
   return share * share * (3 - 2 * share);
 }
 
-export function rgbOf(hex: string): Rgb {
+export function parseHexColour(hex: string): Rgb {
   const value = parseInt(hex.slice(1), 16);
   return [value >> 16, (value >> 8) & 255, value & 255];
 }
 
-export const hexOf = (rgb: readonly number[]): string =>
+export const formatHexColour = (rgb: readonly number[]): string =>
   `#${rgb
     .map((part) =>
       Math.round(clamp(part, 0, 255))
@@ -23,16 +23,16 @@ export const hexOf = (rgb: readonly number[]): string =>
     )
     .join('')}`;
 
-export const faded = (hex: string, alpha: number): string => `rgba(${rgbOf(hex).join()},${alpha})`;
+export const withAlpha = (hex: string, alpha: number): string => `rgba(${parseHexColour(hex).join()},${alpha})`;
 
-export function mix(from: string, to: string, share: number): string {
-  const target = rgbOf(to);
-  return hexOf(rgbOf(from).map((part, at) => lerp(part, target[at] ?? 0, share)));
+export function mixColours(from: string, to: string, share: number): string {
+  const target = parseHexColour(to);
+  return formatHexColour(parseHexColour(from).map((part, at) => lerp(part, target[at] ?? 0, share)));
 }
 
 /** The colour at a position from 0 to 1 in a row of evenly spaced colours. */
-export function ramp(colours: readonly string[], share: number): string {
+export function pickColour(colours: readonly string[], share: number): string {
   const place = clamp(share) * (colours.length - 1);
   const at = Math.min(colours.length - 2, Math.floor(place));
-  return mix(colours[at] ?? '#000000', colours[at + 1] ?? '#000000', place - at);
+  return mixColours(colours[at] ?? '#000000', colours[at + 1] ?? '#000000', place - at);
 }

@@ -1,14 +1,14 @@
 // Shapes that look like raised, glossy enamel, laid over one another. The stickers and the winter pictures are made of
 // them.
-import { paintedIn } from '../studio/cells';
-import { faded } from './colour';
+import { findPaintedArea } from '../studio/cells';
+import { withAlpha } from './colour';
 import { radians } from './outlines';
-import { paper, pixelsOf, using, type Paint, type Pen } from './paper';
-import { raise } from './relief';
-import { clipped, downward, fill, stroke } from './strokes';
+import { createCanvas, getPixels, withSettings, type Paint, type CanvasContext } from './paper';
+import { raiseShape } from './relief';
+import { drawClipped, createDownwardGradient, fillOutline, strokeOutline } from './strokes';
 
 /** Draws one part of a figure. */
-export type Layer = (pen: Pen) => void;
+export type Layer = (pen: CanvasContext) => void;
 /** A single colour, or several as a gradient from the shape's top to its bottom. */
 export type Glaze = string | readonly string[];
 
@@ -22,21 +22,21 @@ function boundsOf(outline: string): DOMRect {
   return bounds;
 }
 
-function paintOf(pen: Pen, outline: string, glaze: Glaze): Paint {
+function paintOf(pen: CanvasContext, outline: string, glaze: Glaze): Paint {
   if (typeof glaze === 'string') return glaze;
   const { y, height } = boundsOf(outline);
-  return downward(pen, y, y + height, glaze);
+  return createDownwardGradient(pen, y, y + height, glaze);
 }
 
 export const flat =
   (outline: string, glaze: Glaze, globalAlpha = 1): Layer =>
   (pen) =>
-    using(pen, { globalAlpha }, () => fill(pen, outline, paintOf(pen, outline, glaze)));
+    withSettings(pen, { globalAlpha }, () => fillOutline(pen, outline, paintOf(pen, outline, glaze)));
 
 export const line =
   (outline: string, width: number, glaze: Glaze, globalAlpha = 1): Layer =>
   (pen) =>
-    using(pen, { globalAlpha }, () => stroke(pen, outline, width, paintOf(pen, outline, glaze)));
+    withSettings(pen, { globalAlpha }, () => strokeOutline(pen, outline, width, paintOf(pen, outline, glaze)));
 
 export const group =
   (...layers: Layer[]): Layer =>
@@ -47,25 +47,25 @@ export const group =
 export const raised =
   (layer: Layer, swell = 1, gloss = 1): Layer =>
   (pen) => {
-    const piece = paper(pen.canvas.width, pen.canvas.height);
+    const piece = createCanvas(pen.canvas.width, pen.canvas.height);
     const placement = pen.getTransform();
     piece.setTransform(placement);
     layer(piece);
-    const painted = paintedIn(pixelsOf(piece), [0, 0, piece.canvas.width, piece.canvas.height]);
+    const painted = findPaintedArea(getPixels(piece), [0, 0, piece.canvas.width, piece.canvas.height]);
     if (!painted) return;
     // Only the piece and the space for its blur are processed, because a figure has about a hundred small pieces.
     const [x, y, width, height] = painted;
     const room = 4 + Math.ceil(Math.min(width, height) / 2);
-    const cutOut = paper(width + 2 * room, height + 2 * room);
+    const cutOut = createCanvas(width + 2 * room, height + 2 * room);
     const image = piece.getImageData(x - room, y - room, cutOut.canvas.width, cutOut.canvas.height);
-    raise(image, swell, gloss);
+    raiseShape(image, swell, gloss);
     cutOut.putImageData(image, 0, 0);
     const unit = Math.hypot(placement.a, placement.b);
-    const shadow = { shadowColor: faded('#24102a', 0.42), shadowBlur: 2.6 * unit, shadowOffsetY: 1.2 * unit };
+    const shadow = { shadowColor: withAlpha('#24102a', 0.42), shadowBlur: 2.6 * unit, shadowOffsetY: 1.2 * unit };
     const lay = (): void => pen.drawImage(cutOut.canvas, x - room, y - room);
     pen.save();
     pen.resetTransform();
-    using(pen, { ...shadow, globalCompositeOperation: 'source-atop' }, lay);
+    withSettings(pen, { ...shadow, globalCompositeOperation: 'source-atop' }, lay);
     lay();
     pen.restore();
   };
@@ -81,14 +81,14 @@ export const blunt = (outline: string, width: number, glaze: Glaze): Layer =>
 export const within =
   (outline: string, ...layers: Layer[]): Layer =>
   (pen) =>
-    clipped(pen, outline, () => group(...layers)(pen));
+    drawClipped(pen, outline, () => group(...layers)(pen));
 
 /** A flat shape with markings that are cut off at its edge. */
 export const marked = (outline: string, glaze: Glaze, ...marks: Layer[]): Layer =>
   group(flat(outline, glaze), within(outline, ...marks));
 
 const moved =
-  (move: (pen: Pen) => void, layers: Layer[]): Layer =>
+  (move: (pen: CanvasContext) => void, layers: Layer[]): Layer =>
   (pen) => {
     pen.save();
     move(pen);

@@ -1,4 +1,4 @@
-import { basisOf, tangentOf, type Point as Place } from '../../src/themes/scene/projection';
+import { getCameraAxes, projectToTangents, type Point3D as Place } from '../../src/themes/scene/projection';
 import { polygon, polyline, type Point } from './outlines';
 
 export type { Place };
@@ -17,16 +17,16 @@ export interface Lens {
   edge(...places: Place[]): string;
 }
 
-export function lens(eye: Place, target: Place, focal: number, [axisX, axisY]: Point): Lens {
-  const basis = basisOf({ eye, tgt: target });
+export function createLens(eye: Place, target: Place, focal: number, [axisX, axisY]: Point): Lens {
+  const basis = getCameraAxes({ eye, tgt: target });
   const { forward, right, up } = basis;
   const see = (place: Place): Point => {
-    const [across, down] = tangentOf(basis, place);
+    const [across, down] = projectToTangents(basis, place);
     return [axisX + focal * across, axisY + focal * down];
   };
   return {
     see,
-    scaleAt: (place) => focal / tangentOf(basis, place)[2],
+    scaleAt: (place) => focal / projectToTangents(basis, place)[2],
     groundAt(x, y) {
       const ray = (axis: 0 | 1 | 2): number =>
         focal * forward[axis] + (x - axisX) * right[axis] + (axisY - y) * up[axis];

@@ -1,6 +1,6 @@
 // Outlines as SVG path text. All run clockwise, so several outlines joined to one text are filled without holes where
 // they overlap.
-import { times } from './chance';
+import { repeat } from './chance';
 
 export type Point = readonly [number, number];
 
@@ -39,7 +39,7 @@ export function box(x: number, y: number, width: number, height: number, round =
 }
 
 export const star = (x: number, y: number, outer: number, inner: number, rays = 5): string =>
-  polygon(times(2 * rays, (at) => toward([x, y], -90 + (180 * at) / rays, at % 2 ? inner : outer)));
+  polygon(repeat(2 * rays, (at) => toward([x, y], -90 + (180 * at) / rays, at % 2 ? inner : outer)));
 
 /** A sparkle with four rays and concave sides. */
 export const twinkle = (x: number, y: number, size: number): string =>

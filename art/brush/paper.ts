@@ -1,8 +1,8 @@
-export type Pen = CanvasRenderingContext2D;
+export type CanvasContext = CanvasRenderingContext2D;
 export type Paint = string | CanvasGradient;
 
 /** Creates an empty canvas of width × height units. A unit is `scale` pixels wide. */
-export function paper(width: number, height: number, scale = 1): Pen {
+export function createCanvas(width: number, height: number, scale = 1): CanvasContext {
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(width * scale);
   canvas.height = Math.round(height * scale);
@@ -12,10 +12,10 @@ export function paper(width: number, height: number, scale = 1): Pen {
   return pen;
 }
 
-export const pixelsOf = (pen: Pen): ImageData => pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height);
+export const getPixels = (pen: CanvasContext): ImageData => pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height);
 
 /** Runs `draw` with some of the canvas's settings changed, and restores them afterwards. */
-export function using(pen: Pen, settings: Partial<Pen>, draw: () => void): void {
+export function withSettings(pen: CanvasContext, settings: Partial<CanvasContext>, draw: () => void): void {
   pen.save();
   Object.assign(pen, settings);
   draw();
@@ -23,17 +23,18 @@ export function using(pen: Pen, settings: Partial<Pen>, draw: () => void): void 
 }
 
 /** Runs `draw` so that its colours add light to what is below. */
-export const asLight = (pen: Pen, draw: () => void): void => using(pen, { globalCompositeOperation: 'lighter' }, draw);
+export const drawAsLight = (pen: CanvasContext, draw: () => void): void =>
+  withSettings(pen, { globalCompositeOperation: 'lighter' }, draw);
 
 /** Runs `draw` and blurs the result. The radius is in the canvas's units. */
-export function blurred(pen: Pen, radius: number, draw: () => void): void {
+export function drawBlurred(pen: CanvasContext, radius: number, draw: () => void): void {
   const { a, b } = pen.getTransform();
-  using(pen, { filter: `blur(${radius * Math.hypot(a, b)}px)` }, draw);
+  withSettings(pen, { filter: `blur(${radius * Math.hypot(a, b)}px)` }, draw);
 }
 
 /** Returns the picture at half its size. Edges look better when a picture is painted large and then reduced. */
-export function halved(pen: Pen): Pen {
-  const half = paper(pen.canvas.width / 2, pen.canvas.height / 2);
+export function halveSize(pen: CanvasContext): CanvasContext {
+  const half = createCanvas(pen.canvas.width / 2, pen.canvas.height / 2);
   half.drawImage(pen.canvas, 0, 0, half.canvas.width, half.canvas.height);
   return half;
 }

@@ -1,5 +1,5 @@
 import { clamp } from './colour';
-import { alphaOf, slopeAt, softened, type Field } from './field';
+import { getAlpha, getSlope, blurField, type Field } from './field';
 
 /** Half the average thickness of a shape: its area divided by the length of its edge. */
 function thicknessOf(mask: Field): number {
@@ -8,7 +8,7 @@ function thicknessOf(mask: Field): number {
   for (let y = 0; y < mask.height; y++) {
     for (let x = 0; x < mask.width; x++) {
       area += mask.values[y * mask.width + x] ?? 0;
-      edge += Math.hypot(...slopeAt(mask, x, y));
+      edge += Math.hypot(...getSlope(mask, x, y));
     }
   }
   return area / Math.max(1, edge);
@@ -18,16 +18,16 @@ function thicknessOf(mask: Field): number {
  * Makes a flat shape look raised and lit from the upper left. Changes `image` in place. `swell` runs from 0.2 (a plate
  * with a rounded edge) to 1 (a cushion), `gloss` from 0 (matt) to 1 (glossy).
  */
-export function raise(image: ImageData, swell: number, gloss: number): void {
-  const mask = alphaOf(image);
+export function raiseShape(image: ImageData, swell: number, gloss: number): void {
+  const mask = getAlpha(image);
   const radius = Math.max(1, thicknessOf(mask) * swell * 0.8);
-  const [body, rim] = [softened(mask, radius), softened(mask, radius / 3.5)];
+  const [body, rim] = [blurField(mask, radius), blurField(mask, radius / 3.5)];
   const { data, width } = image;
   mask.values.forEach((alpha, at) => {
     if (!alpha) return;
     const [x, y] = [at % width, Math.floor(at / width)];
-    const [bodyX, bodyY] = slopeAt(body, x, y);
-    const [rimX, rimY] = slopeAt(rim, x, y);
+    const [bodyX, bodyY] = getSlope(body, x, y);
+    const [rimX, rimY] = getSlope(rim, x, y);
     const tiltX = -radius * (2.3 * bodyX + 0.55 * rimX);
     const tiltY = -radius * (2.3 * bodyY + 0.55 * rimY);
     const length = Math.hypot(tiltX, tiltY, 1);

@@ -1,12 +1,23 @@
 import { join } from 'node:path';
 import { FB3D } from '../../src/themes/football/pictures';
 import type { Place } from '../brush/lens';
-import { cellFaults, cornersOf } from '../studio/cells';
+import { findCellFaults, getCellCorners } from '../studio/cells';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';
-import type { PictureSet, Pixels, Promised } from '../studio/set';
+import type { PictureSet, Pixels, ExpectedFile } from '../studio/set';
 import type * as painters from './painters';
-import { BOARDS_Z, camera, FLOODLIGHTS, GOAL, LOWER, ROOF_LINE, SCREEN, seatAt, UPPER, type Match } from './site';
+import {
+  BOARDS_Z,
+  camera,
+  FLOODLIGHTS,
+  GOAL,
+  LOWER_TIER,
+  ROOF_LINE,
+  SCREEN,
+  getSeat,
+  UPPER_TIER,
+  type Match,
+} from './site';
 
 const MATCHES: Match[] = ['day', 'night', 'night-empty'];
 const THUMB = { width: 480, height: 296 };
@@ -20,9 +31,9 @@ const PLACES: [string, Place][] = [
   ['screen', [SCREEN.right, SCREEN.bottom, SCREEN.z]],
   ['roof', ROOF_LINE],
   ...FLOODLIGHTS.map((bank): [string, Place] => ['bank', bank]),
-  ...[LOWER, UPPER].flatMap((tier) =>
+  ...[LOWER_TIER, UPPER_TIER].flatMap((tier) =>
     [0, tier.rows - 1].map((row): [string, Place] => {
-      const [x, y, z] = seatAt(tier, row, -15);
+      const [x, y, z] = getSeat(tier, row, -15);
       return ['head', [x, y + 1.05, z]];
     }),
   ),
@@ -38,7 +49,7 @@ function skyFaults({ width, height, data }: Pixels): string[] {
   return [...(data[4 * (width / 2) + 3] ? ['has no clear sky'] : []), ...(solid ? [] : ['has holes under the roof'])];
 }
 
-const stadium = (path: string, scale: number): Promised => ({
+const stadium = (path: string, scale: number): ExpectedFile => ({
   path,
   width: FB3D.w * scale,
   height: FB3D.h * scale,
@@ -56,8 +67,8 @@ export default {
       path: 'fb3d/players.webp',
       width: 2976,
       height: 144,
-      marks: cornersOf(FB3D.sprites),
-      faults: (pixels) => cellFaults(pixels, FB3D.sprites),
+      marks: getCellCorners(FB3D.sprites),
+      faults: (pixels) => findCellFaults(pixels, FB3D.sprites),
     },
     { path: 'fb3d/thumb.webp', ...THUMB },
   ],

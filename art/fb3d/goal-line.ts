@@ -1,17 +1,17 @@
 // What stands on the grass: the advertising boards, the corner flags and the posts of the goal.
 import type { Place } from '../brush/lens';
-import { blurred, type Pen } from '../brush/paper';
-import { fill, stroke } from '../brush/strokes';
+import { drawBlurred, type CanvasContext } from '../brush/paper';
+import { fillOutline, strokeOutline } from '../brush/strokes';
 import { BOARDS_Z, camera, GOAL, wall } from './site';
 
 const frame = (place: (x: number, y: number) => Place): string =>
   camera.edge(place(-GOAL.half, 0), place(-GOAL.half, GOAL.height), place(GOAL.half, GOAL.height), place(GOAL.half, 0));
 
-function paintGoal(pen: Pen, night: boolean): void {
+function paintGoal(pen: CanvasContext, night: boolean): void {
   // One shadow by day, from the sun, and two at night, from the two groups of floodlights.
   for (const slant of night ? [-0.8, 0.8] : [0.7])
-    blurred(pen, 0.7, () =>
-      stroke(
+    drawBlurred(pen, 0.7, () =>
+      strokeOutline(
         pen,
         frame((x, y) => [x + slant * y, 0, y * 0.9]),
         1.6,
@@ -19,15 +19,15 @@ function paintGoal(pen: Pen, night: boolean): void {
       ),
     );
   for (const x of [-GOAL.half, GOAL.half])
-    stroke(pen, camera.edge([x, GOAL.height, 0], [x, 2.245, -1.1], [x, 0, -2], [x, 0, 0]), 0.8, '#b5c2cf');
-  stroke(pen, camera.edge([-GOAL.half, 0, -2], [GOAL.half, 0, -2]), 0.8, '#b5c2cf');
-  stroke(
+    strokeOutline(pen, camera.edge([x, GOAL.height, 0], [x, 2.245, -1.1], [x, 0, -2], [x, 0, 0]), 0.8, '#b5c2cf');
+  strokeOutline(pen, camera.edge([-GOAL.half, 0, -2], [GOAL.half, 0, -2]), 0.8, '#b5c2cf');
+  strokeOutline(
     pen,
     frame((x, y) => [x + 0.02, y - 0.02, 0]),
     2.7,
     '#8e9cae',
   );
-  stroke(
+  strokeOutline(
     pen,
     frame((x, y) => [x, y, 0]),
     2,
@@ -35,12 +35,12 @@ function paintGoal(pen: Pen, night: boolean): void {
   );
 }
 
-export function paintGoalLine(pen: Pen, night: boolean): void {
-  fill(pen, wall(-60, 60, 0, 1.07, BOARDS_Z), '#46536b');
-  fill(pen, wall(-60, 60, 0, 1, BOARDS_Z), '#080d18');
+export function paintGoalLine(pen: CanvasContext, night: boolean): void {
+  fillOutline(pen, wall(-60, 60, 0, 1.07, BOARDS_Z), '#46536b');
+  fillOutline(pen, wall(-60, 60, 0, 1, BOARDS_Z), '#080d18');
   for (const x of [-34, 34]) {
-    stroke(pen, camera.edge([x, 0, 0], [x, 1.6, 0]), 1, '#ffffff');
-    fill(pen, camera.face([x, 1.6, 0], [x + 0.65, 1.36, 0], [x, 1.14, 0]), '#c6f432');
+    strokeOutline(pen, camera.edge([x, 0, 0], [x, 1.6, 0]), 1, '#ffffff');
+    fillOutline(pen, camera.face([x, 1.6, 0], [x + 0.65, 1.36, 0], [x, 1.14, 0]), '#c6f432');
   }
   paintGoal(pen, night);
 }

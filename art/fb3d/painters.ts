@@ -1,17 +1,17 @@
 import { FB3D } from '../../src/themes/football/pictures';
 import { placed } from '../brush/enamel';
-import { halved, paper } from '../brush/paper';
+import { halveSize, createCanvas } from '../brush/paper';
 import { paintGoalLine } from './goal-line';
 import { paintPitch } from './pitch';
 import { poster } from './poster';
 import { paintBackWall, paintRoof } from './roof';
 import type { Match } from './site';
-import { figureOf } from './squad';
+import { getPlayerFigure } from './squad';
 import { paintStand } from './stand';
 
 /** The stadium at twice the size given in the app's table; wide windows use this large copy. */
 export function stadium(match: Match): HTMLCanvasElement {
-  const pen = paper(FB3D.w, FB3D.h, 2);
+  const pen = createCanvas(FB3D.w, FB3D.h, 2);
   const night = match !== 'day';
   paintPitch(pen, night);
   paintBackWall(pen, night);
@@ -24,11 +24,11 @@ export function stadium(match: Match): HTMLCanvasElement {
 /** The sheet with all players. A cell is 230 cm high, and the feet are 6.5 % above its lower edge. */
 export function players(): HTMLCanvasElement {
   const cells = Object.entries(FB3D.sprites);
-  const pen = paper(Math.max(...cells.map(([, [x, , width]]) => x + width)), 144);
+  const pen = createCanvas(Math.max(...cells.map(([, [x, , width]]) => x + width)), 144);
   for (const [name, [x, y, width, height]] of cells) {
-    const large = paper(width, height, 4);
-    placed(width / 2, height * 0.935, height / 230, figureOf(name))(large);
-    pen.drawImage(halved(halved(large)).canvas, x, y);
+    const large = createCanvas(width, height, 4);
+    placed(width / 2, height * 0.935, height / 230, getPlayerFigure(name))(large);
+    pen.drawImage(halveSize(halveSize(large)).canvas, x, y);
   }
   return pen.canvas;
 }

@@ -1,12 +1,12 @@
-import { cloudy, noise, times } from '../brush/chance';
-import { clamp, ease, lerp, rgbOf } from '../brush/colour';
+import { getCloudNoise, noise, repeat } from '../brush/chance';
+import { clamp, ease, lerp, parseHexColour } from '../brush/colour';
 import { toward, type Point } from '../brush/outlines';
-import { paper, pixelsOf, using, type Pen } from '../brush/paper';
-import { fill } from '../brush/strokes';
+import { createCanvas, getPixels, withSettings, type CanvasContext } from '../brush/paper';
+import { fillOutline } from '../brush/strokes';
 import { BOARDS_Z, camera } from './site';
 
 const TURF = { day: ['#1f6a2a', '#7cc04a'], night: ['#06301c', '#4cae4a'] } as const;
-const WORN = rgbOf('#8f9450');
+const WORN = parseHexColour('#8f9450');
 
 /**
  * The brightness of the grass: mown stripes across the pitch, fainter ones along it, and the blades of grass, which
@@ -17,7 +17,7 @@ function mowing(x: number, z: number): number {
   const lanes = clamp(Math.cos((x * Math.PI) / 6.72) * 22, -1, 1);
   const [u, v] = [x + 200, z + 200];
   const near = ease(-5, 42, z);
-  const patches = (cloudy(u * 0.22, v * 0.22) - 0.5) * 0.14 + (noise(u * 3.1, v * 1.3) - 0.5) * 0.04;
+  const patches = (getCloudNoise(u * 0.22, v * 0.22) - 0.5) * 0.14 + (noise(u * 3.1, v * 1.3) - 0.5) * 0.04;
   const blades = (noise(u * 13, v * 6) - 0.5) * 0.07 + (noise(u * 44 + v * 3, v * 15) - 0.5) * 0.17 * near;
   return 0.085 * bands + 0.022 * lanes + patches + blades;
 }
@@ -30,10 +30,10 @@ function lighting(x: number, z: number, night: boolean): number {
 }
 
 function turf(width: number, height: number, scale: number, night: boolean): HTMLCanvasElement {
-  const pen = paper(width, height);
-  const image = pixelsOf(pen);
+  const pen = createCanvas(width, height);
+  const image = getPixels(pen);
   const [dark, bright] = TURF[night ? 'night' : 'day'];
-  const [shade, sun] = [rgbOf(dark), rgbOf(bright)];
+  const [shade, sun] = [parseHexColour(dark), parseHexColour(bright)];
   const firstRow = Math.floor(camera.see([60, 0, -9])[1] * scale);
   for (let at = firstRow * width; at < width * height; at++) {
     const [x, z] = camera.groundAt((at % width) / scale, Math.floor(at / width) / scale);
@@ -49,7 +49,7 @@ function turf(width: number, height: number, scale: number, night: boolean): HTM
 }
 
 const arc = (centre: Point, radius: number, from: number, to: number): Point[] =>
-  times(65, (step) => toward(centre, lerp(from, to, step / 64), radius));
+  repeat(65, (step) => toward(centre, lerp(from, to, step / 64), radius));
 
 const area = (half: number, depth: number): Point[] => [
   [-half, 0],
@@ -93,9 +93,11 @@ function chalk(line: Point[]): string {
   return strips.join('');
 }
 
-export function paintPitch(pen: Pen, night: boolean): void {
+export function paintPitch(pen: CanvasContext, night: boolean): void {
   const { width, height } = pen.canvas;
   const scale = pen.getTransform().a;
   pen.drawImage(turf(width, height, scale, night), 0, 0, width / scale, height / scale);
-  using(pen, { globalAlpha: night ? 0.78 : 0.88 }, () => fill(pen, MARKINGS.map(chalk).join(''), '#f4fbf0'));
+  withSettings(pen, { globalAlpha: night ? 0.78 : 0.88 }, () =>
+    fillOutline(pen, MARKINGS.map(chalk).join(''), '#f4fbf0'),
+  );
 }

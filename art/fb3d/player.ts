@@ -1,5 +1,5 @@
 // A football player with movable limbs, in centimetres, with the hips at the origin.
-import { lerp, mix } from '../brush/colour';
+import { lerp, mixColours } from '../brush/colour';
 import { blunt, flat, group, line, marked, placed, raised, turned, type Layer } from '../brush/enamel';
 import { box, circle, oval, polyline, sleeve, taper, toward, turnedAbout, type Point } from '../brush/outlines';
 import type { Limb, Pose } from './poses';
@@ -84,13 +84,13 @@ const fullFace = (kit: Kit): Layer =>
   );
 
 /** The player, standing on the grass at y = 0. */
-export function player(pose: Pose, kit: Kit): Layer {
+export function drawPlayer(pose: Pose, kit: Kit): Layer {
   const { sideOn, lean, air = 0, shift = 0, crouch = 1 } = pose;
   const root = (side: number, width: number, y: number): Point =>
     turnedAbout([sideOn ? 0 : side * width, y], [0, 0], lean);
   const limbsOf = (at: 0 | 1) => {
     const side = at ? 1 : -1;
-    const shade: Shade = (colour) => (sideOn && !at ? mix(colour, '#141c34', 0.25) : colour);
+    const shade: Shade = (colour) => (sideOn && !at ? mixColours(colour, '#141c34', 0.25) : colour);
     const joints = bones(root(side, 8, 2), pose.legs[at], [43 * crouch, 43]);
     const reach = bones(root(side, 18, -45), pose.arms[at], [28, 25]);
     const toeTurn = 90 - pose.legs[at][1] - (sideOn ? 74 : 52 * side);

@@ -34,7 +34,7 @@ function pair(text: string, first = 0, second = 1): [Limb, Limb] {
 const STRIDE = '26,6 6,-26 -20,-44 -14,-100 40,-52 56,26';
 const SWING = '-38,30 -12,70 34,128 30,125 -6,78 -52,12';
 
-export function running(frame: number): Pose {
+export function createRunningPose(frame: number): Pose {
   const [arms, legs] = [pair(SWING, (frame + 3) % 6, frame), pair(STRIDE, (frame + 3) % 6, frame)];
   return { sideOn: true, lean: 11, arms, legs, air: frame % 3 === 2 ? 5 : 0 };
 }

@@ -1,12 +1,12 @@
 // The stadium's measures in metres, and the camera of its pictures.
 import { FB3D } from '../../src/themes/football/pictures';
-import { lens } from '../brush/lens';
+import { createLens } from '../brush/lens';
 
 export * from '../../src/themes/football/stadium/site';
 
 export type Match = 'day' | 'night' | 'night-empty';
 
-export const camera = lens(FB3D.eye, FB3D.tgt, FB3D.f, [-FB3D.view[0] * FB3D.f, -FB3D.view[1] * FB3D.f]);
+export const camera = createLens(FB3D.eye, FB3D.tgt, FB3D.f, [-FB3D.view[0] * FB3D.f, -FB3D.view[1] * FB3D.f]);
 
 /** The ends of the stand, which are outside the picture. */
 export const [WEST, EAST] = [-104, 80];

@@ -1,6 +1,6 @@
 import { placed, type Layer } from '../brush/enamel';
-import { player, type Kit } from './player';
-import { CARDS, CHEERS, DIVES, READY, running, type Pose } from './poses';
+import { drawPlayer, type Kit } from './player';
+import { CARDS, CHEERS, DIVES, READY, createRunningPose, type Pose } from './poses';
 
 const KITS: Record<string, Kit> = {
   home: { shirt: '#4fa3ff', shorts: '#ffffff', socks: '#4fa3ff', trim: '#ffffff', boots: '#f4f7fb', hair: '#4a2f1c' },
@@ -19,7 +19,7 @@ const KITS: Record<string, Kit> = {
 };
 
 const POSES: Record<string, (frame: number) => Pose | undefined> = {
-  run: running,
+  run: createRunningPose,
   ready: () => READY,
   dive: (frame) => DIVES[frame],
   cheer: (frame) => CHEERS[frame],
@@ -27,9 +27,9 @@ const POSES: Record<string, (frame: number) => Pose | undefined> = {
 };
 
 /** Returns the player for the name of a cell, such as "home-run2". Runners face left. */
-export function figureOf(name: string): Layer {
+export function getPlayerFigure(name: string): Layer {
   const [, team = '', action = '', frame] = /^(\w+)-([a-z]+)(\d?)$/.exec(name) ?? [];
   const [kit, pose] = [KITS[team], POSES[action]?.(Number(frame))];
   if (!kit || !pose) throw new Error(`No figure for the cell "${name}"`);
-  return placed(0, 0, pose.sideOn ? -0.98 : 0.98, player(pose, kit));
+  return placed(0, 0, pose.sideOn ? -0.98 : 0.98, drawPlayer(pose, kit));
 }

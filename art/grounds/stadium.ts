@@ -1,23 +1,23 @@
 // Football: two tiers under a thin roof, floodlights, and a pitch mown toward one vanishing point.
 import oswaldCyrillic from '@fontsource/oswald/files/oswald-cyrillic-700-normal.woff2';
 import oswaldLatin from '@fontsource/oswald/files/oswald-latin-700-normal.woff2';
-import { times } from '../brush/chance';
-import { faded, mix } from '../brush/colour';
-import { asLight, using } from '../brush/paper';
-import { glow } from '../brush/strokes';
+import { repeat } from '../brush/chance';
+import { withAlpha, mixColours } from '../brush/colour';
+import { drawAsLight, withSettings } from '../brush/paper';
+import { fillGlow } from '../brush/strokes';
 import {
-  disc,
-  gradient,
-  grained,
-  ground,
+  fillDisc,
+  createGradient,
+  addGrain,
+  createGround,
   HEIGHT,
   LINE,
   paintFloor,
   paintSky,
-  rect,
-  ruled,
-  shape,
-  smudge,
+  fillRectangle,
+  strokeLine,
+  fillPolygon,
+  fillBlurredOval,
   WIDTH,
   type Ground,
 } from './ground';
@@ -25,7 +25,7 @@ import {
 const CROWD = ['#e9efe6', '#c6f432', '#7d9a8a', '#d8dfe2', '#3d5c4c', '#f0c9a4', '#98b93a'];
 
 function paintTier(
-  { pen, luck: random, night, by }: Ground,
+  { pen, random, night, by }: Ground,
   top: number,
   bottom: number,
   density: number,
@@ -33,11 +33,18 @@ function paintTier(
 ): void {
   for (let y = top; y < bottom; y += 4.2) {
     const share = ((y - top) / (bottom - top)) * light;
-    rect(pen, 0, y, WIDTH, 4.2, by(mix('#0a1c14', '#17352a', share), mix('#7f9b90', '#a9bfb2', share)));
+    fillRectangle(
+      pen,
+      0,
+      y,
+      WIDTH,
+      4.2,
+      by(mixColours('#0a1c14', '#17352a', share), mixColours('#7f9b90', '#a9bfb2', share)),
+    );
     for (let x = random() * 4; x < WIDTH; x += 3.6 + random() * 1.3) {
       if (random() > density) continue;
-      const shirt = faded(random.pick(CROWD), night ? 0.14 + random() * 0.42 * light : 0.35 + random() * 0.5);
-      rect(pen, x, y + random(), 1.9, 2.5, shirt);
+      const shirt = withAlpha(random.pick(CROWD), night ? 0.14 + random() * 0.42 * light : 0.35 + random() * 0.5);
+      fillRectangle(pen, x, y + random(), 1.9, 2.5, shirt);
     }
   }
 }
@@ -45,17 +52,17 @@ function paintTier(
 function paintStand(scene: Ground): void {
   const { pen, night, by } = scene;
   paintTier(scene, 452, 498, 0.82, 0.55);
-  rect(pen, 0, 498, WIDTH, 5, by('#050d09', '#dfe8e0'));
+  fillRectangle(pen, 0, 498, WIDTH, 5, by('#050d09', '#dfe8e0'));
   paintTier(scene, 504, 548, 0.88, 0.95);
-  rect(pen, 0, 446, WIDTH, 6, by('#050c09', '#f4f7f2'));
+  fillRectangle(pen, 0, 446, WIDTH, 6, by('#050c09', '#f4f7f2'));
   for (let x = 20; x < WIDTH; x += 118)
-    shape(pen, `${x},446 ${x + 4},446 ${x + 36},424 ${x + 33},423`, by('#0f2419', '#d9e2dc'));
-  rect(pen, 0, 421, WIDTH, 3.4, by('#18362a', '#ffffff'));
-  if (night) for (let x = 8; x < WIDTH; x += 22) disc(pen, x, 450.5, 1.1, 'rgba(240,255,240,.85)');
+    fillPolygon(pen, `${x},446 ${x + 4},446 ${x + 36},424 ${x + 33},423`, by('#0f2419', '#d9e2dc'));
+  fillRectangle(pen, 0, 421, WIDTH, 3.4, by('#18362a', '#ffffff'));
+  if (night) for (let x = 8; x < WIDTH; x += 22) fillDisc(pen, x, 450.5, 1.1, 'rgba(240,255,240,.85)');
 }
 
 function paintMast({ pen, night, by }: Ground, x: number, top: number, size: number): void {
-  shape(
+  fillPolygon(
     pen,
     `${x - 2.2 * size},452 ${x + 2.2 * size},452 ${x + 1.2 * size},${top} ${x - 1.2 * size},${top}`,
     by('#0c1c14', '#8fa097'),
@@ -65,17 +72,23 @@ function paintMast({ pen, night, by }: Ground, x: number, top: number, size: num
   pen.translate(...bank);
   pen.rotate(-0.05);
   pen.scale(size, size);
-  rect(pen, -23, -13.5, 46, 27, by('#13271c', '#b7c4bc'));
-  times(24, (lamp) =>
-    disc(pen, (((lamp % 6) - 2.5) * 46) / 6, ((Math.floor(lamp / 6) - 1.5) * 27) / 4, 2.5, by('#fbfff4', '#f4f8f4')),
+  fillRectangle(pen, -23, -13.5, 46, 27, by('#13271c', '#b7c4bc'));
+  repeat(24, (lamp) =>
+    fillDisc(
+      pen,
+      (((lamp % 6) - 2.5) * 46) / 6,
+      ((Math.floor(lamp / 6) - 1.5) * 27) / 4,
+      2.5,
+      by('#fbfff4', '#f4f8f4'),
+    ),
   );
   pen.restore();
   if (!night) return;
-  asLight(pen, () => {
-    glow(pen, bank, [120 * size, 92 * size], '#dff5d8', 0.62);
-    glow(pen, bank, [330 * size, 230 * size], '#9fd6b0', 0.2);
-    const beam = gradient(pen, [x, top], [x - 150 * size, LINE], '0 rgba(214,245,214,.2), 1 rgba(214,245,214,0)');
-    shape(
+  drawAsLight(pen, () => {
+    fillGlow(pen, bank, [120 * size, 92 * size], '#dff5d8', 0.62);
+    fillGlow(pen, bank, [330 * size, 230 * size], '#9fd6b0', 0.2);
+    const beam = createGradient(pen, [x, top], [x - 150 * size, LINE], '0 rgba(214,245,214,.2), 1 rgba(214,245,214,0)');
+    fillPolygon(
       pen,
       `${x - 20 * size},${top} ${x + 20 * size},${top} ${x + 40 * size},${LINE} ${x - 330 * size},${LINE}`,
       beam,
@@ -86,11 +99,13 @@ function paintMast({ pen, night, by }: Ground, x: number, top: number, size: num
 async function paintBoards({ pen, by }: Ground): Promise<void> {
   document.fonts.add(await new FontFace('Boards', `url(${oswaldLatin})`).load());
   document.fonts.add(await new FontFace('Boards Cyrillic', `url(${oswaldCyrillic})`).load());
-  rect(pen, 0, 548, WIDTH, 12, by('#030806', '#1c3b2a'));
+  fillRectangle(pen, 0, 548, WIDTH, 12, by('#030806', '#1c3b2a'));
   const lettering = { font: '9.5px Boards, "Boards Cyrillic"', textBaseline: 'middle' } as const;
   for (let x = 16; x < WIDTH; x += 288) {
-    using(pen, { ...lettering, fillStyle: '#ffffff' }, () => pen.fillText('ДНЕВНИК ИНВЕСТОРА', x, 554.5));
-    using(pen, { ...lettering, fillStyle: by('#c6f432', '#d7ff52') }, () => pen.fillText('JOVIMAR', x + 160, 554.5));
+    withSettings(pen, { ...lettering, fillStyle: '#ffffff' }, () => pen.fillText('ДНЕВНИК ИНВЕСТОРА', x, 554.5));
+    withSettings(pen, { ...lettering, fillStyle: by('#c6f432', '#d7ff52') }, () =>
+      pen.fillText('JOVIMAR', x + 160, 554.5),
+    );
   }
 }
 
@@ -109,7 +124,7 @@ function paintPitch({ pen, by }: Ground): void {
   for (let stripe = -44; stripe < 44; stripe++) {
     const x = vanishX + stripe * 74;
     const green = stripe % 2 ? by('#0e3a22', '#5fa764') : by('#124629', '#6db570');
-    shape(pen, `${x},${LINE} ${x + 74},${LINE} ${near(x + 74)},${HEIGHT} ${near(x)},${HEIGHT}`, green);
+    fillPolygon(pen, `${x},${LINE} ${x + 74},${LINE} ${near(x + 74)},${HEIGHT} ${near(x)},${HEIGHT}`, green);
   }
   paintFloor(
     pen,
@@ -118,21 +133,22 @@ function paintPitch({ pen, by }: Ground): void {
       '0 rgba(255,255,255,.14), .5 rgba(255,255,255,.28), 1 rgba(233,242,234,.6)',
     ),
   );
-  for (const [line, width] of MARKINGS) ruled(pen, line, width, by('rgba(240,250,240,.72)', 'rgba(255,255,255,.9)'));
+  for (const [line, width] of MARKINGS)
+    strokeLine(pen, line, width, by('rgba(240,250,240,.72)', 'rgba(255,255,255,.9)'));
   const net = by('rgba(240,250,244,.3)', 'rgba(255,255,255,.6)');
-  for (let x = 812; x <= 948; x += 6.8) ruled(pen, `M${x} 522 ${816 + (x - 812) * 0.94} 562`, 0.7, net);
-  for (let y = 522; y < 566; y += 5.5) ruled(pen, `M812 ${y}H948`, 0.7, net);
-  using(pen, { lineJoin: 'round' }, () => ruled(pen, 'M811 571V520H949V571', 3, '#ffffff'));
+  for (let x = 812; x <= 948; x += 6.8) strokeLine(pen, `M${x} 522 ${816 + (x - 812) * 0.94} 562`, 0.7, net);
+  for (let y = 522; y < 566; y += 5.5) strokeLine(pen, `M812 ${y}H948`, 0.7, net);
+  withSettings(pen, { lineJoin: 'round' }, () => strokeLine(pen, 'M811 571V520H949V571', 3, '#ffffff'));
 }
 
 export async function football(night: boolean): Promise<HTMLCanvasElement> {
-  const scene = ground(night, 21);
+  const scene = createGround(night, 21);
   const { pen, by } = scene;
   paintSky(pen, by('0 #040b0a, .5 #08190f, 1 #123022', '0 #a9cfe0, .6 #cfe3e4, 1 #e8f0e4'));
   if (!night) {
-    smudge(pen, [500, 410], [330, 16], '#ffffff', 0.7);
-    smudge(pen, [1250, 380], [420, 20], '#ffffff', 0.7);
-    smudge(pen, [2000, 430], [360, 16], '#ffffff', 0.6);
+    fillBlurredOval(pen, [500, 410], [330, 16], '#ffffff', 0.7);
+    fillBlurredOval(pen, [1250, 380], [420, 20], '#ffffff', 0.7);
+    fillBlurredOval(pen, [2000, 430], [360, 16], '#ffffff', 0.6);
   }
   paintStand(scene);
   paintMast(scene, 946, 330, 1);
@@ -141,5 +157,5 @@ export async function football(night: boolean): Promise<HTMLCanvasElement> {
   paintMast(scene, 2210, 340, 1);
   await paintBoards(scene);
   paintPitch(scene);
-  return grained(scene);
+  return addGrain(scene);
 }

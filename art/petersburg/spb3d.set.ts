@@ -1,20 +1,20 @@
 // Six views of Petersburg in three lights, the leaves of the bridge, and the theme's picture for the gallery.
 import { join } from 'node:path';
 import { writeWebp } from '../studio/files';
-import type { Order, PictureSet } from '../studio/set';
+import type { MakeOptions, PictureSet } from '../studio/set';
 import { SPB3D_HD } from '../../src/themes/petersburg/pictures';
-import { promisesOf } from './promises';
-import { shoot } from './shoot';
+import { listExpectedFiles } from './expected-files';
+import { renderView } from './render-view';
 import { SUBJECTS, type Subject } from './subjects';
 import { THUMB, thumb } from './thumb';
 import { LIGHTS } from './tracer/weather';
 
 const DRAFT = { scale: 1, rays: 2 };
 
-async function makeSubject({ name, view, camera, quality }: Subject, order: Order): Promise<void> {
+async function makeSubject({ name, view, camera, quality }: Subject, order: MakeOptions): Promise<void> {
   const lights = LIGHTS.filter((light) => order.wants(`${name}-${light}`));
   if (lights.length === 0) return;
-  const develop = shoot(view, camera, order.draft ? DRAFT : { scale: SPB3D_HD, rays: view.rays });
+  const develop = renderView(view, camera, order.draft ? DRAFT : { scale: SPB3D_HD, rays: view.rays });
   for (const light of lights) {
     const pixels = develop(light);
     const file = `${name}-${light}.webp`;
@@ -24,7 +24,7 @@ async function makeSubject({ name, view, camera, quality }: Subject, order: Orde
 }
 
 export default {
-  files: [...SUBJECTS.flatMap(promisesOf), THUMB],
+  files: [...SUBJECTS.flatMap(listExpectedFiles), THUMB],
   async make(order) {
     for (const subject of SUBJECTS) await makeSubject(subject, order);
     if (order.wants('thumb')) await writeWebp(join(order.out, THUMB.path), await thumb(order.out), { quality: 90 });

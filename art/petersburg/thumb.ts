@@ -1,17 +1,17 @@
 // The theme's picture for the gallery: the finished river under the sky of a white night.
 import { join } from 'node:path';
 import sharp from 'sharp';
-import type { Promised } from '../studio/set';
+import type { ExpectedFile } from '../studio/set';
 import { SPB3D } from '../../src/themes/petersburg/pictures';
-import { pixelOf } from '../../src/themes/scene/projection';
+import { projectToPixels } from '../../src/themes/scene/projection';
 
-export const THUMB: Promised = { path: 'spb3d/thumb.webp', width: 480, height: 296 };
+export const THUMB: ExpectedFile = { path: 'spb3d/thumb.webp', width: 480, height: 296 };
 
 /** The part of the river's picture that is shown, in its pixels: from the spire to the second column. */
 const CROP = { left: 630, top: 56, width: 740, height: 456 };
 
 function backdrop(): Buffer {
-  const bank = (pixelOf(SPB3D.neva, [0, 0, -200])[1] - CROP.top) / CROP.height;
+  const bank = (projectToPixels(SPB3D.neva, [0, 0, -200])[1] - CROP.top) / CROP.height;
   const stops = [
     [0, '#1c2856'],
     [bank * 0.55, '#5d578c'],

@@ -1,4 +1,4 @@
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import { blunt, flat, group, line, marked, puff, raised, turned, wire, type Layer } from '../brush/enamel';
 import { BLUE, BROWN, GOLD, GREEN, ORANGE, WHITE } from '../brush/glazes';
 import { circle } from '../brush/outlines';
@@ -34,7 +34,7 @@ const cloverLeaf = (at: number): Layer =>
     line('M50 42V22', 1.8, '#c6f9a8', 0.7),
   );
 
-export const clover = group(wire('M50 50Q48 78 58 94', 5.5, '#1f9a48'), ...times(4, cloverLeaf));
+export const clover = group(wire('M50 50Q48 78 58 94', 5.5, '#1f9a48'), ...repeat(4, cloverLeaf));
 
 export const sprout = group(
   wire('M50 84Q46 60 54 40', 6.5, GREEN),

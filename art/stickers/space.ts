@@ -1,4 +1,4 @@
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import {
   flat,
   group,
@@ -73,7 +73,7 @@ export const blackhole = turned(
 export const radar = group(
   plate(circle(50, 50, 46), STEEL),
   flat(circle(50, 50, 38), ['#06332c', '#0b5a43']),
-  ...times(9, (step) =>
+  ...repeat(9, (step) =>
     flat(`M50 50L${toward([50, 50], -48 - 9 * step, 38)}A38 38 0 0 1 ${toward([50, 50], -40, 38)}z`, '#4dffa6', 0.11),
   ),
   line(`${circle(50, 50, 13)}${circle(50, 50, 26)}M12 50H88M50 12V88`, 1.5, '#4dffa6', 0.6),
@@ -82,8 +82,8 @@ export const radar = group(
 );
 
 function burst(x: number, y: number, size: number, colour: string): Layer {
-  const rays = times(12, (at) => polyline([0.32, 0.74].map((share) => toward([x, y], 30 * at, size * share))));
-  const tips = times(12, (at) => circle(...toward([x, y], 30 * at + 15, size * 0.92), size * 0.075));
+  const rays = repeat(12, (at) => polyline([0.32, 0.74].map((share) => toward([x, y], 30 * at, size * share))));
+  const tips = repeat(12, (at) => circle(...toward([x, y], 30 * at + 15, size * 0.92), size * 0.075));
   return group(line(rays.join(''), size * 0.12, colour), flat(tips.join(''), '#ffffff'), sparkle(x, y, size * 0.24));
 }
 

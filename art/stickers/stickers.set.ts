@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Cell } from '../../src/themes/scene/cell';
-import { STK, type StickerSheet } from '../../src/community/stickers/table';
-import { cellFaults, cornersOf } from '../studio/cells';
+import { STK, type StickerSheet } from '../../src/community/stickers/sticker-sheets';
+import { findCellFaults, getCellCorners } from '../studio/cells';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';
 import type { PictureSet } from '../studio/set';
@@ -19,8 +19,8 @@ export default {
     path: pathOf(sheet),
     width: sheet.cols * sheet.size,
     height: sheet.rows * sheet.size,
-    marks: cornersOf(cellsOf(sheet)),
-    faults: (pixels) => cellFaults(pixels, cellsOf(sheet)),
+    marks: getCellCorners(cellsOf(sheet)),
+    faults: (pixels) => findCellFaults(pixels, cellsOf(sheet)),
   })),
   make: (order) =>
     atEasel<typeof painters>(new URL('painters.ts', import.meta.url), async (paint) => {

@@ -1,4 +1,4 @@
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import {
   blunt,
   flat,
@@ -32,7 +32,7 @@ export const chart = group(
 );
 
 export const trader = group(
-  ...times(4, (at) => raised(flat(box(8 + 22 * at, 74 - 11 * at, 18, 19 + 11 * at, 4), BLUE), 0.5)),
+  ...repeat(4, (at) => raised(flat(box(8 + 22 * at, 74 - 11 * at, 18, 19 + 11 * at, 4), BLUE), 0.5)),
   raised(group(line('M10 56 33 33 48 43 74 18', 9, '#3fd467'), blunt('M64 9 88 6 84 30z', 4, '#3fd467'))),
 );
 
@@ -81,7 +81,7 @@ export const slotMachine = group(
   puff('M20 22Q44-6 68 22z', GOLD),
   plate(box(6, 19, 76, 70, 11), RED),
   plate(box(11, 30, 66, 38, 6), GOLD),
-  ...times(3, (at) => reel(15 + 20 * at)),
+  ...repeat(3, (at) => reel(15 + 20 * at)),
   flat(box(28, 74, 32, 6, 3), '#6f0c22'),
   plate(box(3, 85, 82, 9, 4), GOLD),
 );

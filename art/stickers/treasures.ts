@@ -1,5 +1,5 @@
 // Every sticker is drawn in a box of 100.
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import {
   blunt,
   flat,
@@ -132,7 +132,7 @@ export const anchor = group(
 );
 
 export const target = group(
-  raised(group(...times(5, (ring) => flat(circle(46, 54, 42 - 8.6 * ring), ring % 2 ? WHITE : RED))), 0.35),
+  raised(group(...repeat(5, (ring) => flat(circle(46, 54, 42 - 8.6 * ring), ring % 2 ? WHITE : RED))), 0.35),
   wire('M47 53 80 20', 5, BROWN),
   raised(blunt('M70 29 71 16 83 5 85 15 95 17 84 29z', 2, BLUE), 0.6),
 );
@@ -150,7 +150,7 @@ export const crystal = group(
 
 export const bank = group(
   flat(box(17, 38, 66, 44), ['#26407e', '#3f66b8']),
-  ...times(4, (at) => puff(box(16 + 19 * at, 40, 11, 40, 2), CREAM)),
+  ...repeat(4, (at) => puff(box(16 + 19 * at, 40, 11, 40, 2), CREAM)),
   raised(blunt('M50 7 91 32H9z', 5, CREAM), 0.3),
   plate(box(11, 34, 78, 8, 2), GOLD),
   plate(box(11, 77, 78, 8, 2), CREAM),
@@ -163,7 +163,7 @@ const laurelLeaf = (at: number): Layer => {
   return turned(21 * at + 128, x, y, puff(oval(x, y, 4.6, 9.5), GREEN));
 };
 
-export const crownInLaurels = group(paired(...times(7, laurelLeaf)), placed(16, 12, 0.68, crown));
+export const crownInLaurels = group(paired(...repeat(7, laurelLeaf)), placed(16, 12, 0.68, crown));
 
 export const heart = puff('M50 91C30 76 5 60 5 35 5 10 38 3 50 27 62 3 95 10 95 35 95 60 70 76 50 91z', [
   '#ff5c77',
@@ -173,7 +173,7 @@ export const heart = puff('M50 91C30 76 5 60 5 35 5 10 38 3 50 27 62 3 95 10 95 
 export const goldStar = raised(
   group(
     blunt(star(50, 54, 45, 22), 7, GOLD),
-    ...times(5, (ray) =>
+    ...repeat(5, (ray) =>
       flat(
         polygon([[50, 54], toward([50, 54], 72 * ray - 90, 47), toward([50, 54], 72 * ray - 54, 25)]),
         '#f07f00',

@@ -6,7 +6,7 @@ import type { Pixels } from './set';
 const VISIBLE = 40;
 
 /** The smallest rectangle around what is painted in a cell; undefined for an empty cell. */
-export function paintedIn({ data, width: stride }: Pixels, [left, top, width, height]: Cell): Cell | undefined {
+export function findPaintedArea({ data, width: stride }: Pixels, [left, top, width, height]: Cell): Cell | undefined {
   let [minX, minY, maxX, maxY] = [Infinity, Infinity, -1, -1];
   for (let y = top; y < top + height; y++) {
     for (let x = left; x < left + width; x++) {
@@ -21,9 +21,9 @@ export function paintedIn({ data, width: stride }: Pixels, [left, top, width, he
 }
 
 /** Returns what is wrong: a cell is empty, or its picture touches the cell's edge, where the app would cut it off. */
-export function cellFaults(pixels: Pixels, cells: Readonly<Record<string, Cell>>): string[] {
+export function findCellFaults(pixels: Pixels, cells: Readonly<Record<string, Cell>>): string[] {
   return Object.entries(cells).flatMap(([name, cell]) => {
-    const figure = paintedIn(pixels, cell);
+    const figure = findPaintedArea(pixels, cell);
     if (!figure) return [`has nothing in "${name}"`];
     const [[x, y, width, height], [left, top, across, down]] = [figure, cell];
     const clear = x > left && y > top && x + width < left + across && y + height < top + down;
@@ -31,7 +31,7 @@ export function cellFaults(pixels: Pixels, cells: Readonly<Record<string, Cell>>
   });
 }
 
-export const cornersOf = (cells: Readonly<Record<string, Cell>>): { x: number; y: number }[] =>
+export const getCellCorners = (cells: Readonly<Record<string, Cell>>): { x: number; y: number }[] =>
   Object.values(cells).flatMap(([x, y, width, height]) => [
     { x, y },
     { x: x + width, y: y + height },

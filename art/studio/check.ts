@@ -6,16 +6,16 @@ import { dirname, join } from 'node:path';
 import { parseArgs } from 'node:util';
 import sharp from 'sharp';
 import { readPixels } from './files';
-import { findSet, type Promised, PUBLIC_PICTURES } from './set';
+import { findSet, type ExpectedFile, PUBLIC_PICTURES } from './set';
 
-async function faultsOf(file: Promised, path: string): Promise<string[]> {
+async function faultsOf(file: ExpectedFile, path: string): Promise<string[]> {
   const pixels = await readPixels(path);
   if (pixels.width !== file.width || pixels.height !== file.height)
     return [`is ${pixels.width} × ${pixels.height}, not ${file.width} × ${file.height}`];
   return file.faults?.(pixels) ?? [];
 }
 
-async function writeMarked({ width, height, marks = [] }: Promised, from: string, to: string): Promise<void> {
+async function writeMarked({ width, height, marks = [] }: ExpectedFile, from: string, to: string): Promise<void> {
   const rings = marks.map(
     ({ x, y, label = '' }) =>
       `<circle cx="${x}" cy="${y}" r="5" fill="none" stroke="#f0f" stroke-width="1.5"/>` +

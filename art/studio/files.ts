@@ -7,7 +7,7 @@ import type { Pixels } from './set';
 /** A picture in memory: pixels, or the bytes of a PNG or an SVG. */
 export type Picture = Pixels | Buffer;
 
-export function imageOf(picture: Picture): Sharp {
+export function openImage(picture: Picture): Sharp {
   if (Buffer.isBuffer(picture)) return sharp(picture);
   return sharp(picture.data, { raw: { width: picture.width, height: picture.height, channels: 4 } });
 }
@@ -27,7 +27,7 @@ export async function writeWebp(
   { width, ...options }: WebpOptions & { width?: number } = {},
 ): Promise<void> {
   mkdirSync(dirname(path), { recursive: true });
-  const image = width ? imageOf(picture).resize({ width }) : imageOf(picture);
+  const image = width ? openImage(picture).resize({ width }) : openImage(picture);
   const { size } = await image.webp({ quality: 84, alphaQuality: 100, smartSubsample: true, ...options }).toFile(path);
   console.log(`${path}  ${Math.round(size / 1000)} kB`);
 }

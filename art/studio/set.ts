@@ -7,7 +7,7 @@ const ART = fileURLToPath(new URL('..', import.meta.url));
 export const PUBLIC_PICTURES = join(ART, '../public/img');
 
 /** The options of the command line. */
-export interface Order {
+export interface MakeOptions {
   /** The folder to write to, instead of `public/img`. */
   out: string;
   /** Whether a fast draft of low quality is enough. */
@@ -24,7 +24,7 @@ export interface Pixels {
 }
 
 /** What one file must be like, because the app relies on it. */
-export interface Promised {
+export interface ExpectedFile {
   /** The path below `public/img`, with the file's extension. */
   path: string;
   width: number;
@@ -36,8 +36,8 @@ export interface Promised {
 }
 
 export interface PictureSet {
-  files: Promised[];
-  make(order: Order): Promise<void>;
+  files: ExpectedFile[];
+  make(order: MakeOptions): Promise<void>;
 }
 
 export async function findSet(name: string): Promise<PictureSet> {

@@ -1,5 +1,5 @@
 // The newspaper theme's logo: the app's sign on a gold coin under a crown. The large version adds laurels and a ribbon.
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import { star, toward } from '../brush/outlines';
 import { INK } from './plate';
 
@@ -48,7 +48,7 @@ const drawing = (width: number, height: number, ...parts: string[]): string =>
     .join('\n')
     .replace(/(\.\d\d)\d+/g, (long, short: string) => (long.length > 5 ? short : long));
 
-export const crestMark = (): string => drawing(110, 140, COIN_AND_CROWN);
+export const createCrestMark = (): string => drawing(110, 140, COIN_AND_CROWN);
 
 const MIDDLE = [75, 77] as const;
 
@@ -62,15 +62,15 @@ function leaf(degrees: number, splay: number): string {
 const laurel = (): string =>
   [
     leaf(226, 4),
-    ...times(8, (pair) => 221 - 14 * pair).flatMap((degrees) => [leaf(degrees, -38), leaf(degrees - 3, 30)]),
-    ...times(4, (berry) => toward(MIDDLE, 212 - 28 * berry, 63)).map(
+    ...repeat(8, (pair) => 221 - 14 * pair).flatMap((degrees) => [leaf(degrees, -38), leaf(degrees - 3, 30)]),
+    ...repeat(4, (berry) => toward(MIDDLE, 212 - 28 * berry, 63)).map(
       ([x, y]) => `<circle cx="${x}" cy="${y}" r="1.8" fill="#8C2A1E"/>`,
     ),
   ].join('');
 
 const RIBBON_END = '<path fill="#6E1F16" d="M36 122 12 119l7 9-8 8 29 3z"/><path fill="#3F120D" d="M30 134l10 5v-6z"/>';
 
-export function crest(): string {
+export function createCrest(): string {
   const half = `<g fill="url(#c)">${laurel()}</g>${RIBBON_END}`;
   const stars = [
     [55, 134.2, 3.4],

@@ -1,29 +1,31 @@
 // The exchange: a temple front of six columns on a rusticated base, between office blocks. In metres.
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import { circle, oval, taper } from '../brush/outlines';
-import { at, fill } from '../brush/strokes';
-import { bays, block, cornice, front, offices, type Block } from './masonry';
-import { cut, rule, shading, SLANT, tone, UPRIGHT } from './plate';
+import { drawAt, fillOutline } from '../brush/strokes';
+import { spaceBays, paintBlock, paintCornice, getFrontOutline, paintOffices, type Block } from './masonry';
+import { paintOutlinedShape, strokeInk, createToneGradient, SLANT, encodeTone, UPRIGHT } from './plate';
 import type { View } from './view';
 
 function column(view: View, x: number): void {
   const { pen, lens } = view;
-  at(pen, lens.see([x, 8, -1]), lens.scaleAt([x, 8, -1]), () => {
-    const round = shading(pen, [-1.1, 0], [1.1, 0], [0.5, 0.22, 0, 0, 0, 0.1], UPRIGHT);
-    cut(pen, 'M-1.1 0Q-1.15-8-.9-14H.9Q1.15-8 1.1 0z', round, 0.07);
-    rule(pen, [-0.1, 0.32, 0.68].map((flute) => `M${flute * 1.15} -.9L${flute} -13.8`).join(''), 0.05);
-    cut(pen, 'M-.9-14Q-.9-15.2-1.5-16H1.5Q.9-15.2.9-14z', tone(0.4, UPRIGHT), 0.07);
+  drawAt(pen, lens.see([x, 8, -1]), lens.scaleAt([x, 8, -1]), () => {
+    const round = createToneGradient(pen, [-1.1, 0], [1.1, 0], [0.5, 0.22, 0, 0, 0, 0.1], UPRIGHT);
+    paintOutlinedShape(pen, 'M-1.1 0Q-1.15-8-.9-14H.9Q1.15-8 1.1 0z', round, 0.07);
+    strokeInk(pen, [-0.1, 0.32, 0.68].map((flute) => `M${flute * 1.15} -.9L${flute} -13.8`).join(''), 0.05);
+    paintOutlinedShape(pen, 'M-.9-14Q-.9-15.2-1.5-16H1.5Q.9-15.2.9-14z', encodeTone(0.4, UPRIGHT), 0.07);
     for (const [y, leaves] of [
       [-15, 4],
       [-14.3, 3],
     ] as const)
-      times(leaves, (leaf) => cut(pen, oval((leaf - (leaves - 1) / 2) * 0.62, y, 0.25, 0.42), tone(0), 0.06));
-    cut(pen, circle(-1.25, -15.6, 0.3) + circle(1.25, -15.6, 0.3), tone(0), 0.08);
+      repeat(leaves, (leaf) =>
+        paintOutlinedShape(pen, oval((leaf - (leaves - 1) / 2) * 0.62, y, 0.25, 0.42), encodeTone(0), 0.06),
+      );
+    paintOutlinedShape(pen, circle(-1.25, -15.6, 0.3) + circle(1.25, -15.6, 0.3), encodeTone(0), 0.08);
     for (const [y, half] of [
       [-0.7, 1.25],
       [-0.3, 1.45],
     ] as const)
-      cut(pen, taper([-half, y], 0.18, [half, y], 0.18), tone(0), 0.07);
+      paintOutlinedShape(pen, taper([-half, y], 0.18, [half, y], 0.18), encodeTone(0), 0.07);
   });
 }
 
@@ -31,14 +33,14 @@ function column(view: View, x: number): void {
 function statuary({ pen, lens }: View): void {
   for (const x of [-11.5, 11.5, -8.6, 8.6, -5.7, 5.7, -2.9, 2.9, 0]) {
     const [tall, stoop] = [4.3 - Math.abs(x) * 0.27, -Math.sign(x) * (0.2 + Math.abs(x) * 0.04)];
-    at(pen, lens.see([x, 28.3, 0.4]), lens.scaleAt([x, 28, 0]), () => {
+    drawAt(pen, lens.see([x, 28.3, 0.4]), lens.scaleAt([x, 28, 0]), () => {
       const shoulders = [stoop, 0.95 - tall] as const;
       const arms = (x ? [-Math.sign(x)] : [-1, 1]).map((side) =>
         taper(shoulders, 0.2, [stoop + side * 1.3, 1.5 - tall], 0.13),
       );
       const body = taper([-stoop * 1.6, -0.4], 0.42, [0, -0.6], 0.6) + taper([0, -0.6], 0.55, shoulders, 0.44);
-      cut(pen, body + arms.join(''), tone(0), 0.06);
-      cut(pen, circle(stoop * 1.2, 0.28 - tall, 0.32), tone(0), 0.06);
+      paintOutlinedShape(pen, body + arms.join(''), encodeTone(0), 0.06);
+      paintOutlinedShape(pen, circle(stoop * 1.2, 0.28 - tall, 0.32), encodeTone(0), 0.06);
     });
   }
 }
@@ -47,9 +49,9 @@ function gable(view: View): void {
   const { pen, lens } = view;
   const triangle = (half: number, foot: number, tip: number): string =>
     lens.face([-half, foot, 1], [0, tip, 1], [half, foot, 1]);
-  cut(pen, triangle(19.8, 28, 34.8), tone(0));
-  rule(pen, triangle(18.2, 28, 34.2), 0.6);
-  cut(pen, triangle(15.8, 28.3, 33.5), tone(0.8));
+  paintOutlinedShape(pen, triangle(19.8, 28, 34.8), encodeTone(0));
+  strokeInk(pen, triangle(18.2, 28, 34.2), 0.6);
+  paintOutlinedShape(pen, triangle(15.8, 28.3, 33.5), encodeTone(0.8));
   statuary(view);
 }
 
@@ -60,22 +62,27 @@ function base(view: View): void {
     [0, 7.4],
     [-14, 0.6],
   ];
-  block(view, podium);
-  times(7, (course) => rule(pen, lens.edge([-18.5, course + 0.6, 0.6], [18.5, course + 0.6, 0.6]), 0.5));
-  for (const [left, right] of bays([-17.5, 17.5], 5, 0.46)) {
+  paintBlock(view, podium);
+  repeat(7, (course) => strokeInk(pen, lens.edge([-18.5, course + 0.6, 0.6], [18.5, course + 0.6, 0.6]), 0.5));
+  for (const [left, right] of spaceBays([-17.5, 17.5], 5, 0.46)) {
     const place = [(left + right) / 2, 0, 0.6] as const;
-    at(pen, lens.see(place), lens.scaleAt(place), () => {
-      cut(pen, 'M-1.5 0V-4.4A1.5 1.5 0 0 1 1.5-4.4V0z', tone(0), 0.06);
-      fill(pen, 'M-1.05 0V-4.4A1.05 1.05 0 0 1 1.05-4.4V0z', tone(0.8));
+    drawAt(pen, lens.see(place), lens.scaleAt(place), () => {
+      paintOutlinedShape(pen, 'M-1.5 0V-4.4A1.5 1.5 0 0 1 1.5-4.4V0z', encodeTone(0), 0.06);
+      fillOutline(pen, 'M-1.05 0V-4.4A1.05 1.05 0 0 1 1.05-4.4V0z', encodeTone(0.8));
     });
   }
-  cornice(view, podium, 7.3, 0.7, 0.45);
+  paintCornice(view, podium, 7.3, 0.7, 0.45);
 }
 
 function pennant({ pen, lens }: View, x: number): void {
-  at(pen, lens.see([x, 35, -2]), lens.scaleAt([x, 35, -2]), () => {
-    rule(pen, 'M0 0V-4.6', 0.14);
-    cut(pen, 'M0-4.5Q1.2-5 2.2-4.3T4.6-4.2L3.7-3.4 4.5-2.6Q3.2-2.2 2.2-2.8T0-2.7z', tone(0.4, SLANT), 0.06);
+  drawAt(pen, lens.see([x, 35, -2]), lens.scaleAt([x, 35, -2]), () => {
+    strokeInk(pen, 'M0 0V-4.6', 0.14);
+    paintOutlinedShape(
+      pen,
+      'M0-4.5Q1.2-5 2.2-4.3T4.6-4.2L3.7-3.4 4.5-2.6Q3.2-2.2 2.2-2.8T0-2.7z',
+      encodeTone(0.4, SLANT),
+      0.06,
+    );
   });
 }
 
@@ -86,32 +93,34 @@ export function paintExchange(view: View): void {
     [8, 34.4],
     [-14, -3],
   ];
-  block(view, attic, 0.24);
-  cornice(view, attic, 34.2, 0.8, 0.5);
+  paintBlock(view, attic, 0.24);
+  paintCornice(view, attic, 34.2, 0.8, 0.5);
   for (const x of [-16.5, 16.5]) pennant(view, x);
-  const hall = shading(pen, lens.see([0, 24, -3]), lens.see([0, 8, -3]), [0.98, 0.8, 0.62], UPRIGHT);
-  fill(pen, front(view, [-17, 17], [8, 24], -3), hall);
-  for (const y of [12, 16, 20]) fill(pen, front(view, [-17, 17], [y, y + 0.22], -3), tone(0.1));
+  const hall = createToneGradient(pen, lens.see([0, 24, -3]), lens.see([0, 8, -3]), [0.98, 0.8, 0.62], UPRIGHT);
+  fillOutline(pen, getFrontOutline(view, [-17, 17], [8, 24], -3), hall);
+  for (const y of [12, 16, 20]) fillOutline(pen, getFrontOutline(view, [-17, 17], [y, y + 0.22], -3), encodeTone(0.1));
   const piers = [-18, 15.8].map((left): Block => [
     [left, left + 2.2],
     [8, 24],
     [-3, 0],
   ]);
   const [farPier, nearPier] = view.eye[0] < 0 ? piers.toReversed() : piers;
-  if (farPier) block(view, farPier);
-  times(6, (at) => column(view, (at - 2.5) * 5.2));
-  if (nearPier) block(view, nearPier);
+  if (farPier) paintBlock(view, farPier);
+  repeat(6, (at) => column(view, (at - 2.5) * 5.2));
+  if (nearPier) paintBlock(view, nearPier);
   base(view);
   const entablature: Block = [
     [-18.2, 18.2],
     [24, 27.2],
     [-3, 0.2],
   ];
-  block(view, entablature);
-  rule(pen, lens.edge([-18.2, 24.9, 0.2], [18.2, 24.9, 0.2]), 0.6);
-  for (const boss of bays([-15.6, 15.6], 5.2, 0.1)) fill(pen, front(view, boss, [25.25, 25.8], 0.2), tone(1));
-  cornice(view, entablature, 27.2, 0.8, 1);
-  for (const tooth of bays([-18, 18], 0.9, 0.5)) fill(pen, front(view, tooth, [26.3, 27.1], 0.2), tone(0));
+  paintBlock(view, entablature);
+  strokeInk(pen, lens.edge([-18.2, 24.9, 0.2], [18.2, 24.9, 0.2]), 0.6);
+  for (const boss of spaceBays([-15.6, 15.6], 5.2, 0.1))
+    fillOutline(pen, getFrontOutline(view, boss, [25.25, 25.8], 0.2), encodeTone(1));
+  paintCornice(view, entablature, 27.2, 0.8, 1);
+  for (const tooth of spaceBays([-18, 18], 0.9, 0.5))
+    fillOutline(pen, getFrontOutline(view, tooth, [26.3, 27.1], 0.2), encodeTone(0));
   gable(view);
 }
 
@@ -132,9 +141,9 @@ export function paintNeighbours(view: View, side: number): void {
   const away = Math.sign(view.eye[0]) !== side;
   for (const [from = 0, to = 0, height = 0] of away ? houses : houses.toReversed()) {
     const house: Block = [side < 0 ? [-to, -from] : [from, to], [0, height], [-22, -5]];
-    offices(view, house, 3, height > 26 ? 0.17 : 0);
-    cornice(view, house, 6.4, 0.5, 0.3);
-    cornice(view, house, height, 0.9, 0.8);
+    paintOffices(view, house, 3, height > 26 ? 0.17 : 0);
+    paintCornice(view, house, 6.4, 0.5, 0.3);
+    paintCornice(view, house, height, 0.9, 0.8);
   }
 }
 
@@ -146,7 +155,7 @@ export function paintSkyline(view: View, towers: readonly (readonly [x: number, 
       [6, 0.92],
       [9, 0.8],
     ] as const)
-      offices(
+      paintOffices(
         view,
         [
           [x - half, x + half],

@@ -1,16 +1,25 @@
 // The street of the exchange as one wide picture for large windows: on a calm day, in a crash, and in a boom. In
 // metres.
-import { chance, times, type Chance } from '../brush/chance';
+import { createChance, repeat, type Chance } from '../brush/chance';
 import { ease } from '../brush/colour';
-import { lens } from '../brush/lens';
-import { at, fill } from '../brush/strokes';
+import { createLens } from '../brush/lens';
+import { drawAt, fillOutline } from '../brush/strokes';
 import { box } from '../brush/outlines';
 import { paintExchange } from './exchange';
-import { block, cornice, offices, type Block } from './masonry';
-import { cut, LEVEL, plate, printed, rule, shading, tone, UPRIGHT } from './plate';
-import { car, man, newspaper, streetLamp } from './street';
+import { paintBlock, paintCornice, paintOffices, type Block } from './masonry';
+import {
+  paintOutlinedShape,
+  LEVEL,
+  createPlate,
+  printPlate,
+  strokeInk,
+  createToneGradient,
+  encodeTone,
+  UPRIGHT,
+} from './plate';
+import { paintCar, paintMan, paintNewspaper, paintStreetLamp } from './street';
 import { paintAirship, paintTower } from './tower';
-import { stand, type View, viewFrom } from './view';
+import { drawInScene, type View, createView } from './view';
 
 export type Day = 'calm' | 'crash' | 'golden';
 
@@ -23,9 +32,9 @@ const HALF_EXCHANGE = 21;
 
 /** A view straight at the fronts, so that the street runs horizontally from edge to edge. */
 function frieze(width: number, height: number, gloom: (x: number, y: number) => number): View {
-  const pen = plate(width, height, gloom);
+  const pen = createPlate(width, height, gloom);
   const middle = [width * EXCHANGE_AT + EYE[0] * SCALE, height - 24 - EYE[1] * SCALE] as const;
-  return { pen, eye: EYE, lens: lens(EYE, [EYE[0], EYE[1], 0], SCALE * EYE[2], middle) };
+  return { pen, eye: EYE, lens: createLens(EYE, [EYE[0], EYE[1], 0], SCALE * EYE[2], middle) };
 }
 
 interface House {
@@ -36,10 +45,15 @@ interface House {
 /** A water tank on legs, which every roof in the city has. */
 function tank({ pen, lens }: View, x: number, roof: number): void {
   const place = [x, roof, -9] as const;
-  at(pen, lens.see(place), lens.scaleAt(place), () => {
-    rule(pen, 'M-1.3 0V-2M1.3 0V-2M-1.3-.2 1.3-1.8M1.3-.2-1.3-1.8', 0.16);
-    cut(pen, 'M-1.5-2V-4.6H1.5V-2z', shading(pen, [-1.5, 0], [1.5, 0], [0.1, 0.5, 0.9], UPRIGHT), 0.12);
-    cut(pen, 'M-1.8-4.6 0-6 1.8-4.6z', tone(0.7), 0.12);
+  drawAt(pen, lens.see(place), lens.scaleAt(place), () => {
+    strokeInk(pen, 'M-1.3 0V-2M1.3 0V-2M-1.3-.2 1.3-1.8M1.3-.2-1.3-1.8', 0.16);
+    paintOutlinedShape(
+      pen,
+      'M-1.5-2V-4.6H1.5V-2z',
+      createToneGradient(pen, [-1.5, 0], [1.5, 0], [0.1, 0.5, 0.9], UPRIGHT),
+      0.12,
+    );
+    paintOutlinedShape(pen, 'M-1.8-4.6 0-6 1.8-4.6z', encodeTone(0.7), 0.12);
   });
 }
 
@@ -56,9 +70,9 @@ function row(view: View, side: number, reach: number, random: Chance): House[] {
       middle: (side * (near + far)) / 2,
       draw(): void {
         if (tankAt) tank(view, side * tankAt, height);
-        offices(view, house, 3.2, darkness);
-        cornice(view, house, 5.6, 0.5, 0.3);
-        cornice(view, house, height, 1, 0.8);
+        paintOffices(view, house, 3.2, darkness);
+        paintCornice(view, house, 5.6, 0.5, 0.3);
+        paintCornice(view, house, height, 1, 0.8);
       },
     });
     from = far + random.pick([0, 0, 0, 5]);
@@ -74,7 +88,7 @@ function paintHaze(view: View, [left, right]: readonly [number, number], random:
       [1, 0.45],
       [0.88, 1],
     ] as const)
-      offices(
+      paintOffices(
         view,
         [
           [x - half * wide, x + half * wide],
@@ -98,7 +112,7 @@ export function panorama(width: number, height: number, day: Day): HTMLCanvasEle
   const dark = day === 'crash' ? 0.4 : 0.16;
   const view = frieze(width, height, (_x, y) => dark * ease(0, 60, y) * ease(height, 90, y));
   const { pen } = view;
-  const random = chance(1929);
+  const random = createChance(1929);
   const [left, right] = [(-width * EXCHANGE_AT) / SCALE - 20, (width * (1 - EXCHANGE_AT)) / SCALE + 20];
   paintHaze(view, [left, right], random);
   const exchange: House = { middle: 0, draw: () => paintExchange(view) };
@@ -108,26 +122,32 @@ export function panorama(width: number, height: number, day: Day): HTMLCanvasEle
     house.draw();
   const street = height - 24;
   // Drawn at a seventh of its size, because otherwise only its foot would fit into the picture.
-  if (day === 'golden') paintTower(viewFrom(pen, [-330, 14, 520], 386, [width * 0.475, street - 9]));
-  fill(pen, box(0, street, width, 24), shading(pen, [0, street], [0, height], [0.34, 0.16, 0.1], LEVEL));
-  block(view, [
+  if (day === 'golden') paintTower(createView(pen, [-330, 14, 520], 386, [width * 0.475, street - 9]));
+  fillOutline(
+    pen,
+    box(0, street, width, 24),
+    createToneGradient(pen, [0, street], [0, height], [0.34, 0.16, 0.1], LEVEL),
+  );
+  paintBlock(view, [
     [left, right],
     [0, 0.3],
     [5, 5.4],
   ]);
   const { walkers, agitation, papers, cars } = HEADS[day];
-  for (let x = left + 12; x < right; x += 37) stand(view, [x, 0, 6], 1.5, () => streetLamp(pen));
-  const people = times(walkers, () => [random.between(left, right), random.between(7, 40)] as const);
+  for (let x = left + 12; x < right; x += 37) drawInScene(view, [x, 0, 6], 1.5, () => paintStreetLamp(pen));
+  const people = repeat(walkers, () => [random.between(left, right), random.between(7, 40)] as const);
   for (const [x, z] of people.toSorted((a, b) => a[1] - b[1]))
-    stand(view, [x, 0, z], random.between(1.7, 2), (hair) => man(pen, hair, random, agitation));
-  times(cars, (each) =>
-    stand(view, [left + ((right - left) * (each + random())) / cars, 0, 52], random.pick([-1.7, 1.7]), () => car(pen)),
-  );
-  if (day === 'golden') at(pen, [width * 0.62, 26], 0.62, () => paintAirship(pen));
-  times(papers, () =>
-    at(pen, [random.between(0, width), random.between(20, height - 40)], random.between(16, 30), () =>
-      newspaper(pen, 0, 0, random() * 6, 0.03),
+    drawInScene(view, [x, 0, z], random.between(1.7, 2), (hair) => paintMan(pen, hair, random, agitation));
+  repeat(cars, (each) =>
+    drawInScene(view, [left + ((right - left) * (each + random())) / cars, 0, 52], random.pick([-1.7, 1.7]), () =>
+      paintCar(pen),
     ),
   );
-  return printed(pen, 2.9, [0, 14]);
+  if (day === 'golden') drawAt(pen, [width * 0.62, 26], 0.62, () => paintAirship(pen));
+  repeat(papers, () =>
+    drawAt(pen, [random.between(0, width), random.between(20, height - 40)], random.between(16, 30), () =>
+      paintNewspaper(pen, 0, 0, random() * 6, 0.03),
+    ),
+  );
+  return printPlate(pen, 2.9, [0, 14]);
 }

@@ -1,9 +1,9 @@
 // The texture of the paper, and the paper strips that are thrown from the windows.
-import { chance, noise, times, type Chance } from '../brush/chance';
-import { faded, mix } from '../brush/colour';
+import { createChance, noise, repeat, type Chance } from '../brush/chance';
+import { withAlpha, mixColours } from '../brush/colour';
 import { polygon, polyline, type Point } from '../brush/outlines';
-import { halved, paper, pixelsOf, type Pen } from '../brush/paper';
-import { fill, stroke } from '../brush/strokes';
+import { halveSize, createCanvas, getPixels, type CanvasContext } from '../brush/paper';
+import { fillOutline, strokeOutline } from '../brush/strokes';
 import { INK } from './plate';
 
 /**
@@ -11,9 +11,9 @@ import { INK } from './plate';
  * can be repeated without visible edges.
  */
 export function newsprint(size: number): HTMLCanvasElement {
-  const pen = paper(size, size);
-  const random = chance(1930);
-  const image = pixelsOf(pen);
+  const pen = createCanvas(size, size);
+  const random = createChance(1930);
+  const image = getPixels(pen);
   for (let at = 0; at < size * size; at++) {
     const octave = (cells: number): number =>
       noise(((at % size) * cells) / size, (at * cells) / size ** 2, cells) - 0.5;
@@ -21,17 +21,17 @@ export function newsprint(size: number): HTMLCanvasElement {
     image.data.set([138, 116, 78, 16 * Math.round(5 + 8 * pulp)], 4 * at);
   }
   pen.putImageData(image, 0, 0);
-  times(900, () => {
+  repeat(900, () => {
     const [x, y, dx, dy] = [random() * size, random() * size, random.between(-11, 11), random.between(-6, 6)];
     const curve = `q${dx / 2 + random.between(-3, 3)} ${dy / 2 + random.between(-3, 3)} ${dx} ${dy}`;
     const copies = [-size, 0, size].flatMap((right) =>
       [-size, 0, size].map((down) => `M${x + right} ${y + down}${curve}`),
     );
-    stroke(
+    strokeOutline(
       pen,
       copies.join(''),
       random.between(0.4, 0.9),
-      faded(random.pick(['#4a3a22', '#fff8e6']), random.between(0.3, 0.7)),
+      withAlpha(random.pick(['#4a3a22', '#fff8e6']), random.between(0.3, 0.7)),
     );
   });
   return pen.canvas;
@@ -40,7 +40,7 @@ export function newsprint(size: number): HTMLCanvasElement {
 const TAPES = ['#f6edd6', '#e8cb7a', '#d9b65a', '#c9a13b', '#b5483a'];
 
 /** A paper strip that falls from above the picture in a loose spiral and shows its darker back at every turn. */
-function paintTape(pen: Pen, x: number, length: number, random: Chance): void {
+function paintTape(pen: CanvasContext, x: number, length: number, random: Chance): void {
   const [colour, drift, coil, turn, phase] = [
     random.pick(TAPES),
     random.between(-0.35, 0.35),
@@ -57,24 +57,25 @@ function paintTape(pen: Pen, x: number, length: number, random: Chance): void {
       const toViewer = Math.cos(fall / turn + phase);
       if (toViewer * facing < 0) continue;
       const piece = polygon([place(fall, -4), place(fall + 1, -4), place(fall + 1, 4), place(fall, 4)]);
-      const lit = mix(colour, '#5a3a10', facing > 0 ? 0.3 * (1 - toViewer) ** 2 : 0.42);
-      fill(pen, piece, lit);
-      stroke(pen, piece, 0.6, lit);
-      for (const edge of [-4, 4]) stroke(pen, polyline([place(fall - 1.4, edge), place(fall + 1, edge)]), 0.9, INK);
+      const lit = mixColours(colour, '#5a3a10', facing > 0 ? 0.3 * (1 - toViewer) ** 2 : 0.42);
+      fillOutline(pen, piece, lit);
+      strokeOutline(pen, piece, 0.6, lit);
+      for (const edge of [-4, 4])
+        strokeOutline(pen, polyline([place(fall - 1.4, edge), place(fall + 1, edge)]), 0.9, INK);
     }
 }
 
 export function streamers(width: number, height: number): HTMLCanvasElement {
-  const pen = paper(width, height, 2);
-  const random = chance(27);
-  times(190, () => {
+  const pen = createCanvas(width, height, 2);
+  const random = createChance(27);
+  repeat(190, () => {
     const [x, y, size] = [random() * width, random() ** 1.7 * (height - 20), random.between(2.5, 6)];
     const [dx, dy] = [random.between(-size, size), random.between(-size, size)];
     const scrap = `M${x} ${y}l${size} ${dy} ${dx} ${size * 1.2} ${-size} ${-dy}z`;
-    fill(pen, scrap, random.pick(TAPES));
-    stroke(pen, scrap, 0.6, INK);
+    fillOutline(pen, scrap, random.pick(TAPES));
+    strokeOutline(pen, scrap, 0.6, INK);
   });
   for (let x = 20; x < width; x += random.between(34, 58))
     paintTape(pen, x, random.between(0.25, 0.95) * height, random);
-  return halved(pen).canvas;
+  return halveSize(pen).canvas;
 }

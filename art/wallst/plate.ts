@@ -1,46 +1,53 @@
 // Makes pictures look like engravings. Scenes are painted in tones that have a direction; `printed` turns the tones
 // into lines.
-import { cloudy, noise } from '../brush/chance';
-import { clamp, ease, rgbOf } from '../brush/colour';
+import { getCloudNoise, noise } from '../brush/chance';
+import { clamp, ease, parseHexColour } from '../brush/colour';
 import { radians, type Point } from '../brush/outlines';
-import { halved, paper, pixelsOf, type Paint, type Pen } from '../brush/paper';
-import { blend, fill, stroke } from '../brush/strokes';
+import { halveSize, createCanvas, getPixels, type Paint, type CanvasContext } from '../brush/paper';
+import { createGradient, fillOutline, strokeOutline } from '../brush/strokes';
 
 export const INK = '#1E1812';
 export const [LEVEL, SLANT, UPRIGHT] = [0, 130, 90];
 
 /** A tone as a colour: red holds the darkness (0 to 1), green the direction of the lines in degrees. */
-export const tone = (darkness: number, direction = LEVEL): string => `rgb(${darkness * 255} ${direction} 0)`;
+export const encodeTone = (darkness: number, direction = LEVEL): string => `rgb(${darkness * 255} ${direction} 0)`;
 
-export const shading = (pen: Pen, from: Point, to: Point, darkness: number[], direction: number): Paint =>
-  blend(
+export const createToneGradient = (
+  pen: CanvasContext,
+  from: Point,
+  to: Point,
+  darkness: number[],
+  direction: number,
+): Paint =>
+  createGradient(
     pen,
     from,
     to,
-    darkness.map((step) => tone(step, direction)),
+    darkness.map((step) => encodeTone(step, direction)),
   );
 
-export const rule = (pen: Pen, outline: string, width = 0.8): void => stroke(pen, outline, width, tone(1));
+export const strokeInk = (pen: CanvasContext, outline: string, width = 0.8): void =>
+  strokeOutline(pen, outline, width, encodeTone(1));
 
 /** Fills a shape and draws a line around it. */
-export function cut(pen: Pen, outline: string, paint: Paint, width = 0.8): void {
-  stroke(pen, outline, 2 * width, tone(1));
-  fill(pen, outline, paint);
+export function paintOutlinedShape(pen: CanvasContext, outline: string, paint: Paint, width = 0.8): void {
+  strokeOutline(pen, outline, 2 * width, encodeTone(1));
+  fillOutline(pen, outline, paint);
 }
 
 const SCALE = 2;
 
 /** Creates a canvas with a sky of horizontal lines, darkest where `gloom` says so. Clouds are left white. */
-export function plate(width: number, height: number, gloom: (x: number, y: number) => number): Pen {
-  const sky = paper(width, height);
-  const image = pixelsOf(sky);
+export function createPlate(width: number, height: number, gloom: (x: number, y: number) => number): CanvasContext {
+  const sky = createCanvas(width, height);
+  const image = getPixels(sky);
   for (let at = 0; at < width * height; at++) {
     const [x, y] = [at % width, Math.floor(at / width)];
-    const cloud = ease(0.46, 0.62, cloudy(x / 120 + 3, y / 48 + 5));
+    const cloud = ease(0.46, 0.62, getCloudNoise(x / 120 + 3, y / 48 + 5));
     image.data.set([255 * gloom(x, y) * (1 - cloud), LEVEL, 0, 255], 4 * at);
   }
   sky.putImageData(image, 0, 0);
-  const pen = paper(width, height, SCALE);
+  const pen = createCanvas(width, height, SCALE);
   pen.drawImage(sky.canvas, 0, 0);
   return pen;
 }
@@ -56,10 +63,10 @@ function lines(x: number, y: number, direction: number, pitch: number, weight: n
  * Draws the lines on a transparent background. They get wider in dark areas and cross in the darkest ones. They fade
  * out toward the edges, over the margins given for the sides and for the bottom.
  */
-export function printed(pen: Pen, pitch: number, [side, bottom]: Point): HTMLCanvasElement {
-  const image = pixelsOf(pen);
+export function printPlate(pen: CanvasContext, pitch: number, [side, bottom]: Point): HTMLCanvasElement {
+  const image = getPixels(pen);
   const { data, width, height } = image;
-  const ink = rgbOf(INK);
+  const ink = parseHexColour(INK);
   for (let at = 0; at < width * height; at++) {
     const [x, y] = [at % width, Math.floor(at / width)];
     const ragged = 0.7 + 0.6 * noise(x / 90, y / 14);
@@ -72,5 +79,5 @@ export function printed(pen: Pen, pitch: number, [side, bottom]: Point): HTMLCan
     data[4 * at + 3] = 255 * Math.max(first, crossing, ease(0.8, 0.98, darkness));
   }
   pen.putImageData(image, 0, 0);
-  return halved(pen).canvas;
+  return halveSize(pen).canvas;
 }

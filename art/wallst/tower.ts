@@ -1,11 +1,20 @@
 // The boom: a tower with steps above its neighbours, and an airship. In metres.
 import { ease } from '../brush/colour';
 import { box, oval } from '../brush/outlines';
-import type { Pen } from '../brush/paper';
-import { at, fill } from '../brush/strokes';
-import { offices, type Block } from './masonry';
-import { cut, LEVEL, plate, printed, rule, shading, tone, UPRIGHT } from './plate';
-import { stand, viewFrom, type View } from './view';
+import type { CanvasContext } from '../brush/paper';
+import { drawAt, fillOutline } from '../brush/strokes';
+import { paintOffices, type Block } from './masonry';
+import {
+  paintOutlinedShape,
+  LEVEL,
+  createPlate,
+  printPlate,
+  strokeInk,
+  createToneGradient,
+  encodeTone,
+  UPRIGHT,
+} from './plate';
+import { drawInScene, createView, type View } from './view';
 
 /** The tower's parts from top to bottom: half the width, and the heights between which each part is. */
 const STEPS = [
@@ -18,11 +27,16 @@ const STEPS = [
 
 export function paintTower(view: View): void {
   const { pen } = view;
-  stand(view, [0, 237, 0], 1, () =>
-    cut(pen, 'M-2.4 0-1-9 0-30 1-9 2.4 0z', shading(pen, [-2, 0], [2, 0], [0.9, 0, 0], UPRIGHT), 0.3),
+  drawInScene(view, [0, 237, 0], 1, () =>
+    paintOutlinedShape(
+      pen,
+      'M-2.4 0-1-9 0-30 1-9 2.4 0z',
+      createToneGradient(pen, [-2, 0], [2, 0], [0.9, 0, 0], UPRIGHT),
+      0.3,
+    ),
   );
   for (const [half, bottom, top] of STEPS) {
-    offices(
+    paintOffices(
       view,
       [
         [-half, half],
@@ -34,7 +48,7 @@ export function paintTower(view: View): void {
       true,
     );
     // The middle of the front projects and is higher than the step.
-    offices(
+    paintOffices(
       view,
       [
         [-half * 0.45, half * 0.45],
@@ -73,21 +87,21 @@ export function paintTower(view: View): void {
       [-24, 38],
     ],
   ];
-  for (const wing of wings) offices(view, wing, 4.8, 0, true);
+  for (const wing of wings) paintOffices(view, wing, 4.8, 0, true);
 }
 
-export function paintAirship(pen: Pen): void {
-  cut(pen, 'M-30-5-42-14H-48L-44 0-48 14H-42L-30 5z', tone(0.5, UPRIGHT));
-  cut(pen, box(4, 9, 17, 6, 2.5), tone(0.8));
+export function paintAirship(pen: CanvasContext): void {
+  paintOutlinedShape(pen, 'M-30-5-42-14H-48L-44 0-48 14H-42L-30 5z', encodeTone(0.5, UPRIGHT));
+  paintOutlinedShape(pen, box(4, 9, 17, 6, 2.5), encodeTone(0.8));
   const hull = 'M-48 0C-20-16 46-17 48 0 46 17-20 16-48 0z';
-  cut(pen, hull, shading(pen, [0, -12], [0, 12], [0, 0, 0.2, 0.7], LEVEL));
-  rule(pen, 'M-46 0Q10-12 47-1M-46 0H48', 0.5);
+  paintOutlinedShape(pen, hull, createToneGradient(pen, [0, -12], [0, 12], [0, 0, 0.2, 0.7], LEVEL));
+  strokeInk(pen, 'M-46 0Q10-12 47-1M-46 0H48', 0.5);
 }
 
 export function tower(width: number, height: number): HTMLCanvasElement {
-  const pen = plate(width, height, (x, y) => 0.26 * ease(130, 330, y) * ease(270, 130, Math.abs(x - 240)));
-  const view = viewFrom(pen, [-330, 14, 520], 1640, [240, 700]);
-  fill(pen, oval(240, 735, 260, 30), tone(0.3));
+  const pen = createPlate(width, height, (x, y) => 0.26 * ease(130, 330, y) * ease(270, 130, Math.abs(x - 240)));
+  const view = createView(pen, [-330, 14, 520], 1640, [240, 700]);
+  fillOutline(pen, oval(240, 735, 260, 30), encodeTone(0.3));
   const behind: Block[] = [
     [
       [66, 96],
@@ -111,7 +125,7 @@ export function tower(width: number, height: number): HTMLCanvasElement {
     ],
   ];
   for (const [x, y, z] of behind) {
-    offices(
+    paintOffices(
       view,
       [
         [x[0] + 4, x[1] - 4],
@@ -122,10 +136,10 @@ export function tower(width: number, height: number): HTMLCanvasElement {
       0.1,
       true,
     );
-    offices(view, [x, y, z], 4.6, 0.14);
+    paintOffices(view, [x, y, z], 4.6, 0.14);
   }
   paintTower(view);
-  offices(
+  paintOffices(
     view,
     [
       [36, 70],
@@ -135,7 +149,7 @@ export function tower(width: number, height: number): HTMLCanvasElement {
     4.6,
     0.1,
   );
-  offices(
+  paintOffices(
     view,
     [
       [-78, -52],
@@ -145,6 +159,6 @@ export function tower(width: number, height: number): HTMLCanvasElement {
     4.6,
     0.1,
   );
-  at(pen, [376, 196], 1.3, () => paintAirship(pen));
-  return printed(pen, 3.6, [40, 44]);
+  drawAt(pen, [376, 196], 1.3, () => paintAirship(pen));
+  return printPlate(pen, 3.6, [40, 44]);
 }

@@ -1,13 +1,13 @@
 // The street before the exchange on a calm day, and on the day of the crash.
-import { chance, times } from '../brush/chance';
+import { createChance, repeat } from '../brush/chance';
 import { ease, lerp } from '../brush/colour';
 import { box } from '../brush/outlines';
-import { at, fill } from '../brush/strokes';
+import { drawAt, fillOutline } from '../brush/strokes';
 import { paintExchange, paintNeighbours, paintSkyline } from './exchange';
-import { block } from './masonry';
-import { LEVEL, plate, printed, shading, tone } from './plate';
-import { car, man, newspaper, streetLamp } from './street';
-import { stand, viewFrom, type View } from './view';
+import { paintBlock } from './masonry';
+import { LEVEL, createPlate, printPlate, createToneGradient, encodeTone } from './plate';
+import { paintCar, paintMan, paintNewspaper, paintStreetLamp } from './street';
+import { drawInScene, createView, type View } from './view';
 
 function paintStreetFront(view: View): void {
   const nearSide = Math.sign(view.eye[0]);
@@ -17,35 +17,35 @@ function paintStreetFront(view: View): void {
 }
 
 export function calm(width: number, height: number): HTMLCanvasElement {
-  const pen = plate(width, height, (_x, y) => 0.2 * ease(0, 70, y) * ease(300, 100, y));
-  const view = viewFrom(pen, [-24, 3.4, 66], 570, [360, 322]);
-  const random = chance(8);
-  fill(pen, box(0, 322, width, 90), shading(pen, [0, 330], [0, 400], [0.3, 0.14, 0.1], LEVEL));
+  const pen = createPlate(width, height, (_x, y) => 0.2 * ease(0, 70, y) * ease(300, 100, y));
+  const view = createView(pen, [-24, 3.4, 66], 570, [360, 322]);
+  const random = createChance(8);
+  fillOutline(pen, box(0, 322, width, 90), createToneGradient(pen, [0, 330], [0, 400], [0.3, 0.14, 0.1], LEVEL));
   paintSkyline(view, [
     [-4, 66],
     [92, 92],
   ]);
   paintStreetFront(view);
-  block(view, [
+  paintBlock(view, [
     [-60, 70],
     [0, 0.2],
     [5, 5.2],
   ]);
-  times(22, () =>
-    stand(view, [random.between(-36, 34), 0, random.between(2, 5)], 1.3, (hair) => man(pen, hair, random)),
+  repeat(22, () =>
+    drawInScene(view, [random.between(-36, 34), 0, random.between(2, 5)], 1.3, (hair) => paintMan(pen, hair, random)),
   );
-  for (const x of [-22, 21]) stand(view, [x, 0, 6], 1.5, () => streetLamp(pen));
-  stand(view, [9, 0, 17], -1.35, () => car(pen));
-  stand(view, [-17, 0, 25], 1.35, () => car(pen));
-  for (const x of [-6, -4.9]) stand(view, [x, 0, 30], 1.25, (hair) => man(pen, hair, random));
-  return printed(pen, 3.1, [80, 22]);
+  for (const x of [-22, 21]) drawInScene(view, [x, 0, 6], 1.5, () => paintStreetLamp(pen));
+  drawInScene(view, [9, 0, 17], -1.35, () => paintCar(pen));
+  drawInScene(view, [-17, 0, 25], 1.35, () => paintCar(pen));
+  for (const x of [-6, -4.9]) drawInScene(view, [x, 0, 30], 1.25, (hair) => paintMan(pen, hair, random));
+  return printPlate(pen, 3.1, [80, 22]);
 }
 
 export function crowd(width: number, height: number): HTMLCanvasElement {
-  const pen = plate(width, height, (_x, y) => 0.42 * ease(0, 90, y));
-  const view = viewFrom(pen, [16, 4.6, 66], 580, [500, 322]);
-  const random = chance(29);
-  fill(pen, box(0, 340, width, 200), tone(0.8));
+  const pen = createPlate(width, height, (_x, y) => 0.42 * ease(0, 90, y));
+  const view = createView(pen, [16, 4.6, 66], 580, [500, 322]);
+  const random = createChance(29);
+  fillOutline(pen, box(0, 340, width, 200), encodeTone(0.8));
   paintSkyline(view, [
     [-128, 76],
     [-88, 86],
@@ -59,13 +59,13 @@ export function crowd(width: number, height: number): HTMLCanvasElement {
         500 + (580 * across) / distance,
         322 + (580 * 4.6) / (distance * random.between(0.97, 1.03)),
       );
-      stand(view, [x, 0, z], random.between(1.4, 1.56), (hair) => man(pen, hair, random, 0.1));
+      drawInScene(view, [x, 0, z], random.between(1.4, 1.56), (hair) => paintMan(pen, hair, random, 0.1));
     }
   }
-  times(13, () =>
-    at(pen, [random.between(120, 860), random.between(130, 330)], random.between(26, 52), () =>
-      newspaper(pen, 0, 0, random() * 6, 0.022),
+  repeat(13, () =>
+    drawAt(pen, [random.between(120, 860), random.between(130, 330)], random.between(26, 52), () =>
+      paintNewspaper(pen, 0, 0, random() * 6, 0.022),
     ),
   );
-  return printed(pen, 3.5, [90, 30]);
+  return printPlate(pen, 3.5, [90, 30]);
 }

@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';
 import type { PictureSet } from '../studio/set';
-import { crest, crestMark } from './crest';
+import { createCrest, createCrestMark } from './crest';
 import type * as painters from './painters';
 
 const DRAWN = [
-  { path: 'wallst/crest-mark.svg', width: 110, height: 140, draw: crestMark },
-  { path: 'wallst/crest.svg', width: 150, height: 150, draw: crest },
+  { path: 'wallst/crest-mark.svg', width: 110, height: 140, draw: createCrestMark },
+  { path: 'wallst/crest.svg', width: 150, height: 150, draw: createCrest },
 ];
 
 const PAINTED = [

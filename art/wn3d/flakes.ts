@@ -1,9 +1,9 @@
-import { times } from '../brush/chance';
+import { repeat } from '../brush/chance';
 import { flat, group, line, raised, turned, type Layer } from '../brush/enamel';
 import { polygon, star, toward, type Point } from '../brush/outlines';
 
 const hexagon = (centre: Point, radius: number): string =>
-  polygon(times(6, (at) => toward(centre, 60 * at + 30, radius)));
+  polygon(repeat(6, (at) => toward(centre, 60 * at + 30, radius)));
 
 /** A pair of side branches at a distance from the middle of the flake. */
 const branches = (distance: number, length: number): string =>
@@ -24,7 +24,7 @@ const ARMS: { lines: string; plates: string }[] = [
   { lines: `M50 36V12${hexagon([50, 50], 13)}${branches(24, 12)}`, plates: 'M50 5l5.5 8L50 21l-5.5-8z' },
 ];
 
-const sixfold = (arm: Layer): Layer => group(...times(6, (at) => turned(60 * at, 50, 50, arm)));
+const sixfold = (arm: Layer): Layer => group(...repeat(6, (at) => turned(60 * at, 50, 50, arm)));
 
 /** A snowflake in a box of 100 units. Its blue edge makes it visible on a light page. */
 export function flake(kind: number): Layer {

@@ -1,9 +1,17 @@
 // The things in the winter pictures: fir trees, snowdrifts, mountains and a cabin.
-import { cloudy, noise, times, type Chance } from '../brush/chance';
-import { mix } from '../brush/colour';
+import { getCloudNoise, noise, repeat, type Chance } from '../brush/chance';
+import { mixColours } from '../brush/colour';
 import { box, circle, oval, polygon, star, type Point } from '../brush/outlines';
-import { asLight, blurred, type Pen } from '../brush/paper';
-import { at, blend, clipped, downward, fill, glow, stroke } from '../brush/strokes';
+import { drawAsLight, drawBlurred, type CanvasContext } from '../brush/paper';
+import {
+  drawAt,
+  createGradient,
+  drawClipped,
+  createDownwardGradient,
+  fillOutline,
+  fillGlow,
+  strokeOutline,
+} from '../brush/strokes';
 
 export interface Weather {
   needles: string;
@@ -17,18 +25,18 @@ export interface Weather {
 
 /** Draws a fir tree branch by branch from the bottom up, each with snow on it. The light comes from the right. */
 export function paintFir(
-  pen: Pen,
+  pen: CanvasContext,
   foot: Point,
   height: number,
   distance: number,
   weather: Weather,
   random: Chance,
 ): void {
-  const hazy = (colour: string): string => mix(colour, weather.haze, distance);
+  const hazy = (colour: string): string => mixColours(colour, weather.haze, distance);
   const whorls = height > 70 ? 13 : 7;
-  at(pen, foot, height / 100, () => {
-    stroke(pen, 'M0 0V-20', 3.4, hazy('#1a1420'));
-    fill(pen, `M-20 -9L${weather.wind * 50} -76 20-9z`, hazy(weather.needles));
+  drawAt(pen, foot, height / 100, () => {
+    strokeOutline(pen, 'M0 0V-20', 3.4, hazy('#1a1420'));
+    fillOutline(pen, `M-20 -9L${weather.wind * 50} -76 20-9z`, hazy(weather.needles));
     for (let whorl = 0; whorl < whorls; whorl++) {
       const up = whorl / (whorls - 1);
       const [x, y, reach] = [weather.wind * 100 * up * up, -22 - 76 * up, 3.5 + 27 * (1 - up)];
@@ -37,20 +45,20 @@ export function paintFir(
         const dy = 5 + reach * (0.42 - 0.14 * Math.abs(side)) + random.between(-1, 1.5);
         const spine = (along: number): Point => [x + dx * along, y + dy * Math.sin(along * 1.75)];
         const girth = 1.2 + reach * 0.11;
-        const needles = times(
+        const needles = repeat(
           26,
           (step) =>
             `M${spine(0.1 + step / 28)}l${side * 1.6 + random.between(-1.5, 1.5)} ${girth * random.between(0.7, 1.5)}`,
         );
-        stroke(pen, `M${x} ${y}V${y + 9}${needles.join('')}`, 1.1, hazy(weather.needles));
+        strokeOutline(pen, `M${x} ${y}V${y + 9}${needles.join('')}`, 1.1, hazy(weather.needles));
         const load = (lift: number): string =>
-          times(9, (step) => {
+          repeat(9, (step) => {
             const [lumpX, lumpY] = spine(0.36 + step * 0.075);
             const size = girth * (0.14 + 0.27 * Math.sin((step + 1) / 3.2));
             return oval(lumpX, lumpY - lift * size, size * 1.5, size * (1 - lift / 2));
           }).join('');
-        fill(pen, load(0), hazy(mix(weather.snowShade, weather.needles, 0.25 - 0.2 * side)));
-        fill(pen, load(0.5), hazy(mix(weather.snowShade, weather.snow, 0.55 + 0.45 * side)));
+        fillOutline(pen, load(0), hazy(mixColours(weather.snowShade, weather.needles, 0.25 - 0.2 * side)));
+        fillOutline(pen, load(0.5), hazy(mixColours(weather.snowShade, weather.snow, 0.55 + 0.45 * side)));
       }
     }
   });
@@ -58,11 +66,11 @@ export function paintFir(
 
 const BULBS = ['#ffd166', '#ff5c6c', '#ffe9b8', '#62b6ff', '#ffd166', '#5ce1a8'];
 
-export function paintFirLights(pen: Pen, foot: Point, height: number, random: Chance): void {
-  at(pen, foot, height / 100, () =>
-    asLight(pen, () => {
-      glow(pen, [0, -42], [52, 64], '#ffa03c', 0.17);
-      glow(pen, [0, 1], [64, 11], '#ffb45a', 0.55);
+export function paintFirLights(pen: CanvasContext, foot: Point, height: number, random: Chance): void {
+  drawAt(pen, foot, height / 100, () =>
+    drawAsLight(pen, () => {
+      fillGlow(pen, [0, -42], [52, 64], '#ffa03c', 0.17);
+      fillGlow(pen, [0, 1], [64, 11], '#ffb45a', 0.55);
       for (let string = 0; string < 6; string++) {
         const bulbs = 9 - string;
         for (let bulb = 0; bulb < bulbs; bulb++) {
@@ -72,65 +80,75 @@ export function paintFirLights(pen: Pen, foot: Point, height: number, random: Ch
             -17 - 13 * string - 3.5 * along - 3 * along * along + random(),
           ];
           const colour = random.pick(BULBS);
-          glow(pen, place, [5.5, 5.5], colour, 0.85);
-          fill(pen, circle(...place, 0.95), colour);
+          fillGlow(pen, place, [5.5, 5.5], colour, 0.85);
+          fillOutline(pen, circle(...place, 0.95), colour);
         }
       }
-      glow(pen, [0, -101], [20, 20], '#ffd98a', 0.85);
-      fill(pen, star(0, -101, 5, 2.1), '#ffeeb0');
+      fillGlow(pen, [0, -101], [20, 20], '#ffd98a', 0.85);
+      fillOutline(pen, star(0, -101, 5, 2.1), '#ffeeb0');
     }),
   );
 }
 
-const skyline = (height: (x: number) => number): Point[] => times(365, (step) => [2 * step - 4, height(2 * step)]);
+const skyline = (height: (x: number) => number): Point[] => repeat(365, (step) => [2 * step - 4, height(2 * step)]);
 const below = (line: Point[]): string => polygon([...line, [730, 460], [-4, 460]]);
 
-export function paintDrift(pen: Pen, y: number, swell: number, seed: number, colours: string[]): void {
+export function paintDrift(pen: CanvasContext, y: number, swell: number, seed: number, colours: string[]): void {
   const crest = skyline((x) => y + swell * (Math.sin(x / 120 + seed) + 0.35 * Math.sin(x / 47 + 2 * seed)));
-  fill(pen, below(crest), downward(pen, y - swell, y + 46, colours));
+  fillOutline(pen, below(crest), createDownwardGradient(pen, y - swell, y + 46, colours));
 }
 
 /** A range whose slopes toward the right catch the light. */
 export function paintMountains(
-  pen: Pen,
+  pen: CanvasContext,
   foot: number,
   peaks: Point[],
   [light, shade, haze]: [string, string, string],
 ): void {
   for (const [peakX, height] of peaks) {
-    const rough = (x: number): number => (cloudy(x / 22 + peakX, 1) - 0.5) * Math.min(26, Math.abs(x - peakX));
+    const rough = (x: number): number => (getCloudNoise(x / 22 + peakX, 1) - 0.5) * Math.min(26, Math.abs(x - peakX));
     const outline = below(skyline((x) => foot - height + Math.abs(x - peakX) * 0.62 + rough(x)));
-    fill(pen, outline, downward(pen, foot - height, foot, [shade, haze]));
-    const ridge = times(30, (step): Point => [
+    fillOutline(pen, outline, createDownwardGradient(pen, foot - height, foot, [shade, haze]));
+    const ridge = repeat(30, (step): Point => [
       peakX - 4 + (noise(step / 2.2, peakX) - 0.6) * step * 2.6,
       foot - height + step * 4,
     ]);
     const sunny = polygon([[peakX - 4, 0], ...ridge, [730, 460], [730, 0]]);
-    clipped(pen, outline, () => fill(pen, sunny, downward(pen, foot - height, foot, [light, haze])));
+    drawClipped(pen, outline, () =>
+      fillOutline(pen, sunny, createDownwardGradient(pen, foot - height, foot, [light, haze])),
+    );
   }
 }
 
-export function paintCabin(pen: Pen, foot: Point, scale: number, weather: Weather): void {
-  at(pen, foot, scale, () => {
-    blurred(pen, 3, () =>
-      stroke(pen, `M17-56q${4 + weather.wind * 150}-14 ${16 + weather.wind * 400}-24`, 7, '#c8d8f044'),
+export function paintCabin(pen: CanvasContext, foot: Point, scale: number, weather: Weather): void {
+  drawAt(pen, foot, scale, () => {
+    drawBlurred(pen, 3, () =>
+      strokeOutline(pen, `M17-56q${4 + weather.wind * 150}-14 ${16 + weather.wind * 400}-24`, 7, '#c8d8f044'),
     );
-    fill(pen, box(12, -54, 9, 20), '#3b3040');
-    fill(pen, 'M-34 0V-22L-12-42 10-22H40V0z', blend(pen, [-34, 0], [40, 0], ['#5a3a2c', '#4a2f28', '#2c1f26']));
-    stroke(pen, times(5, (log) => `M-35 ${-2 - 4.6 * log}H41`).join(''), 0.8, '#1c121a');
-    fill(pen, 'M-12-46H24Q36-34 47-21 30-17 12-20z', downward(pen, -46, -18, [weather.snow, weather.snowShade]));
-    stroke(pen, 'M-39-20-12-44 13-21M11-55H22', 5, weather.snow);
+    fillOutline(pen, box(12, -54, 9, 20), '#3b3040');
+    fillOutline(
+      pen,
+      'M-34 0V-22L-12-42 10-22H40V0z',
+      createGradient(pen, [-34, 0], [40, 0], ['#5a3a2c', '#4a2f28', '#2c1f26']),
+    );
+    strokeOutline(pen, repeat(5, (log) => `M-35 ${-2 - 4.6 * log}H41`).join(''), 0.8, '#1c121a');
+    fillOutline(
+      pen,
+      'M-12-46H24Q36-34 47-21 30-17 12-20z',
+      createDownwardGradient(pen, -46, -18, [weather.snow, weather.snowShade]),
+    );
+    strokeOutline(pen, 'M-39-20-12-44 13-21M11-55H22', 5, weather.snow);
     for (const [x, y, size] of [
       [-25, -18, 11],
       [-6, -18, 11],
       [20, -15, 9],
       [-15, -33, 6],
     ] as const) {
-      fill(pen, box(x, y, size, size, 0.6), downward(pen, y, y + size, ['#ffe9b0', '#ffab47']));
-      stroke(pen, `M${x + size / 2} ${y}v${size}M${x} ${y + size / 2}h${size}`, 0.9, '#4a2a1c');
-      asLight(pen, () => glow(pen, [x + size / 2, y + size / 2], [size * 2.2, size * 2.2], '#ff9d3c', 0.4));
+      fillOutline(pen, box(x, y, size, size, 0.6), createDownwardGradient(pen, y, y + size, ['#ffe9b0', '#ffab47']));
+      strokeOutline(pen, `M${x + size / 2} ${y}v${size}M${x} ${y + size / 2}h${size}`, 0.9, '#4a2a1c');
+      drawAsLight(pen, () => fillGlow(pen, [x + size / 2, y + size / 2], [size * 2.2, size * 2.2], '#ff9d3c', 0.4));
     }
-    fill(pen, 'M-46 3Q-30-5-10-1T48 1Q0 9-46 3z', weather.snowShade);
-    asLight(pen, () => glow(pen, [-6, 7], [62, 11], '#ff9d3c', 0.55));
+    fillOutline(pen, 'M-46 3Q-30-5-10-1T48 1Q0 9-46 3z', weather.snowShade);
+    drawAsLight(pen, () => fillGlow(pen, [-6, 7], [62, 11], '#ff9d3c', 0.55));
   });
 }

@@ -1,6 +1,6 @@
 import { WN3D } from '../../src/themes/winter/pictures';
 import { placed, type Layer } from '../brush/enamel';
-import { halved, paper } from '../brush/paper';
+import { halveSize, createCanvas } from '../brush/paper';
 import { paintBlizzard, paintStillNight, SCENE } from './cards';
 import { flake } from './flakes';
 import { gift } from './gifts';
@@ -17,31 +17,31 @@ function sprite(name: string, width: number, height: number): HTMLCanvasElement 
   const kind = KINDS[name.slice(0, -1)];
   if (!kind) throw new Error(`No figure for the sprite "${name}"`);
   const [figure, across] = kind;
-  const large = paper(width, height, 4);
+  const large = createCanvas(width, height, 4);
   placed(0, 0, width / across, figure(Number(name.at(-1))))(large);
-  return halved(halved(large)).canvas;
+  return halveSize(halveSize(large)).canvas;
 }
 
 export function sprites(width: number, height: number): HTMLCanvasElement {
-  const pen = paper(width, height);
+  const pen = createCanvas(width, height);
   for (const [name, [x, y, across, down]] of Object.entries(WN3D.sprites))
     pen.drawImage(sprite(name, across, down), x, y);
   return pen.canvas;
 }
 
 export function card(weather: 'night' | 'storm', width: number): HTMLCanvasElement {
-  const pen = paper(SCENE.width, SCENE.height, width / SCENE.width);
+  const pen = createCanvas(SCENE.width, SCENE.height, width / SCENE.width);
   (weather === 'night' ? paintStillNight : paintBlizzard)(pen);
   return pen.canvas;
 }
 
 /** The picture for the gallery: the calm night with more sky, and the sleigh in it. */
 export function thumb(width: number, height: number): HTMLCanvasElement {
-  const pen = paper(width, height, 2);
+  const pen = createCanvas(width, height, 2);
   const scale = width / SCENE.width;
   pen.transform(scale, 0, 0, scale, 0, height - SCENE.height * scale);
   paintStillNight(pen);
   pen.rotate(-0.1);
   pen.drawImage(sprite('santa0', 600, 180), 140, -50, 420, 126);
-  return halved(pen).canvas;
+  return halveSize(pen).canvas;
 }

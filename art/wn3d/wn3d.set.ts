@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { WN3D } from '../../src/themes/winter/pictures';
-import { cellFaults, cornersOf } from '../studio/cells';
+import { findCellFaults, getCellCorners } from '../studio/cells';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';
 import type { PictureSet } from '../studio/set';
@@ -15,8 +15,8 @@ export default {
     {
       path: 'wn3d/sprites.webp',
       ...SHEET,
-      marks: cornersOf(WN3D.sprites),
-      faults: (pixels) => cellFaults(pixels, WN3D.sprites),
+      marks: getCellCorners(WN3D.sprites),
+      faults: (pixels) => findCellFaults(pixels, WN3D.sprites),
     },
     { path: 'wn3d/card-night.webp', ...CARD },
     { path: 'wn3d/card-storm.webp', ...CARD },

@@ -2,10 +2,10 @@
 import type { BackupData } from '../../src/account/merge/backup-data';
 import { fingerprint } from '../../src/account/merge/fingerprint';
 import { merge } from '../../src/account/merge/merge';
-import { longHistory } from '../history';
-import { lastMedian, measure } from '../measure';
+import { createLongHistory } from '../long-history';
+import { getLastMedian, measure } from '../measure';
 
-const db = longHistory();
+const db = createLongHistory();
 const twice = [...db.ops, ...db.ops.map((op) => ({ ...op, id: `${op.id}-again` }))];
 const file = JSON.stringify({ db: { ...db, ops: twice } });
 
@@ -13,7 +13,7 @@ const file = JSON.stringify({ db: { ...db, ops: twice } });
  * A copy in which one operation was deleted, one edited and one added. `side` chooses different operations for each
  * copy.
  */
-function changed(side: number): BackupData {
+function createChangedCopy(side: number): BackupData {
   const copy = JSON.parse(file) as BackupData;
   const { ops } = copy.db;
   const [deleted, edited] = ops.splice(side * 1000, 2);
@@ -21,9 +21,9 @@ function changed(side: number): BackupData {
   return copy;
 }
 
-const [base, local, remote] = [JSON.parse(file) as BackupData, changed(1), changed(2)];
+const [base, local, remote] = [JSON.parse(file) as BackupData, createChangedCopy(1), createChangedCopy(2)];
 
 await measure(`a diary of ${base.db.ops.length} operations as JSON`, () => JSON.stringify(local));
-const asJson = lastMedian();
+const asJson = getLastMedian();
 await measure('its fingerprint', () => fingerprint(local), { limitHere: 6 * asJson });
 await measure('a merge of two changed copies of it', () => merge(base, local, remote), { limitHere: 8 * asJson });

@@ -1,18 +1,18 @@
 /** The time to compute a ten-year diary, compared with a plain loop over the same numbers. */
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
-import { migrate } from '../../src/diary/opening/migrate';
+import { migrateDiary } from '../../src/diary/opening/migrate';
 import type { Diary } from '../../src/diary/types';
 import { computeDiary } from '../../src/diary/days/compute-diary';
-import { longHistory } from '../history';
-import { lastMedian, measure } from '../measure';
+import { createLongHistory } from '../long-history';
+import { getLastMedian, measure } from '../measure';
 
 /**
  * The engine may take this many times as long as the loop, since it also handles categories, fees and three currencies.
  */
-const TIMES_THE_LOOP = 5;
+const MAX_TIMES_THE_LOOP = 5;
 
-const doc = longHistory();
-migrate(doc);
+const doc = createLongHistory();
+migrateDiary(doc);
 
 /** Adds up the value of every day and computes nothing else. */
 function plainLoop({ ops, days }: Diary): number {
@@ -35,7 +35,7 @@ function plainLoop({ ops, days }: Diary): number {
 }
 
 await measure('plain loop over ten years', () => plainLoop(doc));
-const loop = lastMedian();
+const loop = getLastMedian();
 await measure('rebuild of ten years', () => computeDiary(doc, EMPTY_MARKET_SNAPSHOT), {
-  limitHere: TIMES_THE_LOOP * loop,
+  limitHere: MAX_TIMES_THE_LOOP * loop,
 });

@@ -1,35 +1,37 @@
 /** The time to compute today's figures from live prices, and to close 400 missed days. */
-import { closeDay, missingDays } from '../../src/diary/days/close-day';
-import { liveView } from '../../src/diary/days/live-view';
+import { closeDay, listUnclosedDays } from '../../src/diary/days/close-day';
+import { createLiveView } from '../../src/diary/days/live-view';
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
-import { migrate } from '../../src/diary/opening/migrate';
+import { migrateDiary } from '../../src/diary/opening/migrate';
 import type { PriceTable } from '../../src/diary/types';
 import { computeDiary } from '../../src/diary/days/compute-diary';
 import { addDays } from '../../src/foundation/time/days';
-import { ASSETS, DAYS, FIRST, longHistory } from '../history';
-import { lastMedian, measure } from '../measure';
+import { HISTORY_ASSETS, HISTORY_DAYS, FIRST_DAY, createLongHistory } from '../long-history';
+import { getLastMedian, measure } from '../measure';
 
-const doc = longHistory();
-migrate(doc);
-const closes = Object.fromEntries(Array.from({ length: ASSETS - 1 }, (_, i) => [`C${i + 1}`, 10 + i / 100]));
+const doc = createLongHistory();
+migrateDiary(doc);
+const closes = Object.fromEntries(Array.from({ length: HISTORY_ASSETS - 1 }, (_, i) => [`C${i + 1}`, 10 + i / 100]));
 const prices: PriceTable = Object.fromEntries(Object.entries(closes).map(([id, p]) => [id, { p, ch24: 0.01 }]));
 
-const today = addDays(FIRST, DAYS);
-const book = computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today);
-await measure('live view of ten years', () => liveView(book, prices, today, EMPTY_MARKET_SNAPSHOT), { limit: 1 });
+const today = addDays(FIRST_DAY, HISTORY_DAYS);
+const computed = computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today);
+await measure('live view of ten years', () => createLiveView(computed, prices, today, EMPTY_MARKET_SNAPSHOT), {
+  limit: 1,
+});
 
 await measure('rebuild before an absence', () => computeDiary(doc, EMPTY_MARKET_SNAPSHOT, today));
-const rebuild = lastMedian();
-const back = addDays(today, 400);
+const rebuild = getLastMedian();
+const returnDay = addDays(today, 400);
 await measure(
   '400 missed days, one after the other',
   () => {
     const days = [...doc.days];
-    let caughtUp = computeDiary({ ...doc, days }, EMPTY_MARKET_SNAPSHOT, back);
-    for (const day of missingDays(caughtUp, back)) {
-      caughtUp = closeDay(caughtUp, day, closes, { src: 'auto' }, EMPTY_MARKET_SNAPSHOT, back) ?? caughtUp;
+    let caughtUp = computeDiary({ ...doc, days }, EMPTY_MARKET_SNAPSHOT, returnDay);
+    for (const day of listUnclosedDays(caughtUp, returnDay)) {
+      caughtUp = closeDay(caughtUp, day, closes, { src: 'auto' }, EMPTY_MARKET_SNAPSHOT, returnDay) ?? caughtUp;
     }
-    if (caughtUp.views.length !== DAYS + 400) throw new Error('days are missing');
+    if (caughtUp.views.length !== HISTORY_DAYS + 400) throw new Error('days are missing');
   },
   { limitHere: 10 * rebuild },
 );

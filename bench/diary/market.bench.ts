@@ -4,23 +4,23 @@ import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { QZ } from '../../src/foundation/qz';
 import { CandleArchive } from '../../src/market/archive/archive';
 import { is, marketKey } from '../../src/market/exchanges/exchanges';
-import type { HourRow } from '../../src/market/portfolio/hourly-prices';
+import type { HourlyPriceRow } from '../../src/market/portfolio/hourly-prices';
 import { aggregate } from '../../src/market/bars/candle-rows';
 import { TF_LIST } from '../../src/market/bars/timeframes';
 import type { CandleRow } from '../../src/market/types';
 import { PortfolioValuation } from '../../src/market/portfolio/valuation';
-import { longHistory } from '../history';
+import { createLongHistory } from '../long-history';
 import { measure } from '../measure';
 import { dayStartMs } from '../../src/foundation/time/days';
 
-function minutes(count: number, from: number): CandleRow[] {
+function createMinuteCandles(count: number, from: number): CandleRow[] {
   return Array.from({ length: count }, (_, i) => {
     const price = 90_000 + 4000 * Math.sin(i / 700);
     return [from + i * MINUTE, price, price + 30, price - 30, price + 10, i % 9];
   });
 }
 
-const year = minutes((365 * DAY) / MINUTE, Date.UTC(2025, 0, 1));
+const year = createMinuteCandles((365 * DAY) / MINUTE, Date.UTC(2025, 0, 1));
 const built = TF_LIST.filter((tf) => tf !== '1s' && tf !== '1m');
 
 await measure(
@@ -39,31 +39,35 @@ const storage = {
   remove: (name: string): void => void files.delete(name),
 };
 const now = Date.now();
-const week = minutes((7 * DAY) / MINUTE, Math.floor((now - 7 * DAY) / MINUTE + 1) * MINUTE);
+const week = createMinuteCandles((7 * DAY) / MINUTE, Math.floor((now - 7 * DAY) / MINUTE + 1) * MINUTE);
 const archive = new CandleArchive(storage);
-archive.merge('aggregate:BTCUSDT', '1m', week);
+archive.mergeRows('aggregate:BTCUSDT', '1m', week);
 archive.flush(true);
 
 await measure(
   'archive: a week of minutes read from storage',
-  () => new CandleArchive(storage).rows('aggregate:BTCUSDT', '1m'),
+  () => new CandleArchive(storage).getRows('aggregate:BTCUSDT', '1m'),
   { limit: 40 },
 );
-await measure('archive: a day of minutes read from memory', () => archive.rows('aggregate:BTCUSDT', '1m', now - DAY), {
-  limit: 2,
-});
-await measure('archive: the newest minute added', () => archive.merge('aggregate:BTCUSDT', '1m', week.slice(-2)), {
+await measure(
+  'archive: a day of minutes read from memory',
+  () => archive.getRows('aggregate:BTCUSDT', '1m', now - DAY),
+  {
+    limit: 2,
+  },
+);
+await measure('archive: the newest minute added', () => archive.mergeRows('aggregate:BTCUSDT', '1m', week.slice(-2)), {
   limit: 2,
 });
 
 /** The time to compute the portfolio's chart for a ten-year diary with 50 assets. */
-const doc = longHistory();
+const doc = createLongHistory();
 for (const asset of doc.assets) if (asset.kind === 'market') asset.sym = `${asset.id}USDT`;
 QZ.ex = { is, marketKey } as NonNullable<typeof QZ.ex>;
 engine.set(doc);
 const lastDay = dayStartMs(doc.days.at(-1)?.d ?? '');
 const from = lastDay - 365 * DAY;
-const hours = minutes(365 * 24, from).map(([, ...prices], i): HourRow => [
+const hours = createMinuteCandles(365 * 24, from).map(([, ...prices], i): HourlyPriceRow => [
   from + i * HOUR,
   prices[0],
   prices[1],
@@ -75,7 +79,7 @@ const closes = { now: lastDay + DAY, live: null, prices: {}, lastOf: () => 1 };
 
 await measure(
   'portfolio: a year of hours',
-  () => new PortfolioValuation(engine, closes).build(markets, from, lastDay, HOUR),
+  () => new PortfolioValuation(engine, closes).buildCandles(markets, from, lastDay, HOUR),
   {
     limit: 1000,
   },

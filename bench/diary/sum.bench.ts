@@ -1,18 +1,18 @@
 /** The time to open a combined portfolio of three ten-year portfolios. */
 import { newDb } from '../../src/diary/document/document';
 import { EMPTY_MARKET_SNAPSHOT } from '../../src/diary/rates/market-snapshot';
-import { migrate } from '../../src/diary/opening/migrate';
+import { migrateDiary } from '../../src/diary/opening/migrate';
 import { build } from '../../src/diary/combined/build-portfolio';
 import type { Diary } from '../../src/diary/types';
 import { computeDiary } from '../../src/diary/days/compute-diary';
-import { longHistory } from '../history';
-import { lastMedian, measure } from '../measure';
+import { createLongHistory } from '../long-history';
+import { getLastMedian, measure } from '../measure';
 
-const file = JSON.stringify(longHistory());
+const file = JSON.stringify(createLongHistory());
 
-function opened(): Diary {
+function openDiary(): Diary {
   const doc = JSON.parse(file) as Diary;
-  migrate(doc);
+  migrateDiary(doc);
   return doc;
 }
 
@@ -20,8 +20,8 @@ const sum = newDb();
 sum.settings.pfKind = 'sum';
 sum.sum = { members: ['a', 'b', 'c'], created: 0 };
 
-await measure('a portfolio of ten years opens', () => computeDiary(opened(), EMPTY_MARKET_SNAPSHOT));
-const one = lastMedian();
-await measure('a sum of three of them opens', () => computeDiary(build(sum, opened), EMPTY_MARKET_SNAPSHOT), {
+await measure('a portfolio of ten years opens', () => computeDiary(openDiary(), EMPTY_MARKET_SNAPSHOT));
+const one = getLastMedian();
+await measure('a sum of three of them opens', () => computeDiary(build(sum, openDiary), EMPTY_MARKET_SNAPSHOT), {
   limitHere: 8 * one,
 });

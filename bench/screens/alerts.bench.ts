@@ -2,9 +2,9 @@
 import type { StoredAlertRule } from '../../src/diary/document/alert-records';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { longHistory } from '../history';
-import { report } from '../measure';
-import { inPage } from '../page';
+import { createLongHistory } from '../long-history';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 
@@ -14,7 +14,7 @@ const TICKS = 12;
 const LIMIT_MS = 1;
 
 /** The conditions are never met, so all alerts are checked at every update. */
-function rulesOf({ assets }: Diary): StoredAlertRule[] {
+function createAlertRules({ assets }: Diary): StoredAlertRule[] {
   const fields = assets.flatMap(({ id: asset }) => [
     { type: 'price', asset, cond: 'above', value: 1e9 } as const,
     { type: 'assetDay', asset, value: 1e9 } as const,
@@ -27,7 +27,7 @@ function rulesOf({ assets }: Diary): StoredAlertRule[] {
  * Runs in the page: simulates a day with one update per minute, then minutes with all updates. Returns the time to
  * store the samples, followed by the time per update in each minute.
  */
-async function minutes({ doc, runs, ticks }: { doc: Diary; runs: number; ticks: number }): Promise<number[]> {
+async function measureUpdates({ doc, runs, ticks }: { doc: Diary; runs: number; ticks: number }): Promise<number[]> {
   const { alerts, app, engine, store } = QZ;
   app.paused = true;
   engine.set(doc);
@@ -58,10 +58,10 @@ async function minutes({ doc, runs, ticks }: { doc: Diary; runs: number; ticks: 
   return [performance.now() - began, ...times];
 }
 
-await inPage(async (open) => {
-  const doc = longHistory();
-  doc.alerts = rulesOf(doc);
-  const [writing = NaN, ...times] = await (await open()).evaluate(minutes, { doc, runs: RUNS, ticks: TICKS });
-  report(`${doc.alerts.length} alerts in a tick`, times, { limit: LIMIT_MS });
-  report('a day of their samples written', [writing]);
+await runInBuiltPage(async (open) => {
+  const doc = createLongHistory();
+  doc.alerts = createAlertRules(doc);
+  const [writing = NaN, ...times] = await (await open()).evaluate(measureUpdates, { doc, runs: RUNS, ticks: TICKS });
+  reportTimes(`${doc.alerts.length} alerts in a tick`, times, { limit: LIMIT_MS });
+  reportTimes('a day of their samples written', [writing]);
 });

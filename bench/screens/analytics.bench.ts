@@ -6,16 +6,16 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
-import { longHistory, upToNow } from '../history';
-import { report } from '../measure';
-import { inPage } from '../page';
-import { traced, within } from '../trace';
+import { createLongHistory, moveHistoryToYesterday } from '../long-history';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
+import { recordTrace, isWithin } from '../trace';
 
 declare const QZ: Required<Namespace>;
 
 const RUNS = 5;
 const SETTLE_MS = 5000;
-const BEGUN = 'analytics-opened';
+const OPENING_MARK = 'analytics-opened';
 const everything = { periodAnalytics: 'ALL', pnlTf: 'W', catsMode: 'assets', catsSumOpen: true };
 const CASES = [
   ['a year', {}],
@@ -33,18 +33,18 @@ async function openAnalytics(mark: string): Promise<void> {
 }
 
 /** The processor time in milliseconds of each task of the page, beginning with the one that opened the screen. */
-async function tasksOfOpening(page: Page, session: CDPSession): Promise<number[]> {
-  const { events, marked } = await traced(session, BEGUN, () => page.evaluate(openAnalytics, BEGUN));
+async function measureOpeningTasks(page: Page, session: CDPSession): Promise<number[]> {
+  const { events, marked } = await recordTrace(session, OPENING_MARK, () => page.evaluate(openAnalytics, OPENING_MARK));
   const commits = events.filter(({ name }) => name === 'Commit');
   return events
     .filter(({ name, ts, dur = 0 }) => name === 'RunTask' && ts + dur >= marked)
     .map((task) => {
-      const painting = commits.filter((commit) => within(task, commit));
+      const painting = commits.filter((commit) => isWithin(task, commit));
       return ((task.tdur ?? 0) - sum(painting, (commit) => commit.tdur)) / 1000;
     });
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open();
   // The requests and the drawing of the start aren't measured.
   await page.waitForTimeout(SETTLE_MS);
@@ -52,7 +52,7 @@ await inPage(async (open) => {
   await page.evaluate((doc) => {
     QZ.app.paused = true;
     QZ.engine.set(doc);
-  }, upToNow(longHistory()));
+  }, moveHistoryToYesterday(createLongHistory()));
 
   for (const [name, settings] of CASES) {
     const [first, longest]: [number[], number[]] = [[], []];
@@ -66,11 +66,11 @@ await inPage(async (open) => {
       // The work that follows the rebuild isn't measured.
       await page.waitForTimeout(500);
       await session.send('HeapProfiler.collectGarbage');
-      const [opening = Infinity, ...rest] = await tasksOfOpening(page, session);
+      const [opening = Infinity, ...rest] = await measureOpeningTasks(page, session);
       first.push(opening);
       longest.push(Math.max(...rest));
     }
-    report(`analytics, ${name}: first cards`, first, { limit: 100 });
-    report(`analytics, ${name}: longest block`, longest, { limit: 50 });
+    reportTimes(`analytics, ${name}: first cards`, first, { limit: 100 });
+    reportTimes(`analytics, ${name}: longest block`, longest, { limit: 50 });
   }
 });

@@ -6,10 +6,10 @@ import { deepStrictEqual } from 'node:assert';
 import type { Namespace } from '../../src/foundation/qz';
 import type { Candle } from '../../src/market/types';
 import { backtest } from '../../src/trading/liqbot/engine/backtest';
-import { grid, RISK } from '../../src/trading/liqbot/engine/parameter-grid';
+import { grid, RISK } from '../../src/trading/liqbot/engine/strategies';
 import { optimize } from '../../src/trading/liqbot/engine/optimize';
-import { lastMedian, measure, report } from '../measure';
-import { inPage } from '../page';
+import { getLastMedian, measure, reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 
@@ -19,32 +19,38 @@ const FILLS = 200;
 const FRAME_MS = 1000 / 60;
 
 let price = 30_000;
-const pts = Array.from({ length: CANDLES }, (_, i): Candle => {
+const candles = Array.from({ length: CANDLES }, (_, i): Candle => {
   const o = price;
   const c = (price *= 1 + Math.sin(i * i) / 1000);
   return { t: i * 60_000, o, h: Math.max(o, c) * 1.0003, l: Math.min(o, c) * 0.9997, c, v: 1 };
 });
-const liq = pts.map((_, i) => ({ l: 1e6 * Math.sin(i * 1.7) ** 8, s: 1e6 * Math.sin(i * i * 0.3) ** 8 }));
+const liquidations = candles.map((_, i) => ({ l: 1e6 * Math.sin(i * 1.7) ** 8, s: 1e6 * Math.sin(i * i * 0.3) ** 8 }));
 const base = { dep: 1000, fee: 0.01 };
 
 function plainPasses(): number {
   let reached = 0;
-  for (let pass = 0; pass < STRATEGIES; pass++) for (const { h, l } of pts) if (l <= pass || h >= 1e6 - pass) reached++;
+  for (let pass = 0; pass < STRATEGIES; pass++)
+    for (const { h, l } of candles) if (l <= pass || h >= 1e6 - pass) reached++;
   return reached;
 }
 
 await measure(`${STRATEGIES} passes over the highs and lows of ${CANDLES} candles`, plainPasses);
-const limitHere = 2 * lastMedian();
+const limitHere = 2 * getLastMedian();
 for (const risk of ['defensive', 'neutral', 'aggressive'])
-  await measure(`a pick among ${STRATEGIES} strategies, ${risk}`, () => optimize(pts, liq, risk, base), { limitHere });
+  await measure(`a pick among ${STRATEGIES} strategies, ${risk}`, () => optimize(candles, liquidations, risk, base), {
+    limitHere,
+  });
 
-const fitting = grid(liq, 'neutral')
-  .map((strategy) => backtest(pts, liq, { ...base, ...strategy }).stats)
+const fitting = grid(liquidations, 'neutral')
+  .map((strategy) => backtest(candles, liquidations, { ...base, ...strategy }).stats)
   .filter(({ n, maxDd }) => n >= 10 && maxDd <= RISK.neutral.maxDd);
-deepStrictEqual(optimize(pts, liq, 'neutral', base).res?.stats, fitting.toSorted((a, b) => b.ret - a.ret)[0]);
+deepStrictEqual(
+  optimize(candles, liquidations, 'neutral', base).res?.stats,
+  fitting.toSorted((a, b) => b.ret - a.ret)[0],
+);
 
 /** Runs in the page: starts a full-screen replay with two fills on each of its last candles. */
-async function stage(fills: number): Promise<void> {
+async function startReplay(fills: number): Promise<void> {
   const { AssetChart, fullscreenChart } = QZ.vc;
   if (!AssetChart || !fullscreenChart) throw new Error('no charts');
   QZ.app.paused = true;
@@ -63,10 +69,10 @@ async function stage(fills: number): Promise<void> {
   widget.replayAction('play');
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open();
   await page.waitForSelector('#splash', { state: 'detached' });
-  await page.evaluate(stage, FILLS);
+  await page.evaluate(startReplay, FILLS);
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const now = async (): Promise<[worked: number, painted: number]> => {
@@ -84,5 +90,5 @@ await inPage(async (open) => {
     const after = await now();
     times.push((after[0] - worked) / (after[1] - painted));
   }
-  report(`a frame of a replay at 100 ms a bar with ${FILLS} fills`, times, { limit: FRAME_MS });
+  reportTimes(`a frame of a replay at 100 ms a bar with ${FILLS} fills`, times, { limit: FRAME_MS });
 });

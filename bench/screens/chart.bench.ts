@@ -8,8 +8,8 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type * as Library from 'lightweight-charts';
 import type { Namespace } from '../../src/foundation/qz';
-import { report } from '../measure';
-import { inPage } from '../page';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 declare const LightweightCharts: typeof Library;
@@ -20,7 +20,7 @@ const CANDLES = 10_000;
 const RUNS = 7;
 const FRAMES = 20;
 
-interface Scene {
+interface ChartCase {
   by: 'ours' | 'library';
   does: 'pan' | 'crosshair' | 'live price';
   candles: number;
@@ -28,7 +28,7 @@ interface Scene {
 }
 
 /** Runs in the page: replaces its content by a chart and defines `step`. */
-function stage({ by, does, candles, inView }: Scene): void {
+function createCaseChart({ by, does, candles, inView }: ChartCase): void {
   let price = 30_000;
   const points = Array.from({ length: candles }, (_, i) => {
     const o = price;
@@ -94,7 +94,7 @@ function stage({ by, does, candles, inView }: Scene): void {
   });
 }
 
-async function play(frames: number): Promise<void> {
+async function playFrames(frames: number): Promise<void> {
   for (let frame = 0; frame < frames; frame++) {
     step(frame);
     await new Promise(requestAnimationFrame);
@@ -104,7 +104,7 @@ async function play(frames: number): Promise<void> {
 
 const library = dirname(createRequire(import.meta.url).resolve('lightweight-charts/package.json'));
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open();
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(readFileSync(join(library, 'dist', 'lightweight-charts.standalone.production.js'), 'utf8'));
@@ -116,16 +116,16 @@ await inPage(async (open) => {
     return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN);
   };
 
-  async function time(name: string, scene: Scene, limitHere?: number): Promise<number> {
-    await page.evaluate(stage, scene);
-    await page.evaluate(play, FRAMES);
+  async function time(name: string, scene: ChartCase, limitHere?: number): Promise<number> {
+    await page.evaluate(createCaseChart, scene);
+    await page.evaluate(playFrames, FRAMES);
     const times: number[] = [];
     for (let run = 0; run < RUNS; run++) {
       const before = await worked();
-      await page.evaluate(play, FRAMES);
+      await page.evaluate(playFrames, FRAMES);
       times.push(((await worked()) - before) / FRAMES);
     }
-    return report(name, times, { limitHere });
+    return reportTimes(name, times, { limitHere });
   }
 
   for (const inView of [200, CANDLES]) {

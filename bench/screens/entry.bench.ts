@@ -8,10 +8,10 @@ import type { Day } from '../../src/diary/types';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
 import { dayNow, addDays } from '../../src/foundation/time/days';
-import { longHistory, upToNow } from '../history';
-import { report } from '../measure';
-import { inPage } from '../page';
-import { traced, within } from '../trace';
+import { createLongHistory, moveHistoryToYesterday } from '../long-history';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
+import { recordTrace, isWithin } from '../trace';
 
 declare const QZ: Required<Namespace>;
 
@@ -31,7 +31,7 @@ interface Job {
 }
 
 /** Runs in the page. */
-async function run({ mark, followMs, what }: Job): Promise<void> {
+async function runJob({ mark, followMs, what }: Job): Promise<void> {
   if (what === 'candles') QZ.engine.rebuild();
   await new Promise((done) => setTimeout(done));
   performance.mark(mark);
@@ -49,23 +49,23 @@ async function run({ mark, followMs, what }: Job): Promise<void> {
 }
 
 /** The processor time in milliseconds of the longest task since the job began. */
-async function longestBlock(page: Page, session: CDPSession, job: Job): Promise<number> {
-  const { events, marked } = await traced(session, job.mark, () => page.evaluate(run, job));
+async function measureLongestTask(page: Page, session: CDPSession, job: Job): Promise<number> {
+  const { events, marked } = await recordTrace(session, job.mark, () => page.evaluate(runJob, job));
   const commits = events.filter(({ name }) => name === 'Commit');
   const tasks = events.filter(({ name, ts, dur = 0 }) => name === 'RunTask' && ts + dur >= marked);
   const worked = tasks.map((task) => {
-    const painting = commits.filter((commit) => within(task, commit));
+    const painting = commits.filter((commit) => isWithin(task, commit));
     return (task.tdur ?? 0) - sum(painting, ({ tdur }) => tdur);
   });
   return Math.max(...worked) / 1000;
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const first = await open();
   await first.evaluate(async (doc) => {
     QZ.engine.set(doc);
     await QZ.app.afterDataChange();
-  }, upToNow(longHistory()));
+  }, moveHistoryToYesterday(createLongHistory()));
   const address = first.url();
   const context = first.context();
   await first.close();
@@ -82,7 +82,7 @@ await inPage(async (open) => {
     ['all candles of the portfolio', 'candles', 100],
   ] as const) {
     const times: number[] = [];
-    for (let i = 0; i < RUNS; i++) times.push(await longestBlock(page, session, { mark: BEGUN, followMs, what }));
-    report(`${name}: longest block`, times, { limit: LIMIT_MS });
+    for (let i = 0; i < RUNS; i++) times.push(await measureLongestTask(page, session, { mark: BEGUN, followMs, what }));
+    reportTimes(`${name}: longest block`, times, { limit: LIMIT_MS });
   }
 });

@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import type { FeedItem } from '../../src/community/rules/records';
 import type { Namespace } from '../../src/foundation/qz';
-import { report } from '../measure';
-import { inPage } from '../page';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 
@@ -13,7 +13,7 @@ const RUNS = 7;
 const TIMES_AT_MOST = 2;
 
 /** The author's name and avatar are animated. */
-function post(n: number): FeedItem {
+function createPost(n: number): FeedItem {
   return {
     id: String(n),
     author: `Member${n}`,
@@ -30,7 +30,7 @@ function post(n: number): FeedItem {
 }
 
 /** Clicks the button for more posts and scrolls to the last new card. */
-function further(page: Page): Promise<void> {
+function loadNextPage(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const button = document.querySelector<HTMLElement>('[data-vmorepage]');
     await new Promise((grown) => {
@@ -44,12 +44,12 @@ function further(page: Page): Promise<void> {
   });
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open();
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.route(/\/voice\/community/, (route) => {
     const from = Number(new URL(route.request().url()).searchParams.get('cursor'));
-    const items = Array.from({ length: PAGE }, (_, i) => post(from + i));
+    const items = Array.from({ length: PAGE }, (_, i) => createPost(from + i));
     return route.fulfill({ json: { items, next: String(from + PAGE) } });
   });
   // The frames of an animated theme would hide the cards' own cost.
@@ -77,12 +77,15 @@ await inPage(async (open) => {
     await page.click('[data-vtab="community"]');
     await page.locator('[data-vmorepage]').scrollIntoViewIfNeeded();
   };
-  const pageOfFew = report(`feed: a further page, ${PAGE} cards held`, await costs(() => further(page), anew));
+  const pageOfFew = reportTimes(
+    `feed: a further page, ${PAGE} cards held`,
+    await costs(() => loadNextPage(page), anew),
+  );
   await anew();
-  const idleOfFew = report(`feed: an idle second, ${PAGE} cards held`, await costs(idle));
-  for (let held = PAGE; held < MANY; held += PAGE) await further(page);
-  report(`feed: an idle second, ${MANY} cards held`, await costs(idle), { limitHere: idleOfFew * TIMES_AT_MOST });
-  report(`feed: a further page, ${MANY} cards held`, await costs(() => further(page)), {
+  const idleOfFew = reportTimes(`feed: an idle second, ${PAGE} cards held`, await costs(idle));
+  for (let held = PAGE; held < MANY; held += PAGE) await loadNextPage(page);
+  reportTimes(`feed: an idle second, ${MANY} cards held`, await costs(idle), { limitHere: idleOfFew * TIMES_AT_MOST });
+  reportTimes(`feed: a further page, ${MANY} cards held`, await costs(() => loadNextPage(page)), {
     limitHere: pageOfFew * TIMES_AT_MOST,
   });
 });

@@ -4,7 +4,7 @@
  */
 import MarkdownIt from 'markdown-it';
 import { renderMarkdown } from '../../src/community/markdown/render-markdown';
-import { lastMedian, measure } from '../measure';
+import { getLastMedian, measure } from '../measure';
 
 const SECTION = `## Как читать доходность
 
@@ -24,7 +24,7 @@ const ARTICLE = SECTION.repeat(100);
 
 const known = new MarkdownIt({ breaks: true, linkify: true });
 await measure('markdown-it renders an article of 100 sections', () => known.render(ARTICLE));
-await measure('the library renders it', () => renderMarkdown(ARTICLE), { limitHere: lastMedian() });
+await measure('the library renders it', () => renderMarkdown(ARTICLE), { limitHere: getLastMedian() });
 
 // If the time were quadratic, the long line would take a hundred times as long as the hundred short ones. With
 // linear time it still takes up to four times as long, because it doesn't fit into the processor's caches.
@@ -33,5 +33,5 @@ for (const piece of ['[', '![a](x', '[a](http://x', '*a _b ']) {
   const line = (count: number): string => `${piece.repeat(count)} [a](http://x)`;
   const [short, long] = [line(1000), line(100_000)];
   await measure(`a hundred lines of 1,000 "${piece}"`, () => Array.from({ length: 100 }, () => renderMarkdown(short)));
-  await measure(`one line of 100,000 "${piece}"`, () => renderMarkdown(long), { limitHere: 10 * lastMedian() });
+  await measure(`one line of 100,000 "${piece}"`, () => renderMarkdown(long), { limitHere: 10 * getLastMedian() });
 }

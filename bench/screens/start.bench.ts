@@ -6,17 +6,17 @@ import type { BrowserContext, Page } from 'playwright-core';
 import { sum } from '../../src/foundation/lists';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { longHistory, upToNow } from '../history';
-import { report } from '../measure';
-import { inPage, scriptTime } from '../page';
-import { traced, type TraceEvent, within } from '../trace';
+import { createLongHistory, moveHistoryToYesterday } from '../long-history';
+import { reportTimes } from '../measure';
+import { runInBuiltPage, getScriptTime } from '../built-page';
+import { recordTrace, type TraceEvent, isWithin } from '../trace';
 
 declare const QZ: Required<Namespace>;
 
 const RUNS = 7;
 const LIMIT_MS = 300;
 /** The start with ten years may take this many times as long as parsing and computing the diary. */
-const AT_MOST = 1.3;
+const MAX_TIMES_PARSING = 1.3;
 const FIRST_SCREEN = 'first-screen';
 /**
  * The browser's metric for script time leaves out code after an `await`, so the durations are added up from a trace.
@@ -34,8 +34,8 @@ function markFirstScreen(mark: string): void {
   watch.observe(document, { childList: true, subtree: true });
 }
 
-const outermost = (events: TraceEvent[]): TraceEvent[] =>
-  events.filter((event, place) => !events.slice(0, place).some((before) => within(before, event)));
+const withoutNested = (events: TraceEvent[]): TraceEvent[] =>
+  events.filter((event, place) => !events.slice(0, place).some((before) => isWithin(before, event)));
 
 /** Starts the app in a new tab with an empty cache. The task that draws the first screen is included as a whole. */
 async function timeStart(context: BrowserContext, address: string): Promise<number> {
@@ -43,20 +43,20 @@ async function timeStart(context: BrowserContext, address: string): Promise<numb
   await page.addInitScript(markFirstScreen, FIRST_SCREEN);
   const session = await context.newCDPSession(page);
   await session.send('Network.clearBrowserCache');
-  const { events, marked } = await traced(session, FIRST_SCREEN, async () => {
+  const { events, marked } = await recordTrace(session, FIRST_SCREEN, async () => {
     await page.goto(address, { waitUntil: 'commit' });
     await page.waitForSelector('#view[data-view]');
   });
   await page.close();
-  const scripts = outermost(events.filter(({ name, ts }) => SCRIPTS.has(name) && ts < marked));
-  const layout = outermost(
-    events.filter((event) => LAYOUT.has(event.name) && scripts.some((one) => within(one, event))),
+  const scripts = withoutNested(events.filter(({ name, ts }) => SCRIPTS.has(name) && ts < marked));
+  const layout = withoutNested(
+    events.filter((event) => LAYOUT.has(event.name) && scripts.some((one) => isWithin(one, event))),
   );
   return (sum(scripts, ({ tdur }) => tdur) - sum(layout, ({ tdur }) => tdur)) / 1000;
 }
 
 /** The start times of the app with the data that the given page has stored. */
-async function starts(first: Page): Promise<number[]> {
+async function measureStarts(first: Page): Promise<number[]> {
   const context = first.context();
   const address = new URL(first.url()).origin;
   await first.close();
@@ -66,14 +66,14 @@ async function starts(first: Page): Promise<number[]> {
   return times;
 }
 
-const doc = upToNow(longHistory());
+const doc = moveHistoryToYesterday(createLongHistory());
 // The introductions that each version shows once are marked as shown.
 for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro', 'preloadSeen'])
   Object.assign(doc.settings, { [key]: '5.0.0' });
 const file = JSON.stringify(doc);
 const lastMonth = addDays(dayNow(), -30);
 const since = ({ d }: { d: string }): boolean => d >= lastMonth;
-const young = JSON.stringify({ ...doc, days: doc.days.filter(since), ops: doc.ops.filter(since) });
+const oneMonthFile = JSON.stringify({ ...doc, days: doc.days.filter(since), ops: doc.ops.filter(since) });
 
 /** Runs in the page. Only work in a task of its own is counted as script time by the browser. */
 function readAndDerive(text: string): Promise<void> {
@@ -85,27 +85,29 @@ function readAndDerive(text: string): Promise<void> {
   });
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const withDiary = async (text: string): Promise<number[]> => {
     const page = await open({}, { city: true });
     await page.evaluate((text) => {
       QZ.engine.set(JSON.parse(text));
       return QZ.app.afterDataChange();
     }, text);
-    return starts(page);
+    return measureStarts(page);
   };
-  report('scripts before the first screen', await starts(await open({}, { city: true })), { limit: LIMIT_MS });
-  const month = report('the same with a month of history', await withDiary(young));
+  reportTimes('scripts before the first screen', await measureStarts(await open({}, { city: true })), {
+    limit: LIMIT_MS,
+  });
+  const month = reportTimes('the same with a month of history', await withDiary(oneMonthFile));
 
   const times: number[] = [];
   for (let run = 0; run < RUNS; run++) {
     const page = await open();
     await page.evaluate(() => (QZ.app.paused = true));
-    const before = await scriptTime(page);
+    const before = await getScriptTime(page);
     await page.evaluate(readAndDerive, file);
-    times.push((await scriptTime(page)) - before);
+    times.push((await getScriptTime(page)) - before);
     await page.context().close();
   }
-  const years = report('ten years read and derived', times);
-  report('the same start with ten years', await withDiary(file), { limitHere: month + AT_MOST * years });
+  const years = reportTimes('ten years read and derived', times);
+  reportTimes('the same start with ten years', await withDiary(file), { limitHere: month + MAX_TIMES_PARSING * years });
 });

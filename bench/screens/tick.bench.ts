@@ -3,9 +3,9 @@
  * main screen.
  */
 import type { Namespace } from '../../src/foundation/qz';
-import { longHistory, upToNow } from '../history';
-import { report } from '../measure';
-import { inPage } from '../page';
+import { createLongHistory, moveHistoryToYesterday } from '../long-history';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 
@@ -19,7 +19,7 @@ const LIMIT_MS = 4;
 const PARTS = new Set(['ScriptDuration', 'LayoutDuration', 'RecalcStyleDuration']);
 
 /** Runs in the page: updates the prices and waits for the frame after each update. */
-async function tickOften(ticks: number): Promise<void> {
+async function updatePrices(ticks: number): Promise<void> {
   const { app, engine } = QZ;
   for (let tick = 0; tick < ticks; tick++) {
     await new Promise((done) => {
@@ -42,14 +42,14 @@ async function tickOften(ticks: number): Promise<void> {
   }
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open();
   // The diary is set directly because it is too large for `localStorage`.
   await page.evaluate((doc) => {
     QZ.app.paused = true;
     QZ.engine.set(doc);
     QZ.app.refreshLive();
-  }, upToNow(longHistory()));
+  }, moveHistoryToYesterday(createLongHistory()));
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const worked = async (): Promise<number> => {
@@ -59,13 +59,13 @@ await inPage(async (open) => {
 
   for (const screen of SCREENS) {
     await page.evaluate((id) => QZ.app.go(id), screen);
-    await page.evaluate(tickOften, WARM_UP);
+    await page.evaluate(updatePrices, WARM_UP);
     const times: number[] = [];
     for (let run = 0; run < RUNS; run++) {
       const before = await worked();
-      await page.evaluate(tickOften, TICKS);
+      await page.evaluate(updatePrices, TICKS);
       times.push(((await worked()) - before) / TICKS);
     }
-    report(`tick of the ${screen}`, times, { limit: LIMIT_MS });
+    reportTimes(`tick of the ${screen}`, times, { limit: LIMIT_MS });
   }
 });

@@ -5,8 +5,8 @@
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
-import { report } from '../measure';
-import { inPage } from '../page';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 
@@ -30,7 +30,7 @@ function fillWorkspace(): void {
 }
 
 /** Runs in the page: repeats an update or a key press and waits for the frame after each one. */
-async function often([what, steps]: readonly ['tick' | 'key', number]): Promise<void> {
+async function repeatStep([what, steps]: readonly ['tick' | 'key', number]): Promise<void> {
   const favourites = QZ.watchlist.instruments();
   const field = document.querySelector<HTMLInputElement>('.pick-sheet input');
   for (let step = 0; step < steps; step++) {
@@ -48,7 +48,7 @@ async function often([what, steps]: readonly ['tick' | 'key', number]): Promise<
 }
 
 /** The script time of one step, and the same with its styles and layout, for each run. */
-async function timesOf(page: Page, what: 'tick' | 'key'): Promise<Record<'scripts' | 'drawn', number[]>> {
+async function measureSteps(page: Page, what: 'tick' | 'key'): Promise<Record<'scripts' | 'drawn', number[]>> {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const worked = async (): Promise<[scripts: number, drawn: number]> => {
@@ -57,10 +57,10 @@ async function timesOf(page: Page, what: 'tick' | 'key'): Promise<Record<'script
     return [ms('ScriptDuration'), ms('ScriptDuration') + ms('RecalcStyleDuration') + ms('LayoutDuration')];
   };
   const [scripts, drawn]: [number[], number[]] = [[], []];
-  await page.evaluate(often, [what, 5 * STEPS] as const);
+  await page.evaluate(repeatStep, [what, 5 * STEPS] as const);
   for (let run = 0; run < RUNS; run++) {
     const before = await worked();
-    await page.evaluate(often, [what, STEPS] as const);
+    await page.evaluate(repeatStep, [what, STEPS] as const);
     const after = await worked();
     scripts.push((after[0] - before[0]) / STEPS);
     drawn.push((after[1] - before[1]) / STEPS);
@@ -68,17 +68,17 @@ async function timesOf(page: Page, what: 'tick' | 'key'): Promise<Record<'script
   return { scripts, drawn };
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open({}, { workspace: true });
   await page.waitForSelector('#splash', { state: 'detached' });
   await page.evaluate(fillWorkspace);
   await page.waitForSelector('.wl-row >> nth=499', { state: 'attached' });
-  const tick = await timesOf(page, 'tick');
-  report('tick of the workspace', tick.scripts);
-  report('tick of the workspace, with styles and layout', tick.drawn, { limit: 4 });
+  const tick = await measureSteps(page, 'tick');
+  reportTimes('tick of the workspace', tick.scripts);
+  reportTimes('tick of the workspace, with styles and layout', tick.drawn, { limit: 4 });
   await page.keyboard.press('a');
   await page.waitForSelector('.pick-row >> nth=19');
-  report('key in the search of 3,000 pairs, with styles and layout', (await timesOf(page, 'key')).drawn, {
+  reportTimes('key in the search of 3,000 pairs, with styles and layout', (await measureSteps(page, 'key')).drawn, {
     limit: FRAME_MS,
   });
 });

@@ -7,14 +7,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { makePage } from '../../scripts/page';
-import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
-import { report } from '../measure';
-import { apart } from './apart';
+import { buildPageInto } from '../../scripts/build-page';
+import { PUBLIC_SERVER, startServerProcess, createTestSettings } from '../../scripts/server-process';
+import { reportTimes } from '../measure';
+import { forkScript } from './fork-script';
 import { fillServer } from './full-server';
-import { guestsAt } from './guests';
-import { type CostliestRequest, findCostliestRequests } from './questions';
-import { trying } from './trying';
+import { createClients } from './response-times';
+import { type CostliestRequest, findCostliestRequests } from './costliest-requests';
+import { createRequestMeter } from './measure-request';
 
 /** Just below the rate limit for market data of one address. */
 const PER_SECOND = 45;
@@ -24,27 +24,27 @@ const [CHEAP_PATH_MS, EXPENSIVE_FROM_MS, EXPENSIVE_PATH_MS] = [1000, 20, 8000];
 const [ATTACK_MS, EXPENSIVE_PATHS] = [30_000, 12];
 const HEAP_MEGABYTES = 512;
 /** The limits of this benchmark. */
-const SLOWEST_MS = 300;
-const SLOWEST_CANDLES_MS = 2000;
-const MOST_MEGABYTES = 500;
+const MAX_RESPONSE_MS = 300;
+const MAX_CANDLES_RESPONSE_MS = 2000;
+const MAX_MEGABYTES = 500;
 /**
  * After the attacker has disconnected, the server must become idle within this time: it then works for less than this
  * share of each interval.
  */
 const [IDLE_WITHIN_MS, INTERVAL_MS, IDLE_SHARE] = [2000, 200, 0.2];
 
-const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
+const settings = createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
 const pageDir = join(settings.dataDir, 'page');
-await makePage(pageDir);
-const own = { ...FOR_OTHERS, pageDir };
-const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
-const guests = guestsAt(server.address);
-const { waits, lasting, newcomer, leave } = guests;
+await buildPageInto(pageDir);
+const own = { ...PUBLIC_SERVER, pageDir };
+const server = await startServerProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+const clients = createClients(server.address);
+const { waits, lasting, newcomer, leave } = clients;
 
-const { tryOut, late } = trying(server, guests, token);
+const { tryOut, late } = createRequestMeter(server, clients, token);
 
-async function rests(withinMs: number): Promise<boolean> {
+async function becomesIdle(withinMs: number): Promise<boolean> {
   for (const end = performance.now() + withinMs; performance.now() < end;) {
     const { cpuMs } = await server.load();
     await sleep(INTERVAL_MS);
@@ -53,36 +53,36 @@ async function rests(withinMs: number): Promise<boolean> {
   return false;
 }
 
-const stranger = apart(new URL('stranger.ts', import.meta.url), server.address, token);
+const attacker = forkScript(new URL('stranger.ts', import.meta.url), server.address, token);
 
-async function askAndHangUp({ url, question, cost }: CostliestRequest) {
+async function attackPath({ url, question, cost }: CostliestRequest) {
   const count = (PER_SECOND * (cost > EXPENSIVE_FROM_MS ? EXPENSIVE_PATH_MS : CHEAP_PATH_MS)) / 1000;
   let isOver = false;
-  const over = once(stranger, 'message').then(() => (isOver = true));
-  stranger.send({ hangUpOn: Array.from({ length: count }, (_, turn) => question(turn)), perSecond: PER_SECOND });
+  const over = once(attacker, 'message').then(() => (isOver = true));
+  attacker.send({ hangUpOn: Array.from({ length: count }, (_, turn) => question(turn)), perSecond: PER_SECOND });
   const [open = [], fresh = []] = await Promise.all(
     [lasting, newcomer].map((agent) => waits('/health', 50, () => isOver, agent)),
   );
   await over;
-  if (!(await rests(IDLE_WITHIN_MS)))
+  if (!(await becomesIdle(IDLE_WITHIN_MS)))
     throw new Error(`The server goes on working after the stranger has hung up on ${url}`);
   const { megabytes } = await server.load();
   return { url, open: open.at(-1) ?? NaN, fresh: fresh.at(-1) ?? NaN, megabytes };
 }
 
 function checkSize(megabytes: number): string {
-  if (megabytes > MOST_MEGABYTES) throw new Error(`The server has grown to ${Math.round(megabytes)} MB`);
+  if (megabytes > MAX_MEGABYTES) throw new Error(`The server has grown to ${Math.round(megabytes)} MB`);
   return `${Math.round(megabytes)} MB`;
 }
 
 try {
-  await once(stranger, 'message');
+  await once(attacker, 'message');
   const paths = await findCostliestRequests(await server.routes(), tryOut);
 
-  if (!(await rests(IDLE_WITHIN_MS)))
+  if (!(await becomesIdle(IDLE_WITHIN_MS)))
     throw new Error(`The server goes on working for nobody at one of ${[...late].join(', ')}`);
   const alone = [];
-  for (const path of paths) alone.push(await askAndHangUp(path));
+  for (const path of paths) alone.push(await attackPath(path));
   const size = checkSize(Math.max(...alone.map(({ megabytes }) => megabytes)));
   for (const [line, name] of [
     ['open', 'a guest'],
@@ -90,11 +90,11 @@ try {
   ] as const) {
     const slowest = alone.reduce((a, b) => (b[line] > a[line] ? b : a));
     const told = `${alone.length} paths asked and hung up on (${size}): the slowest /health of ${name}, at ${slowest.url}`;
-    report(told, [slowest[line]], { limit: SLOWEST_MS });
+    reportTimes(told, [slowest[line]], { limit: MAX_RESPONSE_MS });
   }
 
   const worst = paths.toSorted((a, b) => b.cost - a.cost).slice(0, EXPENSIVE_PATHS);
-  stranger.send({ attackWith: worst.map(({ question }) => Array.from({ length: 1000 }, (_, turn) => question(turn))) });
+  attacker.send({ attackWith: worst.map(({ question }) => Array.from({ length: 1000 }, (_, turn) => question(turn))) });
   await server.load();
   const end = performance.now() + ATTACK_MS;
   const isOver = () => performance.now() > end;
@@ -104,13 +104,13 @@ try {
     waits('/candles?s=BTCUSDT&tf=1m&limit=5', 1000, isOver),
   ]);
   const { megabytes, heldMs } = await server.load();
-  if (stranger.exitCode !== null) throw new Error('The stranger has given up');
+  if (attacker.exitCode !== null) throw new Error('The stranger has given up');
   const attacked = `attacked with everything at once (${checkSize(megabytes)}, held for ${Math.round(heldMs)} ms at most)`;
-  report(`${attacked}: the slowest /health of a guest`, healths.slice(-1), { limit: SLOWEST_MS });
-  report(`${attacked}: /health of guests who have just come`, firsts);
-  report(`${attacked}: the slowest candles`, candles.slice(-1), { limit: SLOWEST_CANDLES_MS });
+  reportTimes(`${attacked}: the slowest /health of a guest`, healths.slice(-1), { limit: MAX_RESPONSE_MS });
+  reportTimes(`${attacked}: /health of guests who have just come`, firsts);
+  reportTimes(`${attacked}: the slowest candles`, candles.slice(-1), { limit: MAX_CANDLES_RESPONSE_MS });
 } finally {
-  stranger.kill('SIGKILL');
+  attacker.kill('SIGKILL');
   leave();
   await server.kill();
   rmSync(settings.dataDir, { recursive: true });

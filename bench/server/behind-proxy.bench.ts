@@ -9,11 +9,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
-import { report } from '../measure';
-import { apart } from './apart';
-import { membersOf } from './members';
-import { ordinaryDay } from './people';
+import { PUBLIC_SERVER, startServerProcess, createTestSettings } from '../../scripts/server-process';
+import { reportTimes } from '../measure';
+import { forkScript } from './fork-script';
+import { createMembers } from './members';
+import { simulateUsers } from './ordinary-users';
 
 const [PEOPLE, LINES, SLOW_COPIES] = [100, 100, 20];
 const [SPAN_MS, LOAD_INTERVAL_MS] = [30_000, 20];
@@ -24,14 +24,21 @@ const HEAP_MEGABYTES = 512;
  */
 const [MAX_RESPONSE_MS, MAX_MEGABYTES] = [5000, 450];
 
-async function besideGuest(attackName: string, file: URL, argsOf: (tokens: string[]) => string[]): Promise<void> {
-  const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
-  const members = membersOf(settings, PEOPLE + SLOW_COPIES);
+async function measureDuringAttack(
+  attackName: string,
+  file: URL,
+  argsOf: (tokens: string[]) => string[],
+): Promise<void> {
+  const settings = createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
+  const members = createMembers(settings, PEOPLE + SLOW_COPIES);
   const people = members.splice(0, PEOPLE);
-  const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
-  const proxy = apart(new URL('proxy.ts', import.meta.url), server.address);
+  const server = await startServerProcess(settings.dataDir, PUBLIC_SERVER, {
+    heapMegabytes: HEAP_MEGABYTES,
+    farMarket: true,
+  });
+  const proxy = forkScript(new URL('proxy.ts', import.meta.url), server.address);
   const [address] = (await once(proxy, 'message')) as [string];
-  const attacker = apart(file, address, ...argsOf(members));
+  const attacker = forkScript(file, address, ...argsOf(members));
 
   try {
     let { cpuMs, megabytes: largest } = await server.load();
@@ -43,12 +50,12 @@ async function besideGuest(attackName: string, file: URL, argsOf: (tokens: strin
         largest = Math.max(largest, load.megabytes);
       }
     };
-    const day = ordinaryDay(address, people, { spanMs: SPAN_MS, clock: () => cpuMs });
+    const day = simulateUsers(address, people, { spanMs: SPAN_MS, clock: () => cpuMs });
     const [results] = await Promise.all([day.finally(() => over.abort()), watchLoad()]);
 
     const share = `${((100 * results.failed) / results.asked).toFixed(1)} % of ${results.asked.toLocaleString('en')} questions`;
     const size = `${Math.round(largest)} MB`;
-    report(
+    reportTimes(
       `beside ${attackName}, ${share} of ${PEOPLE} others failed (${size}): their slowest answer`,
       [results.slowest],
       {
@@ -69,8 +76,10 @@ async function besideGuest(attackName: string, file: URL, argsOf: (tokens: strin
   }
 }
 
-await besideGuest('a guest who is refused and hangs up', new URL('refused.ts', import.meta.url), () => [`${LINES}`]);
-await besideGuest(
+await measureDuringAttack('a guest who is refused and hangs up', new URL('refused.ts', import.meta.url), () => [
+  `${LINES}`,
+]);
+await measureDuringAttack(
   `${SLOW_COPIES} large copies that come slowly`,
   new URL('slow-copies.ts', import.meta.url),
   (members) => members,

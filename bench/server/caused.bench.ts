@@ -9,18 +9,18 @@ import { Agent, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
+import { PUBLIC_SERVER, startServerProcess, createTestSettings } from '../../scripts/server-process';
 import { HOSTS } from '../../src/foundation/network/hosts';
-import { report } from '../measure';
-import { apart } from './apart';
-import { guestsAt } from './guests';
-import { membersOf } from './members';
+import { reportTimes } from '../measure';
+import { forkScript } from './fork-script';
+import { createClients } from './response-times';
+import { createMembers } from './members';
 
 const HEAP_MEGABYTES = 512;
 const [SPAN_MS, LOAD_INTERVAL_MS] = [12_000, 100];
 /** Just below the rate limit for market data of one address. */
-const ASKED_A_SECOND = 45;
-const PATIENCE_MS = 8000;
+const REQUESTS_PER_SECOND = 45;
+const DISCONNECT_AFTER_MS = 8000;
 /**
  * The number of accounts that one address can create in a day, because of the limit on e-mails with codes. Each may
  * write twice a second.
@@ -30,15 +30,18 @@ const [PEOPLE, WRITES] = [60, 8];
 /** The limits of this benchmark. */
 const [MAX_MEDIAN_MS, MAX_MEGABYTES] = [20, 400];
 
-const settings = { ...settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-'))), unlimited: false };
+const settings = { ...createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-'))), unlimited: false };
 
-const members = membersOf(settings, ACCOUNTS + PEOPLE);
-const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
-const guests = guestsAt(server.address);
+const members = createMembers(settings, ACCOUNTS + PEOPLE);
+const server = await startServerProcess(settings.dataDir, PUBLIC_SERVER, {
+  heapMegabytes: HEAP_MEGABYTES,
+  farMarket: true,
+});
+const clients = createClients(server.address);
 
 /** Measures the response times of another client during an attack. */
-async function during(name: string, order: object): Promise<void> {
-  const attacker = apart(new URL('stranger.ts', import.meta.url), server.address, members[0] ?? '');
+async function measureDuringAttack(name: string, order: object): Promise<void> {
+  const attacker = forkScript(new URL('stranger.ts', import.meta.url), server.address, members[0] ?? '');
   try {
     await once(attacker, 'message');
     attacker.send(order);
@@ -48,24 +51,24 @@ async function during(name: string, order: object): Promise<void> {
     const measure = async (): Promise<void> => {
       for (; !isOver(); await sleep(LOAD_INTERVAL_MS)) largest = Math.max(largest, (await server.load()).megabytes);
     };
-    const [waits] = await Promise.all([guests.waits('/health', 50, isOver), measure()]);
+    const [waits] = await Promise.all([clients.waits('/health', 50, isOver), measure()]);
     if (largest > MAX_MEGABYTES) throw new Error(`The server has grown to ${Math.round(largest)} MB`);
-    report(`${name} (${Math.round(largest)} MB): /health of a guest`, waits, { limit: MAX_MEDIAN_MS });
+    reportTimes(`${name} (${Math.round(largest)} MB): /health of a guest`, waits, { limit: MAX_MEDIAN_MS });
   } finally {
     attacker.kill('SIGKILL');
   }
 }
 
-const together = new Agent();
+const sharedAgent = new Agent();
 
-function write(token: string, about: string): Promise<number | undefined> {
+function writeProfile(token: string, about: string): Promise<number | undefined> {
   const headers = {
     authorization: `Bearer ${token}`,
     'content-type': 'application/json',
     'x-forwarded-for': '10.0.0.2',
   };
   return new Promise((answered, fail) => {
-    request(`${server.address}/v1/profile`, { method: 'PUT', agent: together, headers }, (answer) => {
+    request(`${server.address}/v1/profile`, { method: 'PUT', agent: sharedAgent, headers }, (answer) => {
       answer.resume().once('close', () => answered(answer.statusCode));
     })
       .on('error', fail)
@@ -75,27 +78,32 @@ function write(token: string, about: string): Promise<number | undefined> {
 
 try {
   const lists = Object.values(HOSTS).map((host) => `https://${host}/list?longest=`);
-  const long = Array.from({ length: (ASKED_A_SECOND * SPAN_MS) / 1000 }, (_, turn) => {
+  const long = Array.from({ length: (REQUESTS_PER_SECOND * SPAN_MS) / 1000 }, (_, turn) => {
     return `/v1/relay?u=${encodeURIComponent(`${lists[turn % lists.length]}${turn}`)}`;
   });
-  await during('the longest answers of all sources', {
+  await measureDuringAttack('the longest answers of all sources', {
     hangUpOn: long,
-    perSecond: ASKED_A_SECOND,
-    afterMs: PATIENCE_MS,
+    perSecond: REQUESTS_PER_SECOND,
+    afterMs: DISCONNECT_AFTER_MS,
   });
 
   const office = members.slice(ACCOUNTS);
   const began = performance.now();
   const answers = await Promise.all(
-    office.flatMap((token) => Array.from({ length: WRITES }, (_, turn) => write(token, `${turn}`))),
+    office.flatMap((token) => Array.from({ length: WRITES }, (_, turn) => writeProfile(token, `${turn}`))),
   );
   const refused = answers.filter((status) => status !== 200).length;
   if (refused > 0) throw new Error(`${refused} of the office's ${answers.length} writes were refused`);
-  report(`${answers.length} writes in one moment behind one address`, [performance.now() - began], { limit: 4000 });
+  reportTimes(`${answers.length} writes in one moment behind one address`, [performance.now() - began], {
+    limit: 4000,
+  });
 
-  await during(`${ACCOUNTS} accounts write`, { writeAs: members.slice(0, ACCOUNTS), perSecond: 2 * ACCOUNTS });
+  await measureDuringAttack(`${ACCOUNTS} accounts write`, {
+    writeAs: members.slice(0, ACCOUNTS),
+    perSecond: 2 * ACCOUNTS,
+  });
 } finally {
-  guests.leave();
+  clients.leave();
   await server.kill();
   rmSync(settings.dataDir, { recursive: true });
 }

@@ -22,12 +22,12 @@ export interface AttackPlan {
 }
 
 const [, , address = ''] = process.argv;
-const KEPT_LINES = 32;
+const MAX_IDLE_CONNECTIONS = 32;
 /**
  * Rate limits per second apply to a client network, and an IPv6 subscriber has many. So this many connections share one
  * network.
  */
-const OF_ONE_NETWORK = 100;
+const CONNECTIONS_PER_NETWORK = 100;
 /** How long to wait for connections that the server hasn't accepted yet. */
 const SENDING_MS = 500;
 /** On one machine connections are unrealistically fast, so long responses are read at about 200 Mbit per second. */
@@ -36,7 +36,7 @@ const [PARTS, PARTS_MS, PART_BYTES] = [4, 10, 60_000];
 const longAnswers: IncomingMessage[] = [];
 setInterval(() => longAnswers.splice(0, PARTS).forEach((answer) => answer.resume()), PARTS_MS);
 
-function read(answer: IncomingMessage): void {
+function readSlowly(answer: IncomingMessage): void {
   answer.on('data', (part: Buffer) => {
     if (part.length < PART_BYTES) return;
     answer.pause();
@@ -47,15 +47,15 @@ function read(answer: IncomingMessage): void {
 let agent = new Agent();
 let networks = 0;
 
-async function obey({ lines, method, paths, bodies, token, together, unread, againMs }: AttackPlan): Promise<void> {
+async function attack({ lines, method, paths, bodies, token, together, unread, againMs }: AttackPlan): Promise<void> {
   agent.destroy();
-  const own = new Agent({ keepAlive: true, maxFreeSockets: KEPT_LINES });
+  const own = new Agent({ keepAlive: true, maxFreeSockets: MAX_IDLE_CONNECTIONS });
   agent = own;
-  const network = (networks += Math.ceil(lines / OF_ONE_NETWORK));
+  const network = (networks += Math.ceil(lines / CONNECTIONS_PER_NETWORK));
   const ask = (line: number, turn = line): (() => void) => {
     const body = Buffer.from(bodies?.[line % bodies.length] ?? '');
     const headers = {
-      'x-forwarded-for': `2001:db8:1:${(network - (unread ? Math.floor(line / OF_ONE_NETWORK) : 0)).toString(16)}::1`,
+      'x-forwarded-for': `2001:db8:1:${(network - (unread ? Math.floor(line / CONNECTIONS_PER_NETWORK) : 0)).toString(16)}::1`,
       ...(token && { authorization: `Bearer ${token}` }),
       ...(bodies && { 'content-type': 'application/json', 'content-length': body.length }),
     };
@@ -65,7 +65,7 @@ async function obey({ lines, method, paths, bodies, token, together, unread, aga
     };
     const asking = request(address + paths[turn % paths.length], { method, agent: own, headers }, (answer) => {
       if (unread) return;
-      read(answer);
+      readSlowly(answer);
       answer.once('close', again);
     });
     asking.on('error', again);
@@ -79,5 +79,5 @@ async function obey({ lines, method, paths, bodies, token, together, unread, aga
 }
 
 process.on('disconnect', () => process.exit());
-process.on('message', (order: AttackPlan) => void obey(order).then(() => process.send?.('begun')));
+process.on('message', (order: AttackPlan) => void attack(order).then(() => process.send?.('begun')));
 process.send?.('ready');

@@ -5,11 +5,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { serverProcess, settingsOf } from '../../scripts/server-process';
+import { startServerProcess, createTestSettings } from '../../scripts/server-process';
 import { createAccountServices } from '../../server/accounts/services';
 import { openDatabase } from '../../server/database';
-import { report } from '../measure';
-import { newAccount, signIn } from './members';
+import { reportTimes } from '../measure';
+import { createAccount, signInDevice } from './members';
 
 /** Each device needs an open file in this process and one in the server: see `ulimit -Hn`. */
 const DEVICES = 10_000;
@@ -31,10 +31,10 @@ interface Device {
 /** Signs in two devices for each account. They are neighbours in the list. */
 function signAllIn(): Device[] {
   const db = openDatabase(join(dataDir, 'simulated.sqlite'));
-  const office = createAccountServices(db, settingsOf(dataDir));
-  const { copies } = office;
+  const office = createAccountServices(db, createTestSettings(dataDir));
+  const { cloudCopies: copies } = office;
   const devicesOf = (place: number) => {
-    const id = newAccount(office, `${place}`);
+    const id = createAccount(office, `${place}`);
     let rev = 0;
     for (let revision = 0; revision < 3; revision++) {
       const parts = copies.beginUpload();
@@ -42,7 +42,7 @@ function signAllIn(): Device[] {
       rev = copies.commitRevision(id, rev, parts, 4).rev;
     }
     return ['phone', 'desk'].map((device) => {
-      return { token: signIn(office, id, device), rev };
+      return { token: signInDevice(office, id, device), rev };
     });
   };
   const signedIn = db.transaction(() => Array.from({ length: DEVICES / 2 }, (_, place) => devicesOf(place)).flat())();
@@ -51,7 +51,7 @@ function signAllIn(): Device[] {
 }
 
 const devices = signAllIn();
-const server = await serverProcess(dataDir);
+const server = await startServerProcess(dataDir);
 // A reverse proxy also uses few connections for all requests except the streams.
 const [shared, own] = [new Agent({ keepAlive: true, maxSockets: 100 }), new Agent()];
 
@@ -107,8 +107,8 @@ try {
   const busy = (after.cpuMs - before.cpuMs) / (performance.now() - began);
   const cost = `${Math.round(100 * busy)} % of a core, ${Math.round(after.megabytes)} MB`;
   const room = (Math.floor(DEVICES / busy / 1000) * 1000).toLocaleString('en');
-  report(`10,000 devices (${cost}; a full core would carry ${room}): /me`, polls, { limit: 50 });
-  report('10,000 devices: an upload of 100 KB, until the other device hears of it', uploads, { limit: 200 });
+  reportTimes(`10,000 devices (${cost}; a full core would carry ${room}): /me`, polls, { limit: 50 });
+  reportTimes('10,000 devices: an upload of 100 KB, until the other device hears of it', uploads, { limit: 200 });
 } finally {
   shared.destroy();
   own.destroy();

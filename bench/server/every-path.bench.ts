@@ -8,16 +8,16 @@ import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { FOR_OTHERS, serverProcess, settingsOf } from '../../scripts/server-process';
+import { PUBLIC_SERVER, startServerProcess, createTestSettings } from '../../scripts/server-process';
 import { withTimeout } from '../../src/foundation/time/waiting';
-import { report } from '../measure';
-import { apart } from './apart';
-import { inflatedBodies, invalidBodies } from './bodies';
+import { reportTimes } from '../measure';
+import { forkScript } from './fork-script';
+import { createInflatedBodies, createInvalidBodies } from './request-bodies';
 import type { AttackPlan } from './crowd';
 import { fillServer } from './full-server';
-import { guestsAt } from './guests';
-import { findCostliestRequests } from './questions';
-import { trying } from './trying';
+import { createClients } from './response-times';
+import { findCostliestRequests } from './costliest-requests';
+import { createRequestMeter } from './measure-request';
 
 const only = process.argv[3] ?? '';
 /** As on a machine with 1 GB of memory. */
@@ -26,11 +26,11 @@ const HEAP_MEGABYTES = 512;
 const [SPAN_MS, NEWCOMER_MS] = [700, 15];
 /** How long to search for the most expensive request of a path. */
 const TRYING_MS = 500;
-const GIVEN_UP_MS = 20_000;
+const MAX_WAIT_MS = 20_000;
 /** The limits of this benchmark. */
 const [MAX_MEDIAN_MS, MAX_SLOW_MS, MAX_MEGABYTES] = [100, 500, 400];
 
-const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
+const settings = createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
 /**
  * The page without its scripts, because sending gigabytes within one machine would only measure how fast the system
@@ -41,30 +41,30 @@ mkdirSync(pageDir);
 copyFileSync('index.html', join(pageDir, 'index.html'));
 copyFileSync('public/server.js', join(pageDir, 'server.js'));
 /** Paths that exist only with the simulated market. */
-const ONLY_HERE = /^\/v1\/simulated\/|^\/host\.js$/;
+const SIMULATED_PATHS = /^\/v1\/simulated\/|^\/host\.js$/;
 
-async function open() {
-  const own = { ...FOR_OTHERS, pageDir };
-  const server = await serverProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
-  return { server, guests: guestsAt(server.address) };
+async function startServer() {
+  const own = { ...PUBLIC_SERVER, pageDir };
+  const server = await startServerProcess(settings.dataDir, own, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
+  return { server, guests: createClients(server.address) };
 }
 
-interface Case {
+interface AttackCase {
   name: string;
   order: AttackPlan;
 }
 
-type How = Pick<AttackPlan, 'lines'> & Partial<AttackPlan>;
+type AttackOptions = Pick<AttackPlan, 'lines'> & Partial<AttackPlan>;
 
 /** The requests to each path, by the kind of attack. */
-async function allWays(): Promise<Record<string, Case[]>> {
-  const { server, guests: clients } = await open();
-  const routes = (await server.routes()).filter(({ url }) => !ONLY_HERE.test(url));
-  const questions = await findCostliestRequests(routes, trying(server, clients, token).tryOut, TRYING_MS);
+async function listAttacks(): Promise<Record<string, AttackCase[]>> {
+  const { server, guests: clients } = await startServer();
+  const routes = (await server.routes()).filter(({ url }) => !SIMULATED_PATHS.test(url));
+  const questions = await findCostliestRequests(routes, createRequestMeter(server, clients, token).tryOut, TRYING_MS);
   clients.leave();
   await server.kill();
 
-  const sending = (bodies: typeof invalidBodies, how: How) =>
+  const sending = (bodies: typeof createInvalidBodies, how: AttackOptions) =>
     routes.flatMap(({ methods, url, body }) =>
       methods.flatMap((method) => {
         const order = { method, paths: [url.replace(/:\w+|\*/g, '1')], bodies: bodies(body), ...how };
@@ -72,14 +72,14 @@ async function allWays(): Promise<Record<string, Case[]>> {
       }),
     );
   let turn = 0;
-  const asking = (different: number, how: How) =>
+  const asking = (different: number, how: AttackOptions) =>
     questions.map(({ url, question }) => {
       const paths = Array.from({ length: different }, () => question(++turn));
       return { name: url, order: { method: 'GET', paths, token, ...how } };
     });
   return {
-    'bodies that end in one moment': sending(inflatedBodies, { lines: 1000, together: true }),
-    'wrong bodies': sending(invalidBodies, { lines: 250, againMs: 0 }),
+    'bodies that end in one moment': sending(createInflatedBodies, { lines: 1000, together: true }),
+    'wrong bodies': sending(createInvalidBodies, { lines: 250, againMs: 0 }),
     'answers left unread': asking(300, { lines: 300, unread: true }),
     'alike questions in one moment': asking(1, { lines: 95 }),
     'the same again and again': asking(1, { lines: 500, againMs: 0 }),
@@ -87,12 +87,12 @@ async function allWays(): Promise<Record<string, Case[]>> {
 }
 
 /** Attacks all paths in one way and reports the response times of new clients on the worst path. */
-async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
-  const { server, guests: clients } = await open();
-  const attacker = apart(new URL('crowd.ts', import.meta.url), server.address);
+async function runAttack(way: string, cases: readonly AttackCase[]): Promise<void> {
+  const { server, guests: clients } = await startServer();
+  const attacker = forkScript(new URL('crowd.ts', import.meta.url), server.address);
 
   /** New clients send their requests at fixed times, even if earlier ones aren't answered yet. */
-  async function during({ name, order }: Case) {
+  async function during({ name, order }: AttackCase) {
     const begun = once(attacker, 'message');
     attacker.send(order);
     await begun;
@@ -100,8 +100,8 @@ async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
     for (const end = performance.now() + SPAN_MS; performance.now() < end; await sleep(NEWCOMER_MS)) {
       waits.push(clients.wait('/health', clients.newcomer));
     }
-    const late = () => new Error(`${way}: at ${name} the others aren't answered for ${GIVEN_UP_MS / 1000} s`);
-    const times = (await withTimeout(Promise.all(waits), GIVEN_UP_MS, late)).toSorted((a, b) => a - b);
+    const late = () => new Error(`${way}: at ${name} the others aren't answered for ${MAX_WAIT_MS / 1000} s`);
+    const times = (await withTimeout(Promise.all(waits), MAX_WAIT_MS, late)).toSorted((a, b) => a - b);
     const after = (part: number) => times[Math.floor(part * times.length)] ?? NaN;
     return { name, usual: after(1 / 2), oneInTwenty: after(19 / 20), megabytes: (await server.load()).megabytes };
   }
@@ -115,8 +115,8 @@ async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
     const size = `${Math.round(megabytes)} MB`;
     if (megabytes > MAX_MEGABYTES) throw new Error(`${way}: at ${name} the server has grown to ${size}`);
     const tried = `${way}, at each of ${told.length} paths (${size})`;
-    report(`${tried}: newcomers, at ${usual.name}`, [usual.usual], { limit: MAX_MEDIAN_MS });
-    report(`${tried}: one in twenty of them, at ${oneInTwenty.name}`, [oneInTwenty.oneInTwenty], {
+    reportTimes(`${tried}: newcomers, at ${usual.name}`, [usual.usual], { limit: MAX_MEDIAN_MS });
+    reportTimes(`${tried}: one in twenty of them, at ${oneInTwenty.name}`, [oneInTwenty.oneInTwenty], {
       limit: MAX_SLOW_MS,
     });
   } finally {
@@ -128,8 +128,8 @@ async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
 
 const faults: unknown[] = [];
 try {
-  for (const [way, cases] of Object.entries(await allWays())) {
-    if (way.includes(only)) await tryWay(way, cases).catch((error: unknown) => faults.push(error));
+  for (const [way, cases] of Object.entries(await listAttacks())) {
+    if (way.includes(only)) await runAttack(way, cases).catch((error: unknown) => faults.push(error));
   }
 } finally {
   rmSync(settings.dataDir, { recursive: true });

@@ -2,25 +2,25 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { settingsOf } from '../../scripts/server-process';
+import { createTestSettings } from '../../scripts/server-process';
 import { createAccountServices } from '../../server/accounts/services';
 import { createServer } from '../../server/app';
 import { openCommunityData } from '../../server/community/data';
 import { openDatabase } from '../../server/database';
 import { getDatabasePath, type Settings } from '../../server/settings';
-import { randomKeys } from '../../tests/accounts';
-import { lastMedian, measure } from '../measure';
+import { createRandomKeys } from '../../tests/test-accounts';
+import { getLastMedian, measure } from '../measure';
 
 const AUTHORS = 4;
 const TEXT = 'Bought a little more BTC, as on every Friday. '.repeat(10);
 
 /** Creates posts of few authors, each with a reply and a reaction. Returns an author, and a post in the middle. */
-function write(settings: Settings, count: number): { author: string; middle: number } {
+function createPosts(settings: Settings, count: number): { author: string; middle: number } {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
   const { profiles, records, reactions } = openCommunityData(office);
   const authors = Array.from({ length: AUTHORS }, (_, place) => {
-    const keys = randomKeys();
+    const keys = createRandomKeys();
     const { id } = office.accounts.create(`${place}@mail.example`, keys, keys.dataKey);
     profiles.change(id, { nick: `Author${place}` });
     return id;
@@ -29,7 +29,7 @@ function write(settings: Settings, count: number): { author: string; middle: num
     const [account = '', reader = ''] = [authors[place % AUTHORS], authors[(place + 1) % AUTHORS]];
     const record = records.add({ account, feed: 'community', text: TEXT, print: `post ${place}` });
     records.add({ account: reader, feed: 'community', parent: record.id, text: 'So did I', print: `reply ${place}` });
-    reactions.give(record, reader, 'up');
+    reactions.add(record, reader, 'up');
     return record.id;
   };
   const ids = db.transaction(() => Array.from({ length: count }, (_, place) => post(place)))();
@@ -38,9 +38,9 @@ function write(settings: Settings, count: number): { author: string; middle: num
 }
 
 /** The median time of each kind of page. */
-async function pagesOver(count: number, limits: readonly number[] = []): Promise<number[]> {
-  const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
-  const { author, middle } = write(settings, count);
+async function measurePages(count: number, limits: readonly number[] = []): Promise<number[]> {
+  const settings = createTestSettings(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
+  const { author, middle } = createPosts(settings, count);
   const server = await createServer(settings);
   const pages = Object.entries({
     'the first page': '/voice/community',
@@ -55,7 +55,7 @@ async function pagesOver(count: number, limits: readonly number[] = []): Promise
         if ((await server.inject(`/v1${path}`)).json().items.length !== 20) throw new Error(`${path} is no full page`);
       };
       await measure(`a feed of ${count.toLocaleString('en')} posts: ${name}`, ask, { limitHere: limits[place] });
-      usual.push(lastMedian());
+      usual.push(getLastMedian());
     }
     return usual;
   } finally {
@@ -68,8 +68,8 @@ async function pagesOver(count: number, limits: readonly number[] = []): Promise
  * The search index reads whole database pages. With 10,000 posts it already reads as many for each request as with
  * 100,000.
  */
-const few = await pagesOver(10_000);
-await pagesOver(
+const mediansOfSmallFeed = await measurePages(10_000);
+await measurePages(
   100_000,
-  few.map((usual) => 2 * usual),
+  mediansOfSmallFeed.map((usual) => 2 * usual),
 );

@@ -4,8 +4,8 @@ import { openCommunityData } from '../../server/community/data';
 import { openDatabase } from '../../server/database';
 import { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
 import { getDatabasePath, type Settings } from '../../server/settings';
-import { fill } from './busy-market';
-import { newAccount, signIn } from './members';
+import { addLiquidations } from './busy-market';
+import { createAccount, signInDevice } from './members';
 
 const POSTS = 10_000;
 const LIQUIDATIONS = 1_000_000;
@@ -13,13 +13,13 @@ const VIDEO_BYTES = 10e6;
 const [COPY_BYTES, PART_BYTES] = [31e6, 250e3];
 
 /** Creates a member with a large copy of a diary. Returns the account and its access token. */
-export function joinAsMember(office: AccountServices) {
-  const { copies } = office;
-  const account = newAccount(office, 'stranger');
+export function createMemberWithCopy(office: AccountServices) {
+  const { cloudCopies: copies } = office;
+  const account = createAccount(office, 'stranger');
   const parts = copies.beginUpload();
   for (let at = 0; at < COPY_BYTES; at += PART_BYTES) copies.append(parts, at, Buffer.alloc(PART_BYTES, 'A'));
   copies.commitRevision(account, 0, parts, COPY_BYTES);
-  return { account, token: signIn(office, account) };
+  return { account, token: signInDevice(office, account) };
 }
 
 /** Fills the database. Returns the access token of a member with a copy and a posted video. */
@@ -27,7 +27,7 @@ export function fillServer(settings: Settings): string {
   const db = openDatabase(getDatabasePath(settings));
   const office = createAccountServices(db, settings);
   const { profiles, records, files } = openCommunityData(office);
-  const { account, token } = joinAsMember(office);
+  const { account, token } = createMemberWithCopy(office);
   profiles.change(account, { nick: 'Stranger' });
 
   const text = 'Bought a little more BTC, as on every Friday. '.repeat(10);
@@ -39,7 +39,7 @@ export function fillServer(settings: Settings): string {
   files.append(video, Buffer.alloc(VIDEO_BYTES));
   files.finish(video, 'video/mp4');
 
-  fill(new LiquidationStore(db), LIQUIDATIONS);
+  addLiquidations(new LiquidationStore(db), LIQUIDATIONS);
   db.close();
   return token;
 }

@@ -12,8 +12,8 @@ const { hostname, port } = new URL(address);
 /** How many connections are opened at once, with the pauses between them and before reopening one. */
 const [AT_ONCE, PAUSE_MS, AGAIN_MS] = [50, 10, 200];
 
-const luck = createRandom('hoarder');
-const one = <T>(list: readonly T[]): T => list[Math.floor(luck() * list.length)] as T;
+const random = createRandom('hoarder');
+const pickOne = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
 const names = Array.from({ length: 3500 }, (_, place) => place.toString(36));
 const paths = ['/v1/auth/prelogin', '/v1/health', '/v1/sync/backup', '/v1/nothing', '/%zz', '/'];
 /** Responses that may be left unread, among them an event stream. */
@@ -39,26 +39,26 @@ const bodies: [string, number][] = [
   [`Connection: Upgrade\r\nUpgrade: websocket\r\n${long(1000)}`, 1],
 ];
 const body = Buffer.alloc(250_000, '"');
-const who = `Host: x\r\nX-Forwarded-For: 203.0.113.9\r\nAuthorization: Bearer ${token}\r\n`;
+const commonHeaders = `Host: x\r\nX-Forwarded-For: 203.0.113.9\r\nAuthorization: Bearer ${token}\r\n`;
 
-function request(): Buffer {
+function createRequest(): Buffer {
   // Only few, since the server has to produce the whole response.
-  if (luck() < 0.03) return Buffer.from(`GET ${one(answers)} HTTP/1.1\r\n${who}\r\n`);
-  const [[query = '', more = ''], [said, bytes]] = [one(heads), one(bodies)];
-  const head = `${one(METHODS)} ${one(paths)}${query} HTTP/1.1\r\n${who}Content-Type: application/json\r\n${more}${said}\r\n`;
+  if (random() < 0.03) return Buffer.from(`GET ${pickOne(answers)} HTTP/1.1\r\n${commonHeaders}\r\n`);
+  const [[query = '', more = ''], [said, bytes]] = [pickOne(heads), pickOne(bodies)];
+  const head = `${pickOne(METHODS)} ${pickOne(paths)}${query} HTTP/1.1\r\n${commonHeaders}Content-Type: application/json\r\n${more}${said}\r\n`;
   // Some requests end within their headers.
-  if (luck() < 0.1) return Buffer.from(head.slice(0, luck() * head.length));
+  if (random() < 0.1) return Buffer.from(head.slice(0, random() * head.length));
   return Buffer.concat([Buffer.from(head), body.subarray(0, bytes)]);
 }
 
-function hold(): void {
-  const socket = connect(Number(port), hostname, () => void socket.write(request())).on('error', () => {});
+function keepRequestOpen(): void {
+  const socket = connect(Number(port), hostname, () => void socket.write(createRequest())).on('error', () => {});
   socket.once('data', () => socket.pause());
-  socket.once('close', () => setTimeout(hold, AGAIN_MS));
+  socket.once('close', () => setTimeout(keepRequestOpen, AGAIN_MS));
 }
 
 process.on('disconnect', () => process.exit());
 for (let line = 0; line < Number(lines); line++) {
-  hold();
+  keepRequestOpen();
   if (line % AT_ONCE === 0) await new Promise((done) => setTimeout(done, PAUSE_MS));
 }

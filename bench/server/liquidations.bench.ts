@@ -6,12 +6,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Fastify from 'fastify';
 import { openDatabase } from '../../server/database';
-import { liquidations } from '../../server/liquidations';
+import { liquidationRoutes } from '../../server/liquidations';
 import { LiquidationStore } from '../../server/liquidations/record/liquidation-store';
-import { LiquidationRecorder } from '../../server/liquidations/recorder';
+import { LiquidationRecorder } from '../../server/liquidations/liquidation-recorder';
 import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { measure, report } from '../measure';
-import { fill, liquidation } from './busy-market';
+import { measure, reportTimes } from '../measure';
+import { addLiquidations, createRandomLiquidation } from './busy-market';
 
 const STORED = 5_000_000;
 const LIMIT_MS = 50;
@@ -20,7 +20,7 @@ const RUNS = 5;
 const now = Date.now();
 
 /** The longest time in which the server could do nothing else. */
-async function heldBy(job: () => Promise<unknown>): Promise<number> {
+async function measureBlocking(job: () => Promise<unknown>): Promise<number> {
   let longest = 0;
   let since = performance.now();
   const look = () => {
@@ -40,12 +40,12 @@ async function heldBy(job: () => Promise<unknown>): Promise<number> {
 
 const folder = mkdtempSync(join(tmpdir(), 'jovimar-bench-'));
 const db = openDatabase(join(folder, 'bench.sqlite'));
-const record = new LiquidationStore(db);
+const store = new LiquidationStore(db);
 const api = Fastify();
 try {
-  fill(record, STORED);
+  addLiquidations(store, STORED);
   const silent = { source: () => new Promise<never>(() => {}), connect: () => ({ send() {}, ping() {}, close() {} }) };
-  await api.register(liquidations(new LiquidationRecorder(record, silent)));
+  await api.register(liquidationRoutes(new LiquidationRecorder(store, silent)));
   const asking = (url: string) => async () => {
     const { statusCode } = await api.inject(url);
     if (statusCode !== 200) throw new Error(`${url}: ${statusCode}`);
@@ -65,7 +65,7 @@ try {
   }
   await measure(
     '5 million liquidations: 200 more',
-    () => record.add(Array.from({ length: 200 }, () => liquidation(1))),
+    () => store.add(Array.from({ length: 200 }, () => createRandomLiquidation(1))),
     {
       limit: LIMIT_MS,
     },
@@ -83,9 +83,9 @@ try {
   for (const [name, url] of Object.entries(hard)) {
     const began = performance.now();
     const holds = [] as number[];
-    for (let run = 0; run < RUNS; run++) holds.push(await heldBy(asking(url)));
+    for (let run = 0; run < RUNS; run++) holds.push(await measureBlocking(asking(url)));
     const answered = Math.round((performance.now() - began) / RUNS);
-    report(`held by ${name} (answered in ${answered} ms)`, holds, { limit: LIMIT_MS });
+    reportTimes(`held by ${name} (answered in ${answered} ms)`, holds, { limit: LIMIT_MS });
   }
 } finally {
   await api.close();

@@ -9,38 +9,38 @@ import { Transform } from 'node:stream';
 
 const [, , server = ''] = process.argv;
 /** Longer than the server itself allows. */
-const LONGEST_HEAD = 64 * 1024;
-const KEPT_LINES = 32;
-const KEPT_MS = 120_000;
+const MAX_HEADER_BYTES = 64 * 1024;
+const MAX_IDLE_CONNECTIONS = 32;
+const IDLE_CONNECTION_MS = 120_000;
 /**
  * Caddy 2.6 crashes if a client disconnects while "100 Continue" is being forwarded. This many milliseconds are the
  * time in which that can happen.
  */
-const WORD_MS = 5;
+const CONTINUE_MS = 5;
 /** How long the proxy waits for the rest of a request that already has a response, before it closes the connection. */
-const REST_MS = 50;
+const UNREAD_BODY_MS = 50;
 
 /**
  * Bytes per millisecond. Within one machine connections are unrealistically fast; with this limit an upload takes some
  * seconds, as from a real device.
  */
-const PACE = 2000;
+const BYTES_PER_MS = 2000;
 
-const atPaceOfDevice = () =>
+const limitSpeed = () =>
   new Transform({
-    transform: (part: Buffer, _, done) => void setTimeout(() => done(null, part), part.length / PACE),
+    transform: (part: Buffer, _, done) => void setTimeout(() => done(null, part), part.length / BYTES_PER_MS),
   });
 
-class Lines extends Agent {
+class ConnectionPool extends Agent {
   /** Between two requests Node.js has no error handler on a connection, so an error then would end the process. */
   override createConnection(...options: Parameters<Agent['createConnection']>) {
     return super.createConnection(...options)?.on('error', () => {});
   }
 }
 
-const lines = new Lines({ keepAlive: true, maxFreeSockets: KEPT_LINES });
+const connectionPool = new ConnectionPool({ keepAlive: true, maxFreeSockets: MAX_IDLE_CONNECTIONS });
 
-function pass(clientRequest: IncomingMessage, reply: ServerResponse): void {
+function forwardRequest(clientRequest: IncomingMessage, reply: ServerResponse): void {
   const { method, url, headers, socket } = clientRequest;
   // All clients run on this machine, and each names the address that it simulates.
   const forwarded = `${headers['x-forwarded-for']}, ${socket.remoteAddress}`;
@@ -48,13 +48,13 @@ function pass(clientRequest: IncomingMessage, reply: ServerResponse): void {
   let serverRequest: ClientRequest;
 
   const sendToServer = (): void => {
-    serverRequest = request(server + url, { method, agent: lines, headers: passed }, (answer) => {
+    serverRequest = request(server + url, { method, agent: connectionPool, headers: passed }, (answer) => {
       reply.writeHead(answer.statusCode ?? 502, { ...answer.headers, connection: 'keep-alive' });
       answer.pipe(reply);
       answer.once('error', () => reply.destroy());
     });
     serverRequest.once('continue', () =>
-      setTimeout(() => reply.destroyed && !reply.writableFinished && process.exit(1), WORD_MS),
+      setTimeout(() => reply.destroyed && !reply.writableFinished && process.exit(1), CONTINUE_MS),
     );
     serverRequest.once('error', () => {
       if (reply.headersSent || reply.destroyed) return;
@@ -63,17 +63,20 @@ function pass(clientRequest: IncomingMessage, reply: ServerResponse): void {
       // Otherwise the rest of the body would be read as the client's next request.
       clientRequest.unpipe().resume();
     });
-    clientRequest.pipe(atPaceOfDevice()).pipe(serverRequest);
+    clientRequest.pipe(limitSpeed()).pipe(serverRequest);
   };
 
   reply.once('close', () => {
-    if (reply.writableFinished) setTimeout(() => serverRequest.destroy(), REST_MS);
+    if (reply.writableFinished) setTimeout(() => serverRequest.destroy(), UNREAD_BODY_MS);
     else serverRequest.destroy();
   });
   sendToServer();
 }
 
-const proxy = createServer({ maxHeaderSize: LONGEST_HEAD, keepAliveTimeout: KEPT_MS }, pass).on('checkContinue', pass);
+const proxy = createServer(
+  { maxHeaderSize: MAX_HEADER_BYTES, keepAliveTimeout: IDLE_CONNECTION_MS },
+  forwardRequest,
+).on('checkContinue', forwardRequest);
 process.on('disconnect', () => process.exit());
 proxy.listen(0, '127.0.0.1', 4096, () => {
   process.send?.(`http://127.0.0.1:${(proxy.address() as AddressInfo).port}`);

@@ -21,12 +21,12 @@ const LARGE = 270_000;
  */
 const [FILLING, PART, PART_MS] = [4 << 20, 15_000, 100];
 
-const luck = createRandom('refused');
-const who = `Host: ${host}\r\nX-Forwarded-For: 203.0.113.9\r\nContent-Type: application/json\r\n`;
-const message = `POST /v1/support/tickets HTTP/1.1\r\n${who}`;
+const random = createRandom('refused');
+const commonHeaders = `Host: ${host}\r\nX-Forwarded-For: 203.0.113.9\r\nContent-Type: application/json\r\n`;
+const message = `POST /v1/support/tickets HTTP/1.1\r\n${commonHeaders}`;
 const long = (bytes: number) => `${message}Content-Length: ${bytes}\r\n\r\n`;
 
-const WAYS = [
+const REFUSED_REQUESTS = [
   {
     name: 'a body without its length',
     question: `${message}Transfer-Encoding: chunked\r\n\r\n2\r\n{}\r\n0\r\n\r\n`,
@@ -34,22 +34,22 @@ const WAYS = [
   },
   {
     name: 'a head above 16 KB',
-    question: `GET /v1/health HTTP/1.1\r\n${who}Long: ${'a'.repeat(17_000)}\r\n\r\n`,
+    question: `GET /v1/health HTTP/1.1\r\n${commonHeaders}Long: ${'a'.repeat(17_000)}\r\n\r\n`,
     status: 431,
   },
   { name: 'a large body too many', question: long(LARGE) + ' '.repeat(LARGE), status: 403 },
   {
     name: 'a question that waits for a word',
-    question: `GET /v1/health HTTP/1.1\r\n${who}Expect: 100-continue\r\n\r\n`,
+    question: `GET /v1/health HTTP/1.1\r\n${commonHeaders}Expect: 100-continue\r\n\r\n`,
     status: 200,
   },
-  { name: 'what everybody asks', question: `GET /v1/health HTTP/1.1\r\n${who}\r\n`, status: 200 },
+  { name: 'what everybody asks', question: `GET /v1/health HTTP/1.1\r\n${commonHeaders}\r\n`, status: 200 },
 ].map((way) => ({ ...way, asMeant: 0, otherwise: 0, hungUpOn: 0 }));
-type Way = (typeof WAYS)[number];
+type RefusedRequest = (typeof REFUSED_REQUESTS)[number];
 
 /** Why this attack wasn't a valid test, or an empty text. */
-function weakness(): string {
-  const weak = WAYS.find(({ asMeant, otherwise, hungUpOn }) => asMeant <= otherwise || hungUpOn === 0);
+function findWeakness(): string {
+  const weak = REFUSED_REQUESTS.find(({ asMeant, otherwise, hungUpOn }) => asMeant <= otherwise || hungUpOn === 0);
   if (!weak) return '';
   const { name, asMeant, otherwise, hungUpOn } = weak;
   return `${name}: ${asMeant} answers as meant, ${otherwise} others, ${hungUpOn} hung up on`;
@@ -61,10 +61,10 @@ function send(question: string): Socket {
   return socket;
 }
 
-async function ask(way: Way): Promise<void> {
+async function ask(way: RefusedRequest): Promise<void> {
   const socket = send(way.question);
-  if (luck() < 0.5) {
-    await pause(luck() * SOON_MS);
+  if (random() < 0.5) {
+    await pause(random() * SOON_MS);
     if (socket.bytesRead === 0) way.hungUpOn++;
     socket.destroy();
     return;
@@ -74,25 +74,25 @@ async function ask(way: Way): Promise<void> {
   setTimeout(() => socket.destroy(), STANDING_MS);
 }
 
-function fillRoom(): void {
+function useUpMessageSpace(): void {
   const socket = send(long(FILLING));
   const timer = setInterval(() => socket.write(' '.repeat(PART)), PART_MS);
   socket.once('data', () => socket.destroy());
   socket.once('close', () => {
     clearInterval(timer);
-    setTimeout(fillRoom, AGAIN_MS);
+    setTimeout(useUpMessageSpace, AGAIN_MS);
   });
 }
 
-async function useLine(turn: number): Promise<void> {
+async function sendRequests(turn: number): Promise<void> {
   for (; ; turn++) {
-    const way = WAYS[turn % WAYS.length];
+    const way = REFUSED_REQUESTS[turn % REFUSED_REQUESTS.length];
     if (way) await ask(way);
     await pause(AGAIN_MS);
   }
 }
 
 process.on('disconnect', () => process.exit());
-process.on('message', () => process.send?.(weakness()));
-for (let place = 0; place < 4; place++) fillRoom();
-for (let line = 0; line < Number(lines); line++) void useLine(line);
+process.on('message', () => process.send?.(findWeakness()));
+for (let place = 0; place < 4; place++) useUpMessageSpace();
+for (let line = 0; line < Number(lines); line++) void sendRequests(line);

@@ -11,7 +11,7 @@ const [SIZE, PART, PART_MS, AGAIN_MS] = [30_000_000, 60_000, 100, 200];
 const part = Buffer.alloc(PART, 'A');
 let cut = 0;
 
-function send(token: string, place: number): void {
+function uploadSlowly(token: string, place: number): void {
   const socket = connect(Number(port), hostname).on('error', () => {});
   const who = `Host: ${host}\r\nX-Forwarded-For: 192.0.2.${place}\r\nAuthorization: Bearer ${token}\r\n`;
   const body = `Content-Type: application/json\r\nContent-Length: ${SIZE}\r\n\r\n{"baseRev":0,"data":"`;
@@ -23,10 +23,10 @@ function send(token: string, place: number): void {
   socket.once('close', () => {
     cut++;
     clearInterval(timer);
-    setTimeout(() => send(token, place), AGAIN_MS);
+    setTimeout(() => uploadSlowly(token, place), AGAIN_MS);
   });
 }
 
 process.on('disconnect', () => process.exit());
 process.on('message', () => process.send?.(cut === 0 ? 'all copies had room' : ''));
-for (const [place, token] of tokens.entries()) send(token, place);
+for (const [place, token] of tokens.entries()) uploadSlowly(token, place);

@@ -20,7 +20,7 @@ const headersOf = (member: string) => ({ authorization: `Bearer ${member}`, 'con
 const headers = headersOf(token);
 
 /** Resolves with the beginning of the response, or with an empty text if the connection was refused. */
-function ask(path: string, method = 'GET', body?: Buffer, by = { token, agent }): Promise<string> {
+function sendRequest(path: string, method = 'GET', body?: Buffer, by = { token, agent }): Promise<string> {
   return new Promise((done) => {
     request({ hostname, port, path, method, agent: by.agent, headers: headersOf(by.token) }, (answer) => {
       let start = '';
@@ -33,12 +33,12 @@ function ask(path: string, method = 'GET', body?: Buffer, by = { token, agent })
   });
 }
 
-function many(paths: readonly string[], method?: string, body?: Buffer): Promise<unknown> {
-  return Promise.all(paths.map((path) => ask(path, method, body)));
+function sendAll(paths: readonly string[], method?: string, body?: Buffer): Promise<unknown> {
+  return Promise.all(paths.map((path) => sendRequest(path, method, body)));
 }
 
 /** Sends requests at a fixed rate and disconnects before most responses arrive. */
-async function hangUp(paths: readonly string[], perSecond: number, afterMs = HANG_UP_MS): Promise<void> {
+async function sendAndDisconnect(paths: readonly string[], perSecond: number, afterMs = HANG_UP_MS): Promise<void> {
   const began = performance.now();
   for (const [place, path] of paths.entries()) {
     await pause(began + (place * 1000) / perSecond - performance.now());
@@ -64,14 +64,14 @@ const rules = Array.from({ length: 120 }, (_, place) => {
 const ruleList = Buffer.from(JSON.stringify({ rules }));
 let revision = 0;
 
-const writing = [
-  () => ask('/v1/support/tickets', 'POST', brackets),
-  () => ask('/v1/sync/backup', 'PUT', parts),
+const writeAttacks = [
+  () => sendRequest('/v1/support/tickets', 'POST', brackets),
+  () => sendRequest('/v1/sync/backup', 'PUT', parts),
   async () => {
-    const answer = await ask('/v1/sync/backup', 'PUT', Buffer.from(`{"data":"${copy}","baseRev":${revision}}`));
+    const answer = await sendRequest('/v1/sync/backup', 'PUT', Buffer.from(`{"data":"${copy}","baseRev":${revision}}`));
     revision = Number(/"rev":(\d+)/.exec(answer)?.[1] ?? revision);
   },
-  () => many(Array<string>(RULE_LISTS_AT_ONCE).fill('/v1/alerts'), 'PUT', ruleList),
+  () => sendAll(Array<string>(RULE_LISTS_AT_ONCE).fill('/v1/alerts'), 'PUT', ruleList),
   async () => send('GET /v1/health HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(2000)),
 ];
 
@@ -84,10 +84,10 @@ async function attack(questions: readonly string[][]): Promise<void> {
   process.on('disconnect', () => silent.forEach((socket) => socket.destroy()));
   const asking = questions.map((paths) => {
     let turn = 0;
-    return () => many(Array.from({ length: QUESTIONS_AT_ONCE }, () => paths[turn++ % paths.length] ?? ''));
+    return () => sendAll(Array.from({ length: QUESTIONS_AT_ONCE }, () => paths[turn++ % paths.length] ?? ''));
   });
   await Promise.all(
-    [...writing, ...asking].map(async (job, place) => {
+    [...writeAttacks, ...asking].map(async (job, place) => {
       // A thousand connections opened at once would delay everything else by themselves.
       await pause(300 * place);
       for (;;) {
@@ -99,12 +99,12 @@ async function attack(questions: readonly string[][]): Promise<void> {
 }
 
 /** Writes at a fixed rate, in turn with each of these members' tokens, without waiting for responses. */
-async function write(tokens: readonly string[], perSecond: number): Promise<void> {
+async function writeAsMembers(tokens: readonly string[], perSecond: number): Promise<void> {
   const began = performance.now();
   for (let turn = 0; ; turn++) {
     await pause(began + (turn * 1000) / perSecond - performance.now());
     const others = ruleList.toString().replaceAll('"id":"r', `"id":"${turn} `);
-    void ask('/v1/alerts', 'PUT', Buffer.from(others), {
+    void sendRequest('/v1/alerts', 'PUT', Buffer.from(others), {
       token: tokens[turn % tokens.length] ?? token,
       agent: lasting,
     });
@@ -118,7 +118,7 @@ type Order =
 
 process.on('message', (order: Order) => {
   if ('attackWith' in order) void attack(order.attackWith);
-  else if ('writeAs' in order) void write(order.writeAs, order.perSecond);
-  else void hangUp(order.hangUpOn, order.perSecond, order.afterMs).then(() => process.send?.('done'));
+  else if ('writeAs' in order) void writeAsMembers(order.writeAs, order.perSecond);
+  else void sendAndDisconnect(order.hangUpOn, order.perSecond, order.afterMs).then(() => process.send?.('done'));
 });
 process.send?.('ready');

@@ -2,25 +2,27 @@
  * The time to draw the shareable card of a trade in each theme, with its pictures already loaded. One pixel is read, so
  * that painting is included.
  */
-import { diary, op } from '../../src/diary/fixture';
+import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { measure } from '../measure';
-import { inPage } from '../page';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 
 const LIMIT_MS = 100;
 const SKINS = ['spb', 'football', 'autumn', 'winter', 'wallst', 'standard'];
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open();
-  const sales = [120, 80].map((price) => op('2024-03-05', 'sell', { asset: 'BTC', qty: 1, price, fund: 'ext' }));
-  const ops = [op('2024-03-01', 'buy', { asset: 'BTC', qty: 2, price: 100, fund: 'ext' }), ...sales];
+  const sales = [120, 80].map((price) =>
+    createOperation('2024-03-05', 'sell', { asset: 'BTC', qty: 1, price, fund: 'ext' }),
+  );
+  const ops = [createOperation('2024-03-01', 'buy', { asset: 'BTC', qty: 2, price: 100, fund: 'ext' }), ...sales];
   await page.evaluate((doc) => {
     QZ.engine.set(doc);
     // The animated theme is paused under an open sheet, as it is when the card is shown.
     QZ.ui.sheet({ title: 'bench' });
-  }, diary({ ops }));
+  }, createDiary({ ops }));
 
   for (const skin of SKINS) {
     const cards = await page.evaluateHandle(

@@ -2,14 +2,14 @@
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
 import { WALLS } from '../../src/themes/petersburg/walls';
-import { inPage } from '../page';
-import { holdMemory, measureBakes, measureFirstBakes, standStill } from './scenes';
+import { runInBuiltPage } from '../built-page';
+import { checkMemory, measureBackgrounds, measureFirstBackgrounds, turnAnimationsOff } from './scenes';
 
 declare const QZ: Required<Namespace>;
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open({}, { city: true });
-  await standStill(page);
+  await turnAnimationsOff(page);
   await page.waitForSelector('#spb-back');
 
   async function tune(settings: object): Promise<void> {
@@ -26,7 +26,7 @@ await inPage(async (open) => {
   const visit = (wall: string) => tune({ wall, perTab: false, time: 'white', src: 'fixed', fixed: 'gold' });
   // The Neva and the bridge are already drawn: by the start and by the splash screen.
   const unseen = WALLS.filter(([wall]) => wall !== 'neva' && wall !== 'bridge');
-  await measureFirstBakes(
+  await measureFirstBackgrounds(
     page,
     'the city',
     unseen.map(
@@ -38,10 +38,10 @@ await inPage(async (open) => {
 
   for (const [wall] of WALLS) {
     await visit(wall);
-    await measureBakes(page, wall, (mood) => new Promise((done) => setTimeout(() => done(QZ.spb.preview(mood)))));
+    await measureBackgrounds(page, wall, (mood) => new Promise((done) => setTimeout(() => done(QZ.spb.preview(mood)))));
   }
 
-  await holdMemory(page, async (tab, turn) => {
+  await checkMemory(page, async (tab, turn) => {
     await page.evaluate((id) => QZ.app.go(id), tab);
     await tune({ perTab: true, fixed: MODES[turn % MODES.length] });
   });

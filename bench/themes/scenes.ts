@@ -3,8 +3,8 @@
  * drawing, and the memory after many changes.
  */
 import type { Page } from 'playwright-core';
-import { report } from '../measure';
-import { scriptTime } from '../page';
+import { reportTimes } from '../measure';
+import { getScriptTime } from '../built-page';
 
 declare const canvases: WeakRef<HTMLCanvasElement>[];
 declare const bitmaps: ImageBitmap[];
@@ -25,7 +25,7 @@ const BAKES = 5;
 const WARM_UP = 25;
 const CHANGES = 100;
 const TABS = ['overview', 'portfolio', 'assets', 'analytics', 'operations'];
-const MORE_MEMORY = 1.15;
+const MAX_MEMORY_GROWTH = 1.15;
 
 /** Runs in the page: lists all canvases, whose pixels aren't part of the script heap. */
 function countCanvases(): void {
@@ -57,7 +57,7 @@ function countBitmaps(): void {
 }
 
 /** Turns animations off, so that each change draws the background and one frame. */
-export async function standStill(page: Page): Promise<void> {
+export async function turnAnimationsOff(page: Page): Promise<void> {
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.context().addInitScript(countCanvases);
   await page.context().addInitScript(countBitmaps);
@@ -66,14 +66,14 @@ export async function standStill(page: Page): Promise<void> {
 }
 
 /** `preview` runs in the page, with two moods in turn. */
-export async function measureBakes(page: Page, name: string, preview: (mood: string) => unknown): Promise<void> {
+export async function measureBackgrounds(page: Page, name: string, preview: (mood: string) => unknown): Promise<void> {
   const times: number[] = [];
   for (let bake = 0; bake < BAKES; bake++) {
-    const before = await scriptTime(page);
+    const before = await getScriptTime(page);
     await page.evaluate(preview, bake % 2 ? 'gold' : 'sun');
-    times.push((await scriptTime(page)) - before);
+    times.push((await getScriptTime(page)) - before);
   }
-  report(`${name}, a bake and its frame`, times, { limit: BAKE_MS });
+  reportTimes(`${name}, a bake and its frame`, times, { limit: BAKE_MS });
 }
 
 /** The longest task of the page's main thread, in processor time. */
@@ -93,16 +93,20 @@ async function longestTask(page: Page, work: () => Promise<unknown>): Promise<nu
 }
 
 /** Each of `visits` shows pictures that the page hasn't drawn yet, and waits for them. */
-export async function measureFirstBakes(page: Page, name: string, visits: (() => Promise<unknown>)[]): Promise<void> {
+export async function measureFirstBackgrounds(
+  page: Page,
+  name: string,
+  visits: (() => Promise<unknown>)[],
+): Promise<void> {
   const times: number[] = [];
   for (const visit of visits) times.push(await longestTask(page, visit));
-  report(`${name}, the longest task of a first bake`, times, { limit: FIRST_BAKE_MS });
+  reportTimes(`${name}, the longest task of a first bake`, times, { limit: FIRST_BAKE_MS });
 }
 
 /**
  * Fails if the memory grows. `show` opens a tab in a mood; `turn` counts up so that every tab is shown with every mood.
  */
-export async function holdMemory(page: Page, show: (tab: string, turn: number) => Promise<unknown>): Promise<void> {
+export async function checkMemory(page: Page, show: (tab: string, turn: number) => Promise<unknown>): Promise<void> {
   const session = await page.context().newCDPSession(page);
   async function bytesAfter(changes: number): Promise<number> {
     for (let change = 0; change < changes; change++)
@@ -119,6 +123,6 @@ export async function holdMemory(page: Page, show: (tab: string, turn: number) =
   const [before, after] = [await bytesAfter(WARM_UP), await bytesAfter(CHANGES)];
   const [first, last] = [before, after].map((bytes) => (bytes / 2 ** 20).toFixed(1));
   const told = `Heap, canvases and bitmaps: ${first} MB, and ${last} MB after ${CHANGES} changes of mood and tab`;
-  if (after > MORE_MEMORY * before) throw new Error(told);
+  if (after > MAX_MEMORY_GROWTH * before) throw new Error(told);
   console.log(told);
 }

@@ -6,10 +6,10 @@
  */
 import type { Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
-import type { ThemeFace } from '../../src/themes/stage/theme';
-import { invest, LIVING, tune, wear } from '../../tests/themes/skins';
-import { report } from '../measure';
-import { inPage } from '../page';
+import type { ThemeModule } from '../../src/themes/stage/theme';
+import { addHoldings, ANIMATED_THEMES, changeThemeSettings, selectTheme } from '../../tests/themes/animated-themes';
+import { reportTimes } from '../measure';
+import { runInBuiltPage } from '../built-page';
 
 declare const QZ: Required<Namespace>;
 declare const bare: { frames: number; timer: number };
@@ -35,7 +35,7 @@ async function measureFrames(name: string, page: Page, frames: () => number, lim
     const after = await reading();
     costs.push((after.ms - before.ms) / (after.frames - before.frames));
   }
-  return report(name, costs, { limitHere });
+  return reportTimes(name, costs, { limitHere });
 }
 
 /**
@@ -77,41 +77,41 @@ async function measureCopy(name: string, page: Page): Promise<number> {
 }
 
 /** Runs in the page. The bull only has frames while its slow motion runs. */
-function framesSoFar(): number {
+function countFrames(): number {
   if (QZ.bull.active()) return QZ.bull.ambient().frames;
-  return ((QZ.app.mood() as ThemeFace | null) ?? QZ.seasonFx).state().frames;
+  return ((QZ.app.mood() as ThemeModule | null) ?? QZ.seasonFx).state().frames;
 }
 
-await inPage(async (open) => {
+await runInBuiltPage(async (open) => {
   const page = await open({}, { city: true });
   await page.context().addInitScript(() => Object.assign(globalThis, { QZ_LOW_GPU: false }));
   await page.reload();
   await page.waitForSelector('#view[data-view]');
-  await invest(page);
+  await addHoldings(page);
   await page.evaluate(() => {
     Object.assign(QZ.engine.get()?.settings ?? {}, { pollSec: 3600, seasonFx: { fx: false } });
   });
 
   // The avenue with its traffic is the most expensive picture.
   await page.evaluate(() => Object.assign(QZ.spb.cfg(), { wall: 'nevsky', perTab: false, power: 'off' }));
-  await tune(page, { fixed: 'storm', time: 'day' });
+  await changeThemeSettings(page, { fixed: 'storm', time: 'day' });
   const noCity = await page.addStyleTag({ content: '#spb-back { display: none }' });
   const underGlass = await measureCopy('a bare copy under frosted glass', page);
   await noCity.evaluate((sheet) => sheet.parentNode?.removeChild(sheet));
   await page.evaluate(() => (Object.assign(QZ.spb.cfg(), { power: 'normal' }), QZ.spb.apply()));
   await page.waitForTimeout(SETTLE_MS);
-  await measureFrames('spb, storm, under frosted glass, a frame', page, framesSoFar, underGlass);
+  await measureFrames('spb, storm, under frosted glass, a frame', page, countFrames, underGlass);
 
-  await wear(page, { skin: 'spring', draws: 'never' });
+  await selectTheme(page, { skin: 'spring', draws: 'never' });
   const limit = await measureCopy('a bare copy of one picture', page);
   await page.evaluate(() => void (QZ.seasonFx.cfg().fx = true));
   await page.addStyleTag({ content: ":root[data-skin='spb'] { --glass: none }" });
 
-  for (const living of LIVING.filter(({ draws }) => draws !== 'never')) {
-    await wear(page, living);
-    await tune(page, { fixed: living.heaviest, time: living.times?.[0] });
+  for (const living of ANIMATED_THEMES.filter(({ draws }) => draws !== 'never')) {
+    await selectTheme(page, living);
+    await changeThemeSettings(page, { fixed: living.heaviest, time: living.times?.[0] });
     if (living.heaviest) await page.waitForTimeout(SETTLE_MS);
     const name = `${[living.skin, living.heaviest].filter(Boolean).join(', ')}, a frame`;
-    await measureFrames(name, page, framesSoFar, limit);
+    await measureFrames(name, page, countFrames, limit);
   }
 });

@@ -2,7 +2,7 @@
 import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-export interface Kind {
+export interface BrowserKind {
   name: string;
   /** The Debian package. */
   comesWith: string;
@@ -32,7 +32,7 @@ const webkit = readdirSync(libraries)
   .map((system) => join(libraries, system, 'webkit2gtk-4.1', 'MiniBrowser'))
   .find(existsSync);
 
-export const KINDS: readonly Kind[] = [
+export const BROWSER_KINDS: readonly BrowserKind[] = [
   {
     name: 'Firefox',
     comesWith: 'firefox-esr',

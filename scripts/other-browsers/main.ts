@@ -8,18 +8,21 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
-import { serve } from '../../tests/server';
+import { startServer } from '../../tests/start-server';
 import { recordToasts } from '../../tests/toasts';
-import { makePage } from '../page';
-import { KINDS } from './browsers';
-import { Device } from './device';
-import { Remote } from './remote';
-import { story } from './story';
+import { buildPageInto } from '../build-page';
+import { BROWSER_KINDS } from './browsers';
+import { BrowserDevice } from './browser-device';
+import { PageRemoteControl } from './page-remote-control';
+import { createDiaryTests } from './diary-tests';
 
 /** Turns off the splash screen, animations and the tour. */
 const QUIET = { QZ_SPLASH_MS: 1, QZ_LOW_GPU: true, QZ_NO_CITY: true, QZ_NO_TOUR: true, QZ_NO_MOOD_TOAST: true };
 const SCREEN = '/usr/bin/Xvfb';
-const wanted = [...KINDS.map(({ program, comesWith }) => [program, comesWith] as const), [SCREEN, 'xvfb'] as const];
+const wanted = [
+  ...BROWSER_KINDS.map(({ program, comesWith }) => [program, comesWith] as const),
+  [SCREEN, 'xvfb'] as const,
+];
 const missing = wanted.filter(([program]) => !existsSync(program)).map(([, comesWith]) => comesWith);
 if (missing.length > 0) {
   console.error(`Not installed. On Debian: apt-get install ${missing.join(' ')}`);
@@ -30,7 +33,7 @@ const folder = mkdtempSync(join(tmpdir(), 'jovimar-other-browsers-'));
 const screen = spawn(SCREEN, ['-displayfd', '3', '-noreset', '-nolisten', 'tcp', '-screen', '0', '1280x1000x24'], {
   stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
 });
-let device: Device | undefined;
+let device: BrowserDevice | undefined;
 process.on('exit', () => {
   device?.kill();
   screen.kill();
@@ -40,21 +43,21 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 
 const [display] = (await once(screen.stdio[3] as Readable, 'data')) as [Buffer];
 const [pageDir, dataDir] = [join(folder, 'page'), join(folder, 'data')];
-await makePage(pageDir, { plain: true });
-const remote = new Remote();
+await buildPageInto(pageDir, { plain: true });
+const remote = new PageRemoteControl();
 await remote.listen();
-await remote.steer(pageDir, `Object.assign(globalThis, ${JSON.stringify(QUIET)}); (${String(recordToasts)})();`);
-const { address } = await serve({ dataDir, pageDir, ownMachine: true });
+await remote.addToPage(pageDir, `Object.assign(globalThis, ${JSON.stringify(QUIET)}); (${String(recordToasts)})();`);
+const { address } = await startServer({ dataDir, pageDir, ownMachine: true });
 
-for (const kind of KINDS) {
+for (const kind of BROWSER_KINDS) {
   console.log(kind.name);
-  device = new Device(kind, {
+  device = new BrowserDevice(kind, {
     address,
     folder: join(folder, kind.name),
     display: `:${String(display).trim()}`,
     remote,
   });
-  for (const [part, live] of Object.entries(story(kind))) {
+  for (const [part, live] of Object.entries(createDiaryTests(kind))) {
     try {
       await live(device, dataDir);
       console.log(`  ✓ ${part}`);

@@ -1,12 +1,17 @@
 import { describe, expect, test } from 'vitest';
 import { hash } from '../../src/foundation/text/dictionary-key';
-import { faultsOfDictionary } from './dictionary-rules';
+import { findDictionaryFaults } from './dictionary-rules';
 import type { Phrase } from './english';
 import { LANGUAGES } from './languages';
 import type { Language } from './languages/language';
-import { tableOf } from './plugin';
+import { createTranslationTable } from './dictionary-plugin';
 import { parsePo, type Translation, writePo } from './po';
-import { faultsOfHashes, faultsOfShared, textsOf, updated } from './texts';
+import {
+  findHashCollisions,
+  findSharedTextFaults,
+  listTranslatableTexts,
+  updateTranslations,
+} from './translatable-texts';
 
 const phrase = (russian: string, english: string): Phrase => ({
   russian,
@@ -27,7 +32,7 @@ function rulesOf(code: string, own: Partial<Language> = {}): Language {
 }
 
 function broken(code: string, entries: Translation[], own?: Partial<Language>): string[] {
-  return faultsOfDictionary(entries, entries, rulesOf(code, own)).map(({ rule, message }) => rule ?? message);
+  return findDictionaryFaults(entries, entries, rulesOf(code, own)).map(({ rule, message }) => rule ?? message);
 }
 
 test.each([
@@ -99,7 +104,7 @@ describe('a whole dictionary', () => {
   test('missing, fuzzy and stale entries fail', () => {
     const texts = [entry('Fee', ''), entry('Plan', '')];
     const entries = [{ ...entry('Plan', 'Plan'), fuzzy: true }, entry('Gone', 'Weg')];
-    expect(faultsOfDictionary(texts, entries, rulesOf('de')).map(({ english }) => english)).toEqual([
+    expect(findDictionaryFaults(texts, entries, rulesOf('de')).map(({ english }) => english)).toEqual([
       'Gone',
       'Fee',
       'Plan',
@@ -110,34 +115,40 @@ describe('a whole dictionary', () => {
 describe('the texts to translate', () => {
   const phrases = [phrase('Доля', 'Share'), phrase('Поделиться', 'Share'), phrase('Курс {n}', 'The rate {n}')];
   const shared = { Share: ['Поделиться'] };
-  const translated = updated(textsOf(phrases, shared), []).map((one, i) => ({
+  const translated = updateTranslations(listTranslatableTexts(phrases, shared), []).map((one, i) => ({
     ...one,
     text: `text ${i}`,
     remark: 'Checked',
   }));
 
   test('a separate meaning is stored with its phrase; a reworded text keeps its translation, but the app doesn’t show it', () => {
-    const reworded = textsOf([...phrases.slice(0, 2), phrase('Курс {n}', 'Rate {n}'), phrase('План', 'Plan')], shared);
-    const file = writePo('de', updated(reworded, parsePo(writePo('de', translated))));
+    const reworded = listTranslatableTexts(
+      [...phrases.slice(0, 2), phrase('Курс {n}', 'Rate {n}'), phrase('План', 'Plan')],
+      shared,
+    );
+    const file = writePo('de', updateTranslations(reworded, parsePo(writePo('de', translated))));
     expect(file).toContain(
       '# Checked\n#. common: label\n#. ru: Курс {n}\n#, fuzzy, python-brace-format\nmsgid "Rate {n}"\nmsgstr "text 2"',
     );
     expect(file).not.toContain('The rate');
-    expect(tableOf(file)).toEqual({ [hash('Share')]: 'text 0', [hash('Поделиться\u0004Share')]: 'text 1' });
+    expect(createTranslationTable(file)).toEqual({
+      [hash('Share')]: 'text 0',
+      [hash('Поделиться\u0004Share')]: 'text 1',
+    });
   });
 
   test('a shared text must be listed correctly', () => {
-    expect(faultsOfShared(phrases, shared)).toEqual([]);
+    expect(findSharedTextFaults(phrases, shared)).toEqual([]);
     const lists: Record<string, string[]>[] = [
       {},
       { Share: ['Акция'] },
       { Share: ['Доля', 'Поделиться'] },
       { ...shared, Buy: [] },
     ];
-    expect(lists.map((list) => faultsOfShared(phrases, list).length)).toEqual([1, 1, 1, 1]);
+    expect(lists.map((list) => findSharedTextFaults(phrases, list).length)).toEqual([1, 1, 1, 1]);
   });
 
   test('two texts with one hash are refused', () => {
-    expect(faultsOfHashes([phrase('А', 'costarring'), phrase('Б', 'liquid')])).toHaveLength(1);
+    expect(findHashCollisions([phrase('А', 'costarring'), phrase('Б', 'liquid')])).toHaveLength(1);
   });
 });

@@ -4,9 +4,9 @@
  */
 import { ENTRY_RULES } from './entry-rules';
 import type { Language, RuleName } from './languages/language';
-import { namedIn, mentionsLabel } from './names';
+import { findMentionedLabels, mentionsLabel } from './label-names';
 import type { Translation } from './po';
-import { keyOf, type Text } from './texts';
+import { getTextKey, type TranslatableText } from './translatable-texts';
 
 export interface Fault {
   english: string;
@@ -17,27 +17,27 @@ export interface Fault {
 }
 
 /** From this length on, the length of a translation is compared with that of the English text. */
-const LONG = 60;
+const LONG_TEXT = 60;
 
-function fault({ english, context }: Text, message: string, rule?: RuleName): Fault {
+function createFault({ english, context }: TranslatableText, message: string, rule?: RuleName): Fault {
   return { english, context, message, rule };
 }
 
-function completeness(texts: readonly Text[], entries: readonly Translation[]): Fault[] {
-  const byKey = new Map(entries.map((entry) => [keyOf(entry), entry]));
-  const wanted = new Set(texts.map(keyOf));
+function checkCompleteness(texts: readonly TranslatableText[], entries: readonly Translation[]): Fault[] {
+  const byKey = new Map(entries.map((entry) => [getTextKey(entry), entry]));
+  const wanted = new Set(texts.map(getTextKey));
   const stale = entries
-    .filter((entry) => !wanted.has(keyOf(entry)))
-    .map((entry) => fault(entry, 'is no text of the app any more'));
+    .filter((entry) => !wanted.has(getTextKey(entry)))
+    .map((entry) => createFault(entry, 'is no text of the app any more'));
   const lacking = texts.flatMap((text) => {
-    const entry = byKey.get(keyOf(text));
-    if (!entry?.text) return fault(text, 'has no translation');
-    return entry.fuzzy ? fault(text, 'is fuzzy') : [];
+    const entry = byKey.get(getTextKey(text));
+    if (!entry?.text) return createFault(text, 'has no translation');
+    return entry.fuzzy ? createFault(text, 'is fuzzy') : [];
   });
   return [...stale, ...lacking];
 }
 
-function glossary(entries: readonly Translation[], language: Language): Fault[] {
+function checkGlossary(entries: readonly Translation[], language: Language): Fault[] {
   const plain = new Map(entries.filter(({ context }) => !context).map(({ english, text }) => [english, text]));
   return Object.entries(language.glossary)
     .filter(([english, term]) => plain.get(english) !== term)
@@ -45,39 +45,41 @@ function glossary(entries: readonly Translation[], language: Language): Fault[] 
 }
 
 /** A text that mentions a button or a page must use the name that this button or page has in the same language. */
-function namedLabels(entries: readonly Translation[], { inflectsNames }: Language): Fault[] {
+function checkNamedLabels(entries: readonly Translation[], { inflectsNames }: Language): Fault[] {
   const byPhrase = new Map(entries.flatMap((entry) => entry.phrases.map((phrase) => [phrase, entry] as const)));
   return entries.flatMap((entry) => {
-    const named = entry.phrases.flatMap((phrase) => [...namedIn(phrase, byPhrase).values()]);
+    const named = entry.phrases.flatMap((phrase) => [...findMentionedLabels(phrase, byPhrase).values()]);
     return named.flatMap((phrases) => {
       const labels = phrases.flatMap((phrase) => byPhrase.get(phrase) ?? []);
       const [label] = labels;
       if (!label || labels.some(({ text }) => mentionsLabel(entry.text, text, inflectsNames === true))) return [];
-      return fault(entry, `must call “${label.english}” "${label.text}"`, 'button');
+      return createFault(entry, `must call “${label.english}” "${label.text}"`, 'button');
     });
   });
 }
 
-const ratio = ({ english, text }: Translation): number => text.length / english.length;
+const getLengthRatio = ({ english, text }: Translation): number => text.length / english.length;
 
 /** A translation that is much shorter or longer than usual may lack a part or contain two texts. */
-function lengths(long: readonly Translation[]): Fault[] {
-  const usual = long.map(ratio).toSorted((a, b) => a - b)[long.length >> 1] ?? 1;
+function checkLengths(long: readonly Translation[]): Fault[] {
+  const usual = long.map(getLengthRatio).toSorted((a, b) => a - b)[long.length >> 1] ?? 1;
   return long
-    .filter((entry) => ratio(entry) < usual / 2 || ratio(entry) > usual * 2)
-    .map((entry) => fault(entry, `is too ${ratio(entry) < usual ? 'short' : 'long'} for its English`, 'length'));
+    .filter((entry) => getLengthRatio(entry) < usual / 2 || getLengthRatio(entry) > usual * 2)
+    .map((entry) =>
+      createFault(entry, `is too ${getLengthRatio(entry) < usual ? 'short' : 'long'} for its English`, 'length'),
+    );
 }
 
 /** Two different texts with the same long translation: one of them is probably in the wrong entry. */
-function twins(long: readonly Translation[]): Fault[] {
+function findRepeatedTranslations(long: readonly Translation[]): Fault[] {
   const first = new Map(long.toReversed().map(({ text, english }) => [text, english]));
   return long
     .filter(({ text, english }) => first.get(text) !== english)
-    .map((entry) => fault(entry, `has the translation of "${first.get(entry.text)}"`, 'twin'));
+    .map((entry) => createFault(entry, `has the translation of "${first.get(entry.text)}"`, 'twin'));
 }
 
 /** Removes faults that are listed as exceptions. An exception without a fault is itself a fault. */
-function unexcused(faults: readonly Fault[], { exceptions = {} }: Language): Fault[] {
+function applyExceptions(faults: readonly Fault[], { exceptions = {} }: Language): Fault[] {
   const idle = Object.entries(exceptions).flatMap(([rule, texts]) =>
     texts
       .filter((english) => !faults.some((one) => one.rule === rule && one.english === english))
@@ -86,23 +88,32 @@ function unexcused(faults: readonly Fault[], { exceptions = {} }: Language): Fau
   return [...faults.filter(({ rule, english }) => !(rule && exceptions[rule]?.includes(english))), ...idle];
 }
 
-export function faultsOfDictionary(
-  texts: readonly Text[],
+export function findDictionaryFaults(
+  texts: readonly TranslatableText[],
   entries: readonly Translation[],
   language: Language,
 ): Fault[] {
-  const byKey = new Map(texts.map((text) => [keyOf(text), text]));
+  const byKey = new Map(texts.map((text) => [getTextKey(text), text]));
   const ready = entries.flatMap((entry) => {
-    const text = byKey.get(keyOf(entry));
+    const text = byKey.get(getTextKey(entry));
     return text && entry.text && !entry.fuzzy ? { ...entry, ...text } : [];
   });
-  const long = ready.filter(({ english }) => english.length >= LONG);
+  const long = ready.filter(({ english }) => english.length >= LONG_TEXT);
   const ofEntries = ready.flatMap((entry) =>
     Object.entries(ENTRY_RULES).flatMap(([name, rule]) => {
       const message = rule(entry, language);
-      return message ? fault(entry, message, name as RuleName) : [];
+      return message ? createFault(entry, message, name as RuleName) : [];
     }),
   );
-  const written = [...ofEntries, ...namedLabels(ready, language), ...lengths(long), ...twins(long)];
-  return [...completeness(texts, entries), ...glossary(ready, language), ...unexcused(written, language)];
+  const written = [
+    ...ofEntries,
+    ...checkNamedLabels(ready, language),
+    ...checkLengths(long),
+    ...findRepeatedTranslations(long),
+  ];
+  return [
+    ...checkCompleteness(texts, entries),
+    ...checkGlossary(ready, language),
+    ...applyExceptions(written, language),
+  ];
 }

@@ -1,5 +1,5 @@
 /** Checks the spelling, signs and spaces of the English texts. */
-import { RUSSIAN } from './source';
+import { RUSSIAN } from './source-phrases';
 
 const placeholders = (text: string): string => (text.match(/\{[^}]*\}?|\}/g) ?? []).join(' ');
 const ABBREVIATION = /(?:^|[\s(])[\p{L}.]{1,5}\.$/u;
@@ -24,7 +24,7 @@ function beginsWithName(phrase: string, english: string): boolean {
 }
 
 /** Returns what is wrong with an English text. */
-export function faultsOf(phrase: string, english: string): string[] {
+export function findEnglishFaults(phrase: string, english: string): string[] {
   const cases = [firstCase(phrase), firstCase(english)];
   const outsideQuotes = english.replace(/«[^»]*»/g, '');
   const faults: [boolean, string][] = [

@@ -7,9 +7,9 @@
  */
 import { readFileSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { faultsOf } from './english-rules';
-import { roleOf } from './roles';
-import { entriesOf, phrasesOf } from './source';
+import { findEnglishFaults } from './english-rules';
+import { findLabelRole } from './label-roles';
+import { readDictionaryEntries, findPhrases } from './source-phrases';
 
 const ENGLISH = join('src', 'lang', 'en');
 
@@ -32,13 +32,14 @@ function readEntries(faults: string[]): Map<string, Phrase> {
     const file = join(ENGLISH, name);
     const area = basename(name, '.ts');
     if (!joined.includes(`'./${area}'`)) faults.push(`${file}  isn't joined in index.ts`);
-    for (const { text: russian, english, line, asWritten } of entriesOf(readFileSync(file, 'utf8'))) {
+    for (const { text: russian, english, line, asWritten } of readDictionaryEntries(readFileSync(file, 'utf8'))) {
       const place = `${file}:${line}`;
       const before = phrases.get(russian);
       if (before) faults.push(`${place}  «${russian}» stands twice, first in ${before.place}`);
       else phrases.set(russian, { russian, english, area, place, uses: [] });
       if (asWritten) continue;
-      for (const fault of faultsOf(russian, english)) faults.push(`${place}  «${russian}»: "${english}" ${fault}`);
+      for (const fault of findEnglishFaults(russian, english))
+        faults.push(`${place}  «${russian}»: "${english}" ${fault}`);
     }
   }
   return phrases;
@@ -52,13 +53,13 @@ function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void 
     const file = join('src', name);
     const code = readFileSync(file, 'utf8');
     sources.push(code);
-    const found = phrasesOf(code);
+    const found = findPhrases(code);
     for (const { line, text } of found.unreachable) {
       faults.push(`${file}:${line}  «${text.trim()}» stands inside a template; pass it through T`);
     }
     for (const { line, start, text } of found.phrases) {
       const phrase = phrases.get(text);
-      if (phrase) phrase.uses.push({ file, role: roleOf(code.slice(0, start)) });
+      if (phrase) phrase.uses.push({ file, role: findLabelRole(code.slice(0, start)) });
       else faults.push(`${file}:${line}  «${text}» has no English text`);
     }
   }

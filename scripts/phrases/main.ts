@@ -6,26 +6,31 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { SHARED } from '../../src/lang/shared';
-import { faultsOfDictionary } from './dictionary-rules';
+import { findDictionaryFaults } from './dictionary-rules';
 import { readEnglish } from './english';
 import { LANGUAGES } from './languages';
-import { faultsOfNames } from './names';
+import { findLabelNameFaults } from './label-names';
 import { parsePo, writePo } from './po';
-import { faultsOfHashes, faultsOfShared, textsOf, updated } from './texts';
+import {
+  findHashCollisions,
+  findSharedTextFaults,
+  listTranslatableTexts,
+  updateTranslations,
+} from './translatable-texts';
 
 const { phrases, faults } = readEnglish();
-const texts = textsOf(phrases, SHARED);
-faults.push(...faultsOfShared(phrases, SHARED).map((fault) => `${join('src', 'lang', 'shared.ts')}  ${fault}`));
-faults.push(...faultsOfHashes(phrases), ...faultsOfNames(phrases));
+const texts = listTranslatableTexts(phrases, SHARED);
+faults.push(...findSharedTextFaults(phrases, SHARED).map((fault) => `${join('src', 'lang', 'shared.ts')}  ${fault}`));
+faults.push(...findHashCollisions(phrases), ...findLabelNameFaults(phrases));
 
 for (const [code, language] of Object.entries(LANGUAGES)) {
   const file = join('src', 'lang', 'po', `${code}.po`);
   let entries = parsePo(readFileSync(file, 'utf8'));
   if (process.argv.includes('--update')) {
-    entries = updated(texts, entries);
+    entries = updateTranslations(texts, entries);
     writeFileSync(file, writePo(code, entries));
   }
-  for (const { english, context, rule, message } of faultsOfDictionary(texts, entries, language)) {
+  for (const { english, context, rule, message } of findDictionaryFaults(texts, entries, language)) {
     faults.push(`${file}  "${english}"${context ? ` (${context})` : ''} ${message}${rule ? ` [${rule}]` : ''}`);
   }
 }

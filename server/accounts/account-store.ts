@@ -1,9 +1,9 @@
 /** Stores accounts. The server never receives a password, only a key that the device derives from it. */
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
-import type { StatementCache } from '../database/prepared';
+import type { StatementCache } from '../database/statement-cache';
 import { HttpError } from '../requests/kit/http-error';
-import { hashSecret, createRandomToken, same, type ServerKey } from '../secrets';
+import { hashSecret, createRandomToken, areSecretsEqual, type ServerKey } from '../secrets';
 
 /** How many days a deleted account can be restored. */
 export const DELETION_GRACE_DAYS = 30;
@@ -39,25 +39,25 @@ export class AccountStore {
     private readonly key: ServerKey,
   ) {}
 
-  byId(id: string): Account | undefined {
+  findById(id: string): Account | undefined {
     return this.sql<Account>(`${ACCOUNT} WHERE id = ?`).get(id);
   }
 
-  byEmailAddress(mail: string): Account | undefined {
+  findByEmailAddress(mail: string): Account | undefined {
     return this.sql<Account>(`${ACCOUNT} WHERE mail = ?`).get(mail);
   }
 
   create(mail: string, password: PasswordCredentials, dataKey: string): Account {
-    this.refuseTaken(mail);
+    this.checkEmailAvailable(mail);
     const id = createRandomToken(12);
     this.sql('INSERT INTO accounts (id, mail, created) VALUES (?, ?, ?)').run(id, mail, Date.now());
     this.setPassword(id, password);
     this.saveDataKey(id, dataKey);
-    return this.byId(id) as Account;
+    return this.findById(id) as Account;
   }
 
-  setMail(id: string, mail: string): void {
-    this.refuseTaken(mail);
+  setEmailAddress(id: string, mail: string): void {
+    this.checkEmailAvailable(mail);
     this.sql('UPDATE accounts SET mail = ? WHERE id = ?').run(mail, id);
   }
 
@@ -73,27 +73,27 @@ export class AccountStore {
     this.sql('REPLACE INTO passwords VALUES (?, ?, ?, ?, ?)').run(id, hashSecret(salt + authKey), salt, iter, keyPw);
   }
 
-  password(id: string): Omit<PasswordCredentials, 'authKey'> & { hash: string } {
+  getPassword(id: string): Omit<PasswordCredentials, 'authKey'> & { hash: string } {
     const row = this.sql('SELECT hash, salt, iter, key_pw AS keyPw FROM passwords WHERE account = ?').get(id);
-    return row as ReturnType<AccountStore['password']>;
+    return row as ReturnType<AccountStore['getPassword']>;
   }
 
   hasPassword(id: string, authKey: string): boolean {
-    const { hash, salt } = this.password(id);
-    return same(hash, hashSecret(salt + authKey));
+    const { hash, salt } = this.getPassword(id);
+    return areSecretsEqual(hash, hashSecret(salt + authKey));
   }
 
   /**
    * Returns the key that encrypts the user's data. With end-to-end encryption the server doesn't have it, and null is
    * returned.
    */
-  dataKey(id: string): string | null {
+  getDataKey(id: string): string | null {
     const row = this.sql<{ sealed: Buffer }>('SELECT sealed FROM data_keys WHERE account = ?').get(id);
-    return row ? this.key.open(id, row.sealed) : null;
+    return row ? this.key.decrypt(id, row.sealed) : null;
   }
 
   saveDataKey(id: string, dataKey: string): void {
-    this.sql('REPLACE INTO data_keys VALUES (?, ?)').run(id, this.key.seal(id, dataKey));
+    this.sql('REPLACE INTO data_keys VALUES (?, ?)').run(id, this.key.encrypt(id, dataKey));
   }
 
   /** Call `truncateJournal` after the transaction, so that the key can't be read from the database's journal. */
@@ -130,7 +130,7 @@ export class AccountStore {
     return due.length > 0;
   }
 
-  private refuseTaken(mail: string): void {
-    if (this.byEmailAddress(mail)) throw new HttpError(409, 'mail_taken', 'This address has an account already');
+  private checkEmailAvailable(mail: string): void {
+    if (this.findByEmailAddress(mail)) throw new HttpError(409, 'mail_taken', 'This address has an account already');
   }
 }

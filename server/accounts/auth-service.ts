@@ -26,10 +26,10 @@ export interface User {
   glow: string | null;
 }
 
-type UserFields = (account: Account) => Partial<User>;
+type GetUserFields = (account: Account) => Partial<User>;
 
 export class AuthService {
-  private readonly userFields: UserFields[] = [];
+  private readonly userFieldGetters: GetUserFields[] = [];
 
   constructor(
     private readonly accounts: AccountStore,
@@ -41,7 +41,7 @@ export class AuthService {
   findSignedIn(request: FastifyRequest): SignedInClient | null {
     const token = /^Bearer (\S+)$/i.exec(request.headers.authorization ?? '')?.[1];
     const session = token ? this.sessions.findByToken(token, getClientInfo(request)) : undefined;
-    const account = session && this.accounts.byId(session.account);
+    const account = session && this.accounts.findById(session.account);
     return session && account ? { account, session } : null;
   }
 
@@ -49,14 +49,14 @@ export class AuthService {
    * Returns the account and session of a request, and throws if the user isn't signed in. Only this error has the
    * status 401, because a device signs out when it receives one.
    */
-  signedIn(request: FastifyRequest): SignedInClient {
+  requireSignedIn(request: FastifyRequest): SignedInClient {
     const client = this.findSignedIn(request);
     if (!client) throw new HttpError(401, 'unauthorized', 'Sign in first');
     return client;
   }
 
-  admin(request: FastifyRequest): SignedInClient {
-    const client = this.signedIn(request);
+  requireAdmin(request: FastifyRequest): SignedInClient {
+    const client = this.requireSignedIn(request);
     if (!this.isAdmin(client.account)) throw new HttpError(403, 'forbidden', 'Only an admin may do this');
     return client;
   }
@@ -65,19 +65,19 @@ export class AuthService {
     return account !== undefined && this.admins.includes(account.mail);
   }
 
-  user(account: Account): User {
+  toUser(account: Account): User {
     const { id, mail, created } = account;
     const role = this.isAdmin(account) ? 'admin' : 'user';
     const accountFields = { id, kind: 'account', mail, role, created: new Date(created).toISOString() } as const;
     const emptyProfile = { nick: '', avatar: null, badge: null, glow: null };
-    return Object.assign(emptyProfile, ...this.userFields.map((getFields) => getFields(account)), accountFields);
+    return Object.assign(emptyProfile, ...this.userFieldGetters.map((getFields) => getFields(account)), accountFields);
   }
 
   /**
    * Adds fields to the user's record. The function should be fast: each device requests the record four times a minute.
    */
-  addUserFields(getFields: UserFields): void {
-    this.userFields.push(getFields);
+  addUserFields(getFields: GetUserFields): void {
+    this.userFieldGetters.push(getFields);
   }
 
   /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { randomKeys } from '../../tests/accounts';
+import { createRandomKeys } from '../../tests/test-accounts';
 import { createNewPasswordFields, startTestServer } from './fixture';
 
 /** Each with the fields that it reads. */
@@ -53,7 +53,7 @@ const BODIES = ['', 'null', '[]', '"text"', '{', '{"__proto__":{"a":1}}'];
 function goodFields(email: string, authKey: string) {
   const words = { code: '123456', flow: 'f', secret: 's', text: 'Hello', data: 'AAAA' };
   const choices = { purpose: 'reset', provider: 'google', on: false, days: 7, baseRev: 0, rules: [] };
-  return { ...randomKeys(), ...createNewPasswordFields(), ...words, ...choices, email, authKey };
+  return { ...createRandomKeys(), ...createNewPasswordFields(), ...words, ...choices, email, authKey };
 }
 
 test('bad input gets a code, never a 500', async () => {

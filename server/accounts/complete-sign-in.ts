@@ -1,46 +1,51 @@
 /** Completes a sign-in, whichever method was used. */
 import type { FastifyRequest } from 'fastify';
 import { getClientInfo } from '../requests/kit/client-info';
-import { fingerprintOf, RETRY_WINDOW_MS } from '../requests/kit/fingerprint';
+import { createFingerprint, RETRY_WINDOW_MS } from '../requests/kit/fingerprint';
 import { describeSignIn } from '../email/texts';
 import { AsyncCache } from '../async-cache';
 import type { AccountServices } from './services';
 import type { Account } from './account-store';
 
-interface Way {
+interface SignInDetails {
   via: string;
   device: string | null | undefined;
   /**
    * Whether the user has just proved access to the account's mailbox. The device then gets a key and is trusted from
    * now on.
    */
-  proved?: boolean;
+  isMailboxProved?: boolean;
   /** The hash of the key of a device that is already trusted. */
-  known?: string | null;
+  trustedDeviceKey?: string | null;
 }
 
 /** Opens a session and returns what the device stores. An account that was deleted but not yet erased is restored. */
-export function completeSignIn(services: AccountServices, request: FastifyRequest, account: Account, details: Way) {
-  const { accounts, sessions, people: auth, copies: cloudCopies, ownerLetters: securityNotices } = services;
+export function completeSignIn(
+  services: AccountServices,
+  request: FastifyRequest,
+  account: Account,
+  details: SignInDetails,
+) {
+  const { accounts, sessions, auth, cloudCopies, securityNotices } = services;
   const { id, deleteAt } = account;
   const clientInfo = getClientInfo(request);
   if (deleteAt !== null) accounts.restore(id);
-  const newDeviceKey = details.proved ? sessions.createDeviceKey(id) : undefined;
-  const deviceKey = newDeviceKey?.hash ?? details.known ?? null;
-  const token = sessions.open(id, { via: details.via, device: details.device ?? '', deviceKey }, clientInfo);
-  if (details.via !== 'register') securityNotices.tell(account, 'signIn', clientInfo, describeSignIn(clientInfo));
+  const newDeviceKey = details.isMailboxProved ? sessions.createDeviceKey(id) : undefined;
+  const deviceKey = newDeviceKey?.hash ?? details.trustedDeviceKey ?? null;
+  const token = sessions.create(id, { via: details.via, device: details.device ?? '', deviceKey }, clientInfo);
+  if (details.via !== 'register') securityNotices.add(account, 'signIn', clientInfo, describeSignIn(clientInfo));
   return {
     token,
-    user: auth.user(account),
+    user: auth.toUser(account),
     deviceKey: newDeviceKey?.key,
-    keyPw: accounts.password(id).keyPw,
-    e2e: accounts.dataKey(id) === null,
-    backup: cloudCopies.latest(id),
+    keyPw: accounts.getPassword(id).keyPw,
+    e2e: accounts.getDataKey(id) === null,
+    backup: cloudCopies.findLatest(id),
     ...(deleteAt !== null && { restored: true }),
   };
 }
 
-const tokenOf = (answer: { token?: unknown }): string => String(answer.token ?? '');
+const getToken = (answer: { token?: unknown }): string => String(answer.token ?? '');
 
 /**
  * Returns a function that runs a sign-in only once for the same request. A device that got no response repeats its
@@ -48,13 +53,13 @@ const tokenOf = (answer: { token?: unknown }): string => String(answer.token ?? 
  * `sent` contains a value that is valid only once, so the requests of other users always differ.
  */
 export function createIdempotentSignIn({ sessions }: AccountServices) {
-  const responses = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { good: (answer) => tokenOf(answer) !== '' });
+  const responses = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { isCacheable: (answer) => getToken(answer) !== '' });
   return async <Answer extends object>(sent: object, signIn: () => Answer | Promise<Answer>): Promise<Answer> => {
     const getResponse = (maxAge?: number) =>
-      responses.get(fingerprintOf(sent), async () => signIn(), maxAge) as Promise<Answer>;
+      responses.get(createFingerprint(sent), async () => signIn(), maxAge) as Promise<Answer>;
     const answer = await getResponse();
-    const token = tokenOf(answer);
+    const token = getToken(answer);
     // If the session has ended meanwhile, the sign-in runs again and its used code is refused.
-    return !token || sessions.isOpen(token) ? answer : getResponse(0);
+    return !token || sessions.exists(token) ? answer : getResponse(0);
   };
 }

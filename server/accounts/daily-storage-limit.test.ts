@@ -2,7 +2,7 @@ import { Readable } from 'node:stream';
 import { setImmediate as letItBegin } from 'node:timers/promises';
 import Fastify from 'fastify';
 import { expect, test } from 'vitest';
-import { randomKeys, randomMail } from '../../tests/accounts';
+import { createRandomKeys, createRandomEmail } from '../../tests/test-accounts';
 import { DAY, WEEK } from '../../src/foundation/time/durations';
 import { cloudCopyRoutes } from '../copy';
 import { openDatabase } from '../database';
@@ -26,10 +26,10 @@ async function smallServer() {
   advanceTime(0);
 
   function newAccount() {
-    const keys = randomKeys();
-    const { id } = office.accounts.create(randomMail(), keys, keys.dataKey);
+    const keys = createRandomKeys();
+    const { id } = office.accounts.create(createRandomEmail(), keys, keys.dataKey);
     const caller = { ip: '', platform: '', version: '', language: 'en' } as const;
-    const token = office.sessions.open(id, { device: '', deviceKey: null, via: 'register' }, caller);
+    const token = office.sessions.create(id, { device: '', deviceKey: null, via: 'register' }, caller);
     const send = async (remoteAddress: string, method: 'PUT' | 'POST', url: string, payload: object) => {
       advanceTime(3000);
       const answer = await api.inject({
@@ -57,7 +57,7 @@ async function smallServer() {
     return {
       promise,
       leave: (from: string) => send(from, 'POST', '/v1/account/leave', { because: 'x'.repeat(1000) }),
-      upload: (from: string, baseRev = office.copies.latest(id)?.rev ?? 0) =>
+      upload: (from: string, baseRev = office.cloudCopies.findLatest(id)?.rev ?? 0) =>
         send(from, 'PUT', '/sync/backup', { data: 'A'.repeat(SIZE), baseRev }),
     };
   }

@@ -4,13 +4,13 @@ import { OptionalOrNull, withErrorCode } from '../requests/kit/body';
 import { isEmailAddress, normalizeEmailAddress } from '../email/address';
 import { HttpError } from '../requests/kit/http-error';
 
-const KEY = withErrorCode('bad_key');
+const KEY_ERROR = withErrorCode('bad_key');
 
-const base64url = (length: number) => Type.String({ pattern: `^[\\w-]{${length}}$`, ...KEY });
+const base64url = (length: number) => Type.String({ pattern: `^[\\w-]{${length}}$`, ...KEY_ERROR });
 
-export const AuthKey = Type.String({ pattern: '^[0-9a-f]{64}$', ...KEY });
+export const AuthKey = Type.String({ pattern: '^[0-9a-f]{64}$', ...KEY_ERROR });
 const Salt = base64url(22);
-const Rounds = Type.Integer({ minimum: 100_000, maximum: 10_000_000, ...KEY });
+const Rounds = Type.Integer({ minimum: 100_000, maximum: 10_000_000, ...KEY_ERROR });
 const WrappedKey = base64url(80);
 export const DataKey = base64url(43);
 
@@ -28,7 +28,7 @@ export const NEW_ACCOUNT_FIELDS = {
 };
 export const NEW_PASSWORD_FIELDS = { newAuthKey: AuthKey, newSalt: Salt, newIter: Rounds, keyPw: WrappedKey };
 
-export function newPassword(body: { newAuthKey: string; newSalt: string; newIter: number; keyPw: string }) {
+export function toPasswordCredentials(body: { newAuthKey: string; newSalt: string; newIter: number; keyPw: string }) {
   return { authKey: body.newAuthKey, salt: body.newSalt, iter: body.newIter, keyPw: body.keyPw };
 }
 

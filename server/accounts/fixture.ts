@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { URI } from 'otpauth';
 import { onTestFinished, vi } from 'vitest';
-import { anotherDevice, newAccount, randomKeys, type SignedIn } from '../../tests/accounts';
-import { lastCode } from '../../tests/letters';
+import { signInOtherDevice, createAccount, createRandomKeys, type SignedIn } from '../../tests/test-accounts';
+import { getLastCode } from '../../tests/sent-emails';
 import { createServer } from '../app';
 import type { Settings } from '../settings';
 
@@ -51,9 +51,9 @@ export async function startTestServer(settings: Partial<Settings> = {}) {
     ...asDevice(),
     app,
     as: asDevice,
-    code: (mail: string) => lastCode(dataDir, mail),
-    newAccount: (mail?: string) => newAccount(serverInfo, mail),
-    anotherDevice: (account: SignedIn) => anotherDevice(serverInfo, account),
+    code: (mail: string) => getLastCode(dataDir, mail),
+    newAccount: (mail?: string) => createAccount(serverInfo, mail),
+    anotherDevice: (account: SignedIn) => signInOtherDevice(serverInfo, account),
   };
 }
 
@@ -61,12 +61,12 @@ export type TestServer = Awaited<ReturnType<typeof startTestServer>>;
 
 /** Creates the fields that a device sends to set a new password. */
 export function createNewPasswordFields() {
-  const { authKey, salt, iter, keyPw } = randomKeys();
+  const { authKey, salt, iter, keyPw } = createRandomKeys();
   return { newAuthKey: authKey, newSalt: salt, newIter: iter, keyPw };
 }
 
 /** Returns the fields that a trusted device sends to sign in. */
-export function signInFieldsOf({ user, authKey, deviceKey }: SignedIn) {
+export function createSignInFields({ user, authKey, deviceKey }: SignedIn) {
   return { email: user.mail, authKey, deviceKey };
 }
 
@@ -74,7 +74,7 @@ export function signInFieldsOf({ user, authKey, deviceKey }: SignedIn) {
  * Turns on two-factor authentication for an account. `next` moves the clock forward and returns a code that hasn't been
  * used.
  */
-export async function authenticator(server: TestServer, account: SignedIn) {
+export async function enableTwoFactorAuth(server: TestServer, account: SignedIn) {
   const device = server.as(account);
   const { secret, uri } = await device.post('/account/2fa/setup', { authKey: account.authKey });
   const next = (): string => {

@@ -1,9 +1,9 @@
 /** All paths of accounts, sessions and cloud copies, and the periodic cleaning of their data. */
 import type { FastifyPluginAsync } from 'fastify';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { clientAddressOf } from '../requests/kit/client-info';
+import { getClientNetwork } from '../requests/kit/client-info';
 import { runEvery } from '../periodic-jobs';
-import { truncateJournal, retryTruncateJournal } from '../database/prepared';
+import { truncateJournal, retryTruncateJournal } from '../database/statement-cache';
 import { cloudCopyRoutes } from '../copy';
 import { oauthRoutes } from '../providers';
 import { getOfferedProviders } from '../providers/oauth-client';
@@ -11,7 +11,7 @@ import { sessionRoutes } from '../sessions';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { AccountServices } from './services';
 import { accountChangeRoutes } from './routes/account-changes';
-import { reset } from './routes/password-reset';
+import { passwordResetRoutes } from './routes/password-reset';
 import { findKnownDeviceKey, preloginRoutes, signInRoutes } from './routes/sign-in';
 import { signUpRoutes } from './routes/sign-up';
 import { DELETION_GRACE_DAYS } from './account-store';
@@ -20,7 +20,7 @@ import { DELETION_GRACE_DAYS } from './account-store';
  * How many sign-in requests are allowed per minute, for a trusted device and for a network address. A complete sign-in
  * takes eight requests, and several users may share an address.
  */
-const KNOCKS = { ofDevice: 60, ofAddress: 240 };
+const MAX_SIGN_IN_REQUESTS = { ofDevice: 60, ofAddress: 240 };
 
 export function getAccountFeatures({ settings }: AccountServices) {
   const oauth = getOfferedProviders(settings);
@@ -33,36 +33,30 @@ export function getAccountFeatures({ settings }: AccountServices) {
 }
 
 export function accountRoutes(services: AccountServices): FastifyPluginAsync {
-  const {
-    db,
-    accounts,
-    sessions,
-    codes,
-    copies: cloudCopies,
-    kept: storedLimiters,
-    ownerLetters: securityNotices,
-    settings,
-  } = services;
+  const { db, accounts, sessions, codes, cloudCopies, storedLimiters, securityNotices, settings } = services;
   const createLimiter = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, MINUTE);
   const cleanUp = async () => {
     sessions.endUnused();
-    codes.sweep();
-    storedLimiters.sweep();
+    codes.deleteExpired();
+    storedLimiters.deleteExpired();
     const erased = await accounts.eraseExpired();
-    await cloudCopies.clear();
+    await cloudCopies.deleteUnused();
     if (erased) truncateJournal(db);
     else retryTruncateJournal(db);
   };
   return async (api) => {
     await api.register(async (signInApi) => {
-      const [deviceLimiter, networkLimiter] = [createLimiter(KNOCKS.ofDevice), createLimiter(KNOCKS.ofAddress)];
+      const [deviceLimiter, networkLimiter] = [
+        createLimiter(MAX_SIGN_IN_REQUESTS.ofDevice),
+        createLimiter(MAX_SIGN_IN_REQUESTS.ofAddress),
+      ];
       // A trusted device is counted separately, so that others behind the same address can't prevent its sign-in.
       signInApi.addHook('preHandler', async ({ ip, body }) => {
         const deviceKey = findKnownDeviceKey(services, body);
         if (deviceKey) deviceLimiter.take(deviceKey);
-        else networkLimiter.take(clientAddressOf(ip));
+        else networkLimiter.take(getClientNetwork(ip));
       });
-      for (const createRoutes of [signUpRoutes, signInRoutes, reset, oauthRoutes])
+      for (const createRoutes of [signUpRoutes, signInRoutes, passwordResetRoutes, oauthRoutes])
         await signInApi.register(createRoutes(services));
     });
     for (const createRoutes of [preloginRoutes, sessionRoutes, accountChangeRoutes, cloudCopyRoutes])

@@ -1,8 +1,8 @@
 /** Creates the services that the server's paths share, such as accounts, sessions and e-mails. */
 import { CloudCopyStore } from '../copy/cloud-copy-store';
 import type { Database } from '../database';
-import { createStatementCache } from '../database/prepared';
-import { EmailCodes } from '../email/codes';
+import { createStatementCache } from '../database/statement-cache';
+import { EmailCodes } from '../email/email-codes';
 import { SecurityNotices } from '../email/security-notices';
 import { Mailer } from '../email/mailer';
 import { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
@@ -23,7 +23,7 @@ export function createAccountServices(db: Database, settings: Settings) {
   const storedLimiters = new StoredRateLimiters(db, sql, key);
   const mailer = new Mailer(storedLimiters, settings);
   const isSignedInAddress: IsSignedInAddress = (mail, ip) =>
-    sessions.hasSessionFrom(accounts.byEmailAddress(mail)?.id, ip);
+    sessions.hasSessionFrom(accounts.findByEmailAddress(mail)?.id, ip);
   return {
     settings,
     db,
@@ -31,14 +31,14 @@ export function createAccountServices(db: Database, settings: Settings) {
     key,
     accounts,
     sessions,
-    kept: storedLimiters,
-    post: mailer,
-    ownerLetters: new SecurityNotices(db, sql, mailer, storedLimiters, unlimited),
-    people: new AuthService(accounts, sessions, admins),
+    storedLimiters,
+    mailer,
+    securityNotices: new SecurityNotices(db, sql, mailer, storedLimiters, unlimited),
+    auth: new AuthService(accounts, sessions, admins),
     codes: new EmailCodes(sql, key, mailer, storedLimiters, isSignedInAddress, unlimited),
-    guesses: new PasswordGuard(accounts, storedLimiters, isSignedInAddress, unlimited),
-    authenticators: new TwoFactorAuth(db, sql, key, storedLimiters),
-    copies: new CloudCopyStore(db, sql),
+    passwordGuard: new PasswordGuard(accounts, storedLimiters, isSignedInAddress, unlimited),
+    twoFactorAuth: new TwoFactorAuth(db, sql, key, storedLimiters),
+    cloudCopies: new CloudCopyStore(db, sql),
   };
 }
 

@@ -6,10 +6,10 @@ import { randomInt } from 'node:crypto';
 import { Secret, TOTP } from 'otpauth';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
-import type { StatementCache } from '../database/prepared';
+import type { StatementCache } from '../database/statement-cache';
 import { AsyncCache } from '../async-cache';
 import { HttpError } from '../requests/kit/http-error';
-import { fingerprintOf } from '../requests/kit/fingerprint';
+import { createFingerprint } from '../requests/kit/fingerprint';
 import type { ServerKey } from '../secrets';
 import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import type { RateLimiter } from '../requests/kit/rate-limiter';
@@ -20,9 +20,9 @@ const RECOVERY_CODES = 10;
 /** Without characters that look alike. */
 const ALPHABET = 'abcdefghjkmnpqrstuvwxyz23456789';
 /** How many bytes the app's QR code can hold. */
-const LINK_BYTES = 213;
+const MAX_URI_BYTES = 213;
 
-interface Row {
+interface StoredAuthenticator {
   sealed: Buffer;
   begun: number;
   /** When two-factor authentication was turned on; null until the first code has confirmed the set-up. */
@@ -47,26 +47,26 @@ export function matchTotpStep(secret: string, token: string, timestamp = Date.no
   return stepOffset === null ? null : totp.counter({ timestamp }) + stepOffset;
 }
 
-function linkOf(mail: string, secret: string): string {
+function createSetupUri(mail: string, secret: string): string {
   const shortenedMail = [...mail];
   const createUri = () =>
     `otpauth://totp/Jovimar:${encodeURIComponent(shortenedMail.join(''))}?secret=${secret}&issuer=Jovimar`;
-  while (createUri().length > LINK_BYTES) shortenedMail.pop();
+  while (createUri().length > MAX_URI_BYTES) shortenedMail.pop();
   return createUri();
 }
 
-function recoveryCode(): string {
+function createRecoveryCode(): string {
   const characters = Array.from({ length: 8 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');
   return `${characters.slice(0, 4)}-${characters.slice(4)}`;
 }
 
-function plain(typedCode: string): string {
+function normalizeCode(typedCode: string): string {
   return typedCode.toLowerCase().replace(/[^a-z\d]/g, '');
 }
 
 export class TwoFactorAuth {
-  private readonly wrong: RateLimiter;
-  private readonly told = new AsyncCache<string[]>(MINUTE, 1000);
+  private readonly failedAttempts: RateLimiter;
+  private readonly recentSetups = new AsyncCache<string[]>(MINUTE, 1000);
 
   constructor(
     private readonly db: Database,
@@ -74,25 +74,25 @@ export class TwoFactorAuth {
     private readonly key: ServerKey,
     storedLimiters: StoredRateLimiters,
   ) {
-    this.wrong = storedLimiters.createLimiter("an authenticator's codes", 10, HOUR);
+    this.failedAttempts = storedLimiters.createLimiter("an authenticator's codes", 10, HOUR);
   }
 
   isOn(id: string): boolean {
-    return this.row(id)?.since != null;
+    return this.findRow(id)?.since != null;
   }
 
-  state(id: string): { on: boolean; since?: string; recoveryLeft: number } {
-    const since = this.row(id)?.since;
+  getState(id: string): { on: boolean; since?: string; recoveryLeft: number } {
+    const since = this.findRow(id)?.since;
     if (since == null) return { on: false, recoveryLeft: 0 };
     const recoveryLeft = this.sql('SELECT 1 FROM recovery_codes WHERE account = ?').all(id).length;
     return { on: true, since: new Date(since).toISOString(), recoveryLeft };
   }
 
-  begin({ id, mail }: Account): { secret: string; uri: string } {
-    this.refuseOn(id);
+  startSetup({ id, mail }: Account): { secret: string; uri: string } {
+    this.checkIsOff(id);
     const secret = new Secret({ size: 20 }).base32;
-    this.sql('REPLACE INTO authenticators VALUES (?, ?, ?, NULL, 0)').run(id, this.key.seal(id, secret), Date.now());
-    return { secret, uri: linkOf(mail, secret) };
+    this.sql('REPLACE INTO authenticators VALUES (?, ?, ?, NULL, 0)').run(id, this.key.encrypt(id, secret), Date.now());
+    return { secret, uri: createSetupUri(mail, secret) };
   }
 
   /**
@@ -100,63 +100,66 @@ export class TwoFactorAuth {
    * the request because it got no response, it receives the same codes again.
    */
   turnOn(id: string, typedCode: string): Promise<string[]> {
-    const setup = fingerprintOf(id, this.row(id)?.begun, typedCode);
-    return this.told.get(setup, async () => this.db.transaction(() => this.confirm(id, typedCode))());
+    const setup = createFingerprint(id, this.findRow(id)?.begun, typedCode);
+    return this.recentSetups.get(setup, async () => this.db.transaction(() => this.confirmSetup(id, typedCode))());
   }
 
-  private confirm(id: string, typedCode: string): string[] {
-    this.refuseOn(id);
-    const row = this.row(id);
+  private confirmSetup(id: string, typedCode: string): string[] {
+    this.checkIsOff(id);
+    const row = this.findRow(id);
     if (!row || Date.now() - row.begun > SETUP_MS) throw new HttpError(409, 'totp_setup', 'Begin the set-up again');
-    this.check(id, typedCode)();
-    const codes = Array.from({ length: RECOVERY_CODES }, recoveryCode);
-    for (const code of codes) this.sql('REPLACE INTO recovery_codes VALUES (?, ?)').run(id, this.hashOf(id, code));
+    this.checkCode(id, typedCode)();
+    const codes = Array.from({ length: RECOVERY_CODES }, createRecoveryCode);
+    for (const code of codes)
+      this.sql('REPLACE INTO recovery_codes VALUES (?, ?)').run(id, this.hashRecoveryCode(id, code));
     this.sql('UPDATE authenticators SET since = ? WHERE account = ?').run(Date.now(), id);
     return codes;
   }
 
   turnOff(id: string, typedCode: string): void {
-    if (this.isOn(id)) this.check(id, typedCode);
+    if (this.isOn(id)) this.checkCode(id, typedCode);
     this.sql('DELETE FROM authenticators WHERE account = ?').run(id);
   }
 
   /** Checks the second factor of a sign-in or a password reset. Returns null if a code is needed but wasn't sent. */
-  pass(id: string, typedCode: string | null | undefined): MarkCodeUsed | null {
+  checkSecondFactor(id: string, typedCode: string | null | undefined): MarkCodeUsed | null {
     if (!this.isOn(id)) return () => {};
-    return typedCode ? this.check(id, typedCode) : null;
+    return typedCode ? this.checkCode(id, typedCode) : null;
   }
 
-  private check(id: string, typedCode: string): MarkCodeUsed {
-    this.wrong.check(id);
-    const markUsed = this.byTime(id, typedCode) ?? this.byRecovery(id, typedCode);
+  private checkCode(id: string, typedCode: string): MarkCodeUsed {
+    this.failedAttempts.check(id);
+    const markUsed = this.checkTotp(id, typedCode) ?? this.checkRecoveryCode(id, typedCode);
     if (markUsed) return markUsed;
-    this.wrong.add(id);
+    this.failedAttempts.add(id);
     throw new HttpError(403, 'totp_wrong', "The authenticator's code is wrong");
   }
 
-  private byTime(id: string, typedCode: string): MarkCodeUsed | null {
-    const row = this.row(id);
-    const step = row ? matchTotpStep(this.key.open(id, row.sealed), plain(typedCode)) : null;
+  private checkTotp(id: string, typedCode: string): MarkCodeUsed | null {
+    const row = this.findRow(id);
+    const step = row ? matchTotpStep(this.key.decrypt(id, row.sealed), normalizeCode(typedCode)) : null;
     if (!row || step === null) return null;
     if (step <= row.step) throw new HttpError(403, 'totp_used', 'This code was used already');
     return () => this.sql('UPDATE authenticators SET step = ? WHERE account = ?').run(step, id);
   }
 
-  private byRecovery(id: string, typedCode: string): MarkCodeUsed | null {
-    const hash = this.hashOf(id, typedCode);
+  private checkRecoveryCode(id: string, typedCode: string): MarkCodeUsed | null {
+    const hash = this.hashRecoveryCode(id, typedCode);
     if (!this.sql('SELECT 1 FROM recovery_codes WHERE account = ? AND hash = ?').get(id, hash)) return null;
     return () => this.sql('DELETE FROM recovery_codes WHERE account = ? AND hash = ?').run(id, hash);
   }
 
-  private hashOf(id: string, code: string): string {
-    return this.key.sign('recovery', id, plain(code));
+  private hashRecoveryCode(id: string, code: string): string {
+    return this.key.sign('recovery', id, normalizeCode(code));
   }
 
-  private row(id: string): Row | undefined {
-    return this.sql<Row>('SELECT sealed, begun, since, step FROM authenticators WHERE account = ?').get(id);
+  private findRow(id: string): StoredAuthenticator | undefined {
+    return this.sql<StoredAuthenticator>('SELECT sealed, begun, since, step FROM authenticators WHERE account = ?').get(
+      id,
+    );
   }
 
-  private refuseOn(id: string): void {
+  private checkIsOff(id: string): void {
     if (this.isOn(id)) throw new HttpError(409, 'totp_on', 'The authenticator is on already');
   }
 }

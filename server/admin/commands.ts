@@ -3,7 +3,7 @@ import { accessSync, constants, statSync } from 'node:fs';
 import { API_LINK_COMMANDS } from '../api-links/commands';
 import { MODERATION_COMMANDS } from '../community/moderation/commands';
 import { openSharedDatabase } from '../database';
-import { createStatementCache } from '../database/prepared';
+import { createStatementCache } from '../database/statement-cache';
 import { LIBRARY_COMMANDS } from '../library/commands';
 import { getDatabasePath, type Settings } from '../settings';
 import { type AdminCommand, AdminCommandError } from './command';
@@ -12,15 +12,17 @@ const COMMANDS = new Map<string, AdminCommand>(
   Object.entries({ ...MODERATION_COMMANDS, ...LIBRARY_COMMANDS, ...API_LINK_COMMANDS }),
 );
 
-const usage = (name: string, { parameters: parameters = '' }: AdminCommand): string => `${name} ${parameters}`;
+const formatUsage = (name: string, { parameters = '' }: AdminCommand): string => `${name} ${parameters}`;
 
-function help(): string {
-  const lines = [...COMMANDS].map(([name, command]) => `  ${usage(name, command).padEnd(40)}${command.description}`);
+function formatHelp(): string {
+  const lines = [...COMMANDS].map(
+    ([name, command]) => `  ${formatUsage(name, command).padEnd(40)}${command.description}`,
+  );
   return ['npm run admin <command>', ...lines].join('\n');
 }
 
 /** Fails with an understandable message when the database is missing or belongs to another user of the machine. */
-function refuseUnreachable(file: string, dataDir: string): void {
+function checkDatabaseAccess(file: string, dataDir: string): void {
   try {
     accessSync(file, constants.R_OK | constants.W_OK);
   } catch (error) {
@@ -37,14 +39,17 @@ function refuseUnreachable(file: string, dataDir: string): void {
  * Runs a command of `npm run admin`, also while the server is running. Returns the text to print, or throws an
  * `AdminCommandError`.
  */
-export function admin(settings: Pick<Settings, 'dataDir' | 'simulated'>, [name, ...args]: readonly string[]): string {
-  if (!name) return help();
+export function runAdminCommand(
+  settings: Pick<Settings, 'dataDir' | 'simulated'>,
+  [name, ...args]: readonly string[],
+): string {
+  if (!name) return formatHelp();
   const command = COMMANDS.get(name);
-  if (!command) throw new AdminCommandError(`There is no command "${name}".\n${help()}`);
+  if (!command) throw new AdminCommandError(`There is no command "${name}".\n${formatHelp()}`);
   if (args.length < (command.parameters?.match(/</g)?.length ?? 0))
-    throw new AdminCommandError(`npm run admin ${usage(name, command)}`);
+    throw new AdminCommandError(`npm run admin ${formatUsage(name, command)}`);
   const file = getDatabasePath(settings);
-  refuseUnreachable(file, settings.dataDir);
+  checkDatabaseAccess(file, settings.dataDir);
   const db = openSharedDatabase(file);
   try {
     return command.run({ db, sql: createStatementCache(db) }, args).join('\n') || 'None.';

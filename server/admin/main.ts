@@ -5,10 +5,10 @@
 import { parseSettings } from '../settings';
 import { explainStartupError } from '../startup-errors';
 import { AdminCommandError } from './command';
-import { admin } from './commands';
+import { runAdminCommand } from './commands';
 
 try {
-  console.log(admin(parseSettings(process.env), process.argv.slice(2)));
+  console.log(runAdminCommand(parseSettings(process.env), process.argv.slice(2)));
 } catch (error) {
   console.error(error instanceof AdminCommandError ? error.message : (explainStartupError(error) ?? error));
   process.exitCode = 1;

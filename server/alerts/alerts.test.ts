@@ -3,7 +3,7 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import { readDatabaseFiles, advanceTime, startTestServer } from '../accounts/fixture';
 import { openDatabase } from '../database';
 import type { ServerAlertRule } from './rules';
-import { AlertChecker } from './checker';
+import { AlertChecker } from './alert-checker';
 
 const ABOVE = { id: 'r', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 100, repeat: 'each' } as const;
 const JUMP = { id: 'r', type: 'jump', sym: 'BTCUSDT', window: 15, value: 5, dir: 'any', repeat: 'each' } as const;
@@ -23,13 +23,13 @@ async function firings(
   let since = 0;
   for (const look of prices.keys()) {
     advanceTime(10 * MINUTE);
-    watch.replace('a', [typeof rule === 'function' ? rule(look) : rule]);
-    await watch.look();
-    const { items, last } = watch.events('a', since);
+    watch.replaceRules('a', [typeof rule === 'function' ? rule(look) : rule]);
+    await watch.checkAll();
+    const { items, last } = watch.listEvents('a', since);
     fired.push(...items.map(() => look));
     since = last;
   }
-  expect(watch.events('somebody else', 0).items).toEqual([]);
+  expect(watch.listEvents('somebody else', 0).items).toEqual([]);
   return fired;
 }
 
@@ -54,11 +54,11 @@ test('rules that are sent anew to fire again keep no more than their account’s
   const db = openDatabase(':memory:');
   db.exec("INSERT INTO accounts (id, mail, created) VALUES ('a', 'a@mail.example', 0), ('b', 'b@mail.example', 0)");
   const watch = new AlertChecker(db, async () => [{ sym: 'BTCUSDT', p: 101 }]);
-  watch.replace('b', [ABOVE]);
+  watch.replaceRules('b', [ABOVE]);
   for (let look = 0; look < 6; look++) {
     const anew = Array.from({ length: 120 }, (_, place) => ({ ...ABOVE, id: `${look} ${place}` }));
-    watch.replace('a', anew);
-    await watch.look();
+    watch.replaceRules('a', anew);
+    await watch.checkAll();
   }
   const kept = db
     .prepare('SELECT account, count(*) AS count, max(id) AS last FROM alert_events GROUP BY account')
@@ -78,11 +78,11 @@ test('between the thousands of rules for a popular coin others are served, and e
       `${account}`,
       `${account}@mail.example`,
     );
-    watch.replace(`${account}`, rules);
+    watch.replaceRules(`${account}`, rules);
   }
   let served = 0;
   const guest = setInterval(() => served++, 0);
-  await watch.look();
+  await watch.checkAll();
   clearInterval(guest);
   expect(served).toBeGreaterThan(10);
   expect(db.prepare('SELECT count(*) FROM alert_events').pluck().get()).toBe(100 * rules.length);

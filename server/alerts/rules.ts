@@ -4,19 +4,19 @@ import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { pickKnownFields } from '../requests/kit/body';
 
 /** How many minutes must pass at least before a rule fires again. */
-const LEAST_REST = 15;
+const MIN_COOLDOWN_MINUTES = 15;
 export const MAX_WINDOW_MINUTES = 1440;
 
-const SHARED = {
+const SHARED_FIELDS = {
   id: Type.String({ minLength: 1, maxLength: 128 }),
   sym: Type.String({ pattern: '^[A-Z0-9()]{2,25}$' }),
   value: Type.Number({ exclusiveMinimum: 0 }),
   repeat: Type.Enum(['once', 'each', 'day']),
 };
 
-const PriceRule = Type.Object({ ...SHARED, type: Type.Literal('price'), cond: Type.Enum(['above', 'below']) });
+const PriceRule = Type.Object({ ...SHARED_FIELDS, type: Type.Literal('price'), cond: Type.Enum(['above', 'below']) });
 const JumpRule = Type.Object({
-  ...SHARED,
+  ...SHARED_FIELDS,
   type: Type.Literal('jump'),
   window: Type.Number({ minimum: 1, maximum: MAX_WINDOW_MINUTES }),
   dir: Type.Enum(['up', 'down', 'any']),
@@ -61,5 +61,7 @@ export function canFireAgain(rule: ServerAlertRule, firedAt: number | null, isSt
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - firedAt > DAY + MINUTE;
   // One minute more, so that the movement of the last alert is no longer within the rule's time window.
-  return rule.type === 'jump' ? now - firedAt > (Math.max(LEAST_REST, rule.window) + 1) * MINUTE : !isStillMet;
+  return rule.type === 'jump'
+    ? now - firedAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
+    : !isStillMet;
 }

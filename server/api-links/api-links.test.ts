@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { startTestServer } from '../accounts/fixture';
-import { admin } from '../admin/commands';
+import { runAdminCommand } from '../admin/commands';
 
 const [PHONE, DESK] = ['aaaaaaaa', 'bbbbbbbb'];
 const link = (scope: string, digit = '1') => ({
@@ -14,7 +14,7 @@ test('a device replaces only its own list, and hears of a revoked link until it 
   const server = await startTestServer();
   const [account, stranger] = [await server.newAccount(), await server.newAccount()];
   const run = (command: string, ...words: string[]): string =>
-    admin({ dataDir: server.dataDir, simulated: true }, [command, account.user.mail, ...words]);
+    runAdminCommand({ dataDir: server.dataDir, simulated: true }, [command, account.user.mail, ...words]);
   const report = (scope: string, links: object[], who = account) =>
     server.as(who).put('/account/api-links', { full: true, scope, links });
   const confirm = (ids: string[], who = account) => server.as(who).post('/account/api-links/ack', { ids });

@@ -1,19 +1,28 @@
 /** Commands for a user who has lost a device and asks the support team to remove an exchange's API key from it. */
 import { type AdminCommands, AdminCommandError } from '../admin/command';
 import { resolveAccountId } from '../admin/resolve-account';
-import { ApiLinkStore } from './link-store';
+import { ApiLinkStore } from './api-link-store';
 
-const minute = (moment: number): string => new Date(moment).toISOString().slice(0, 16).replace('T', ' ');
+const formatMinute = (moment: number): string => new Date(moment).toISOString().slice(0, 16).replace('T', ' ');
 
 export const API_LINK_COMMANDS: AdminCommands = {
   links: {
     parameters: '<person>',
     description: 'lists the exchange keys on their devices',
     run: (store, [name]) =>
-      new ApiLinkStore(store.db).of(resolveAccountId(store, name)).map(({ id, ex, perms, since, at, err, revoked }) => {
-        const facts = [id, ex, perms.join('+'), since && `since ${minute(since)}`, `reported ${minute(at)}`, err];
-        return [...facts, revoked && 'revoked, waits for its device'].filter(Boolean).join('  ');
-      }),
+      new ApiLinkStore(store.db)
+        .listByAccount(resolveAccountId(store, name))
+        .map(({ id, ex, perms, since, at, err, revoked }) => {
+          const facts = [
+            id,
+            ex,
+            perms.join('+'),
+            since && `since ${formatMinute(since)}`,
+            `reported ${formatMinute(at)}`,
+            err,
+          ];
+          return [...facts, revoked && 'revoked, waits for its device'].filter(Boolean).join('  ');
+        }),
   },
   revoke: {
     parameters: '<person> <link>',

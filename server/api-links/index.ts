@@ -6,27 +6,27 @@ import { Type } from 'typebox';
 import type { AccountServices } from '../accounts/services';
 import { pickKnownFields, withBodySchema } from '../requests/kit/body';
 import { HttpError } from '../requests/kit/http-error';
-import { ApiLinkId, ApiLinkStore, ApiLinkReport } from './link-store';
+import { ApiLinkId, ApiLinkStore, ApiLinkReport } from './api-link-store';
 
-const MOST = { maxItems: 100 };
+const MAX_LINKS = { maxItems: 100 };
 
-export function apiLinks({ db, people: auth }: AccountServices): FastifyPluginAsyncTypebox {
+export function apiLinkRoutes({ db, auth }: AccountServices): FastifyPluginAsyncTypebox {
   const links = new ApiLinkStore(db);
   const deviceLinksBody = withBodySchema({
     scope: Type.String({ pattern: '^[0-9a-f]{8}$' }),
-    links: Type.Array(ApiLinkReport, MOST),
+    links: Type.Array(ApiLinkReport, MAX_LINKS),
   });
   return async (api) => {
     api.put('/account/api-links', deviceLinksBody, async (request) => {
-      const { account } = auth.signedIn(request);
+      const { account } = auth.requireSignedIn(request);
       const { scope } = request.body;
       const reports = request.body.links.map((report) => pickKnownFields(ApiLinkReport, report));
       if (reports.some(({ id }) => !id.startsWith(scope)))
         throw new HttpError(400, 'bad_request', 'A link is of another device');
-      return { revoked: links.replace(account.id, scope, reports) };
+      return { revoked: links.replaceDeviceLinks(account.id, scope, reports) };
     });
-    api.post('/account/api-links/ack', withBodySchema({ ids: Type.Array(ApiLinkId, MOST) }), async (request) => {
-      links.confirm(auth.signedIn(request).account.id, request.body.ids);
+    api.post('/account/api-links/ack', withBodySchema({ ids: Type.Array(ApiLinkId, MAX_LINKS) }), async (request) => {
+      links.confirmRemoved(auth.requireSignedIn(request).account.id, request.body.ids);
       return {};
     });
   };

@@ -6,7 +6,7 @@ import { trackWaitingClients } from '../requests/waiting/work';
 import { simulatedBigTrades } from '../simulated/futures/big-trades';
 import { type BigTrade, bigTradeRoutes, type BigTradeSource } from './index';
 import { FuturesTradeRecorder } from './futures-trade-recorder';
-import { BigTradeStore } from './store';
+import { BigTradeStore } from './big-trade-store';
 
 const HOUR = 3600 * SECOND;
 const NOON = Date.UTC(2026, 11, 23, 12);
@@ -117,16 +117,16 @@ test('after a long break it begins anew and says so; what was written stays, for
 
 test('who asks for many other coins loses the first of those, and not what others follow', async () => {
   const source = record();
-  const since = await source.since('BTC', '198.51.100.1');
+  const since = await source.getRecordedSince('BTC', '198.51.100.1');
   vi.setSystemTime(NOON + 9000);
-  for (let i = 0; i < 40; i++) await source.since(`C${i}`, '198.51.100.2');
+  for (let i = 0; i < 40; i++) await source.getRecordedSince(`C${i}`, '198.51.100.2');
   vi.setSystemTime(NOON + 18_000);
   traded = [];
   trade(-1, 1);
   trade(0, 1);
-  expect(await source.since('BTC', '198.51.100.3')).toBe(since);
-  expect(await source.since('C39', '198.51.100.2')).toBe(since);
-  expect(await source.since('C0', '198.51.100.2')).toBeGreaterThan(since ?? 0);
+  expect(await source.getRecordedSince('BTC', '198.51.100.3')).toBe(since);
+  expect(await source.getRecordedSince('C39', '198.51.100.2')).toBe(since);
+  expect(await source.getRecordedSince('C0', '198.51.100.2')).toBeGreaterThan(since ?? 0);
 });
 
 test('a coin without futures has nothing, and a silent exchange is no empty list', async () => {
@@ -141,7 +141,7 @@ test('of too many trades come the largest, with the size that they begin at', as
   // Several in each millisecond, also across the parts in which they are read.
   const trades = Array.from({ length: 16_000 }, (_, i): BigTrade => [NOON - Math.floor(i / 7), 'buy', 1, i + 1, 1]);
   store.save(new Map(), 'BTC', trades);
-  const many: BigTradeSource = { ...simulatedBigTrades, minUsd: 1, trades: (...wanted) => store.read(...wanted) };
+  const many: BigTradeSource = { ...simulatedBigTrades, minUsd: 1, readTrades: (...wanted) => store.read(...wanted) };
   const { items, min } = await ask(many, 'sym=BTC');
   expect([items.length, items.at(-1)?.[3], min]).toEqual([5000, 11_004, 11_001]);
 });

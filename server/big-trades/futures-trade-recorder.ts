@@ -1,32 +1,32 @@
 import { DAY, HOUR } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
-import { type RawChartEvent, normalize, orders } from '../../src/market/events/events';
+import { type RawChartEvent, normalizeEvents, orders } from '../../src/market/events/events';
 import { convertTradesToEvents, parseAggregatedTrades } from '../../src/market/events/trade-lists';
 import type { Database } from '../database';
 import { BINANCE_FUTURES_HOST } from '../outside/source-limits';
 import { ClientQuotas } from '../outside/client-quotas';
 import { AsyncCache } from '../async-cache';
 import type { BigTrade, BigTradeSource } from './index';
-import { type FollowedCoin, BigTradeStore } from './store';
+import { type FollowedCoin, BigTradeStore } from './big-trade-store';
 
-const PAGE = 1000;
-const ASK_MS = 8000;
+const TRADES_PER_PAGE = 1000;
+const REQUEST_TIMEOUT_MS = 8000;
 /** The time between two requests. Only one is sent at a time, which is far below the exchange's limit. */
-const PACE_MS = 1000;
-const EVERY_MS = 5000;
-const COINS_AT_MOST = 20;
+const REQUEST_INTERVAL_MS = 1000;
+const COIN_UPDATE_INTERVAL_MS = 5000;
+const MAX_COINS = 20;
 /** How many coins one client may keep in the list when it is full. Further coins replace that client's own ones. */
-const COINS_OF_ONE = 5;
+const MAX_COINS_PER_CLIENT = 5;
 /** A coin that no user has requested for this long is no longer recorded. */
-const LATELY_MS = 3 * DAY;
+const FOLLOW_MS = 3 * DAY;
 /**
  * Limits the requests for new coins: all clients together may use 30% of the exchange's rate limit, and a single client
  * half of what is left.
  */
-const BEGINNINGS = { part: 0.3, ofOne: 1 / 2 };
+const NEW_COIN_QUOTA = { clientsShare: 0.3, sharePerClient: 1 / 2 };
 /** After a longer interruption, the missed trades aren't loaded. */
-const BREAK_MS = HOUR;
-const UNKNOWN_MS = HOUR;
+const MAX_GAP_MS = HOUR;
+const UNKNOWN_COIN_CACHE_MS = HOUR;
 
 /** Records large trades of Binance's futures for coins that users have requested recently. */
 export class FuturesTradeRecorder implements BigTradeSource {
@@ -36,16 +36,20 @@ export class FuturesTradeRecorder implements BigTradeSource {
   private readonly store: BigTradeStore;
   private readonly coins: Map<string, FollowedCoin>;
   /** The running requests for new coins. Coins without futures are cached for a while. */
-  private readonly beginnings = new AsyncCache<number | null>(UNKNOWN_MS, 500, { good: (since) => since === null });
+  private readonly startingCoins = new AsyncCache<number | null>(UNKNOWN_COIN_CACHE_MS, 500, {
+    isCacheable: (since) => since === null,
+  });
   /** The client that first requested a coin, until another client requests it, too. */
-  private readonly broughtBy = new Map<string, string>();
+  private readonly firstRequestedBy = new Map<string, string>();
   private timer: ReturnType<typeof setInterval> | undefined;
   private reading: Promise<void> | null = null;
 
-  private readonly ask: FetchJson;
+  private readonly fetchJson: FetchJson;
 
   constructor(db: Database, fetchJson: FetchJson) {
-    this.ask = new ClientQuotas(() => BEGINNINGS.part, BEGINNINGS.ofOne).over(fetchJson);
+    this.fetchJson = new ClientQuotas(() => NEW_COIN_QUOTA.clientsShare, NEW_COIN_QUOTA.sharePerClient).withQuota(
+      fetchJson,
+    );
     this.store = new BigTradeStore(db, this.keepDays);
     this.coins = this.store.loadFollowedCoins();
   }
@@ -57,7 +61,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
         .finally(() => {
           this.reading = null;
         });
-    }, PACE_MS);
+    }, REQUEST_INTERVAL_MS);
   }
 
   async stop(): Promise<void> {
@@ -66,47 +70,48 @@ export class FuturesTradeRecorder implements BigTradeSource {
     this.store.save(this.coins);
   }
 
-  async since(coin: string, clientNetwork: string): Promise<number | null> {
+  async getRecordedSince(coin: string, clientNetwork: string): Promise<number | null> {
     const now = Date.now();
     const followed = this.coins.get(coin);
-    if (!followed) return this.beginnings.get(coin, () => this.follow(coin, clientNetwork));
-    if (this.broughtBy.get(coin) !== clientNetwork) this.broughtBy.delete(coin);
-    if (now - followed.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
+    if (!followed) return this.startingCoins.get(coin, () => this.addCoin(coin, clientNetwork));
+    if (this.firstRequestedBy.get(coin) !== clientNetwork) this.firstRequestedBy.delete(coin);
+    if (now - followed.readTo > MAX_GAP_MS) return this.startingCoins.get(coin, () => this.startRecording(coin));
     followed.askedAt = now;
     return followed.since;
   }
 
-  trades(coin: string, from: number, to: number): AsyncIterable<BigTrade[]> {
+  readTrades(coin: string, from: number, to: number): AsyncIterable<BigTrade[]> {
     return this.store.read(coin, from, to);
   }
 
   /** Loads the next trades of the coin whose data is the oldest. */
   async readNextPage(): Promise<void> {
     const now = Date.now();
-    for (const [coin, { askedAt }] of this.coins) if (now - askedAt > LATELY_MS) this.coins.delete(coin);
+    for (const [coin, { askedAt }] of this.coins) if (now - askedAt > FOLLOW_MS) this.coins.delete(coin);
     const [oldest] = [...this.coins].toSorted(([, a], [, b]) => a.readTo - b.readTo);
-    if (!oldest || now - oldest[1].readTo < EVERY_MS) return;
+    if (!oldest || now - oldest[1].readTo < COIN_UPDATE_INTERVAL_MS) return;
     const [coin, followed] = oldest;
-    if (now - followed.readTo > BREAK_MS) await this.beginnings.get(coin, () => this.begin(coin, followed.askedAt));
-    else this.take(coin, followed, await this.page(coin, followed.next));
+    if (now - followed.readTo > MAX_GAP_MS)
+      await this.startingCoins.get(coin, () => this.startRecording(coin, followed.askedAt));
+    else this.saveLargeOrders(coin, followed, await this.loadTrades(coin, followed.next));
   }
 
-  private async follow(coin: string, clientNetwork: string): Promise<number | null> {
-    const since = await this.begin(coin);
+  private async addCoin(coin: string, clientNetwork: string): Promise<number | null> {
+    const since = await this.startRecording(coin);
     if (since === null) return null;
-    this.broughtBy.set(coin, clientNetwork);
-    if (this.coins.size <= COINS_AT_MOST) return since;
-    const requestedByClient = [...this.coins].filter(([other]) => this.broughtBy.get(other) === clientNetwork);
-    const [leastRequested] = (requestedByClient.length > COINS_OF_ONE ? requestedByClient : [...this.coins]).toSorted(
-      ([, a], [, b]) => a.askedAt - b.askedAt,
-    );
+    this.firstRequestedBy.set(coin, clientNetwork);
+    if (this.coins.size <= MAX_COINS) return since;
+    const requestedByClient = [...this.coins].filter(([other]) => this.firstRequestedBy.get(other) === clientNetwork);
+    const [leastRequested] = (
+      requestedByClient.length > MAX_COINS_PER_CLIENT ? requestedByClient : [...this.coins]
+    ).toSorted(([, a], [, b]) => a.askedAt - b.askedAt);
     if (leastRequested) this.coins.delete(leastRequested[0]);
     return since;
   }
 
   /** Begins to record a coin with its latest trades. Returns since when it is recorded; null if it has no futures. */
-  private async begin(coin: string, askedAt = Date.now()): Promise<number | null> {
-    const trades = await this.page(coin);
+  private async startRecording(coin: string, askedAt = Date.now()): Promise<number | null> {
+    const trades = await this.loadTrades(coin);
     const [first] = trades;
     if (!first) {
       this.coins.delete(coin);
@@ -115,7 +120,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     const followed: FollowedCoin = { askedAt, since: first.t + 1, next: Number(first.id), readTo: Date.now() };
     this.coins.set(coin, followed);
     // The first order is skipped, because some of its trades may be older than the list.
-    this.take(
+    this.saveLargeOrders(
       coin,
       followed,
       trades.filter(({ t }) => t > first.t),
@@ -124,19 +129,22 @@ export class FuturesTradeRecorder implements BigTradeSource {
   }
 
   /** Returns trades from an id on, the oldest first. Empty for a coin without futures. */
-  private async page(coin: string, from?: number): Promise<RawChartEvent[]> {
+  private async loadTrades(coin: string, from?: number): Promise<RawChartEvent[]> {
     const start = from === undefined ? '' : `&fromId=${from}`;
-    const url = `https://${BINANCE_FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${PAGE}${start}`;
+    const url = `https://${BINANCE_FUTURES_HOST}/fapi/v1/aggTrades?symbol=${coin}USDT&limit=${TRADES_PER_PAGE}${start}`;
     try {
-      return convertTradesToEvents(parseAggregatedTrades(await this.ask(url, ASK_MS)), { ex: 'binance', sym: coin });
+      return convertTradesToEvents(parseAggregatedTrades(await this.fetchJson(url, REQUEST_TIMEOUT_MS)), {
+        ex: 'binance',
+        sym: coin,
+      });
     } catch (error) {
       if ((error as { status?: number }).status === 400) return [];
       throw error;
     }
   }
 
-  private take(coin: string, followed: FollowedCoin, trades: readonly RawChartEvent[]): void {
-    const isFullPage = trades.length === PAGE;
+  private saveLargeOrders(coin: string, followed: FollowedCoin, trades: readonly RawChartEvent[]): void {
+    const isFullPage = trades.length === TRADES_PER_PAGE;
     const last = trades.at(-1);
     followed.readTo = isFullPage && last ? last.t : Date.now();
     if (!last) return;
@@ -144,7 +152,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     const lastOrderIndex = trades.findIndex(({ t }) => t === last.t);
     const completeOrders = lastOrderIndex === 0 && isFullPage ? trades : trades.slice(0, lastOrderIndex);
     followed.next = Number(trades[completeOrders.length]?.id ?? Number(last.id) + 1);
-    const large = normalize(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
+    const large = normalizeEvents(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
       ({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n],
     );
     if (large.length > 0) this.store.save(this.coins, coin, large);

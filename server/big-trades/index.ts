@@ -1,6 +1,6 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { clientAddressOf } from '../requests/kit/client-info';
+import { getClientNetwork } from '../requests/kit/client-info';
 import { NonNegativeNumber, withQuerySchema, CoinSymbol, EpochMs } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 
@@ -18,12 +18,12 @@ export interface BigTradeSource {
    * Returns since when the coin's trades have been recorded without a gap; null for a coin that the exchange doesn't
    * have. Also begins to record it for the client `clientNetwork`.
    */
-  since(coin: string, clientNetwork: string): number | null | Promise<number | null>;
+  getRecordedSince(coin: string, clientNetwork: string): number | null | Promise<number | null>;
   /** Returns the trades in several parts, the oldest first. */
-  trades(coin: string, from: number, to: number): AsyncIterable<readonly BigTrade[]>;
+  readTrades(coin: string, from: number, to: number): AsyncIterable<readonly BigTrade[]>;
 }
 
-const QUERY = {
+const QUERY_FIELDS = {
   sym: CoinSymbol,
   from: Type.Optional(EpochMs),
   to: Type.Optional(EpochMs),
@@ -31,29 +31,31 @@ const QUERY = {
 };
 
 /** More trades than a chart can show. */
-const MOST = 5000;
+const MAX_TRADES = 5000;
 
 /** Returns only the largest trades if there are too many. `min` is then the value above which all are included. */
-function largest(trades: readonly BigTrade[], min: number): { items: readonly BigTrade[]; min: number } {
+function keepLargest(trades: readonly BigTrade[], min: number): { items: readonly BigTrade[]; min: number } {
   const items = trades.filter(([, , , usd]) => usd >= min);
-  const least = items.map(([, , , usd]) => usd).toSorted((a, b) => b - a)[MOST];
+  const least = items.map(([, , , usd]) => usd).toSorted((a, b) => b - a)[MAX_TRADES];
   return least === undefined ? { items, min } : { items: items.filter(([, , , usd]) => usd > least), min: least + 1 };
 }
 
 export function bigTradeRoutes(recorder: BigTradeSource): FastifyPluginAsyncTypebox {
   return async (api) => {
-    api.get('/bigtrades', withQuerySchema(QUERY), async ({ query, ip }) => {
+    api.get('/bigtrades', withQuerySchema(QUERY_FIELDS), async ({ query, ip }) => {
       const { sym: coin, from = 0, to = Infinity } = query;
       const min = Math.max(recorder.minUsd, query.min ?? 0);
-      const since = await Promise.resolve(recorder.since(coin, clientAddressOf(ip))).catch((error: unknown) => {
-        throw error instanceof HttpError ? error : new HttpError(502, 'source', 'The exchange did not answer');
-      });
-      let found = largest([], min);
-      for await (const trades of recorder.trades(coin, from, Math.min(Date.now(), to))) {
+      const since = await Promise.resolve(recorder.getRecordedSince(coin, getClientNetwork(ip))).catch(
+        (error: unknown) => {
+          throw error instanceof HttpError ? error : new HttpError(502, 'source', 'The exchange did not answer');
+        },
+      );
+      let found = keepLargest([], min);
+      for await (const trades of recorder.readTrades(coin, from, Math.min(Date.now(), to))) {
         const items = found.items.concat(trades.filter(([, , , usd]) => usd >= found.min));
-        found = items.length > 2 * MOST ? largest(items, found.min) : { ...found, items };
+        found = items.length > 2 * MAX_TRADES ? keepLargest(items, found.min) : { ...found, items };
       }
-      return { ...largest(found.items, found.min), since, keepDays: recorder.keepDays, source: recorder.source };
+      return { ...keepLargest(found.items, found.min), since, keepDays: recorder.keepDays, source: recorder.source };
     });
   };
 }

@@ -3,8 +3,8 @@ import type { DatabaseHandle } from '../database/handle';
 import { MediaStore } from '../media/media-store';
 import { BanStore } from './moderation/bans';
 import { ReportStore } from './moderation/reports';
-import { ProfileStore } from './profiles/profiles';
-import { ReactionStore } from './records/reactions';
+import { ProfileStore } from './profiles/profile-store';
+import { ReactionStore } from './records/reaction-store';
 import { FeedRecordStore } from './records/feed-record-store';
 
 export function openCommunityData(store: DatabaseHandle) {

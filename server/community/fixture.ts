@@ -1,7 +1,7 @@
 /** A test server with an admin and members who have a name, for tests of the community and the library. */
-import { letters } from '../../tests/letters';
+import { readSentEmails } from '../../tests/sent-emails';
 import { startTestServer } from '../accounts/fixture';
-import { admin } from '../admin/commands';
+import { runAdminCommand } from '../admin/commands';
 import type { Settings } from '../settings';
 
 const ADMIN = 'admin@mail.example';
@@ -14,7 +14,7 @@ export function createTestJpeg(w = 40, h = 30): string {
   return bytes.toString('base64');
 }
 
-export const idsOf = (page: { items: { id: string }[] }): string[] => page.items.map(({ id }) => id);
+export const getIds = (page: { items: { id: string }[] }): string[] => page.items.map(({ id }) => id);
 
 export async function startCommunityServer(settings: Partial<Settings> = {}) {
   const server = await startTestServer({ admins: [ADMIN], unlimited: true, ...settings });
@@ -43,8 +43,8 @@ export async function startCommunityServer(settings: Partial<Settings> = {}) {
     /** Requests a file as a browser does: without a session, and without expecting JSON. */
     file: (url: string, headers = {}) => server.app.inject({ url, headers }),
     /** Runs a command of `npm run admin`. */
-    command: (line: string) => admin({ dataDir: server.dataDir, simulated: true }, line.split(' ')),
+    command: (line: string) => runAdminCommand({ dataDir: server.dataDir, simulated: true }, line.split(' ')),
     toAdmins: () =>
-      letters(server.dataDir).filter(({ to, subject }) => to.includes(ADMIN) && subject.startsWith('Jovimar')),
+      readSentEmails(server.dataDir).filter(({ to, subject }) => to.includes(ADMIN) && subject.startsWith('Jovimar')),
   };
 }

@@ -2,7 +2,7 @@
 import type { FastifyPluginAsync } from 'fastify';
 import type { AccountServices } from '../accounts/services';
 import { limitRequestRate } from '../requests/waiting/request-rate';
-import type { SupportTickets } from '../support/tickets';
+import type { SupportTickets } from '../support/support-tickets';
 import { createCommunityServices } from './services';
 import { recordActionRoutes } from './feeds/action-routes';
 import { feedReadRoutes } from './feeds/read-routes';
@@ -22,10 +22,10 @@ export const COMMUNITY_FEATURES = {
   newsSource: true,
 };
 
-export function community(office: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
+export function communityRoutes(office: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
   const services = createCommunityServices(office);
-  office.people.addUserFields((account) => toAuthorLook(services.profiles.of(account.id), account));
-  office.people.onBeforeErase((account) => services.files.empty({ account: account.id }));
+  office.auth.addUserFields((account) => toAuthorLook(services.profiles.getProfile(account.id), account));
+  office.auth.onBeforeErase((account) => services.files.deleteContents({ account: account.id }));
   return async (api) => {
     await api.register(feedWriteRoutes(services, tickets));
     await api.register(async (publicApi) => {

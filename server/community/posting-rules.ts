@@ -7,43 +7,49 @@ import { HttpError } from '../requests/kit/http-error';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { CommunityData } from './data';
 
-const MOST_LINKS = 3;
+const MAX_LINKS = 3;
 const LINK = /https?:\/\/(?:www\.)?|\bwww\./gi;
 
 /** The limits per minute and per day. */
-const MOST = { post: [3, 30], reply: [10, 300], reaction: [60, 2000], report: [10, 50], photo: [5, 30] } as const;
+const ACTION_LIMITS = {
+  post: [3, 30],
+  reply: [10, 300],
+  reaction: [60, 2000],
+  report: [10, 50],
+  photo: [5, 30],
+} as const;
 
-type Deed = keyof typeof MOST;
+type PostingAction = keyof typeof ACTION_LIMITS;
 
 export class PostingRules {
-  private readonly tallies = new Map<string, RateLimiter[]>();
+  private readonly limiters = new Map<string, RateLimiter[]>();
 
   constructor(
-    private readonly office: AccountServices,
-    private readonly square: CommunityData,
+    private readonly services: AccountServices,
+    private readonly data: CommunityData,
   ) {
-    for (const [action, [minute, day]] of Object.entries(MOST)) {
-      this.tallies.set(action, [
+    for (const [action, [minute, day]] of Object.entries(ACTION_LIMITS)) {
+      this.limiters.set(action, [
         new RateLimiter(day, DAY, { status: 429, code: 'too_many' }),
         new RateLimiter(minute, MINUTE),
       ]);
     }
   }
 
-  refuseBanned({ id }: Account): void {
-    const ban = this.square.bans.current(id);
+  checkNotBanned({ id }: Account): void {
+    const ban = this.data.bans.findActive(id);
     if (ban) throw new HttpError(403, 'banned', 'This account may not write', { reason: ban.reason });
   }
 
-  refuseNameless({ id }: Account): void {
-    if (!this.square.profiles.of(id).nick) throw new HttpError(403, 'profile_required', 'Choose a name first');
+  checkHasName({ id }: Account): void {
+    if (!this.data.profiles.getProfile(id).nick) throw new HttpError(403, 'profile_required', 'Choose a name first');
   }
 
-  refuseLinks(account: Account, text: string): void {
+  checkLinks(account: Account, text: string): void {
     const links = text.match(LINK)?.length ?? 0;
-    if (links === 0 || this.office.people.isAdmin(account)) return;
-    if (links > MOST_LINKS) throw new HttpError(400, 'too_many_links', 'At most three links');
-    if (!isOlderThan(account.created, HOUR) && !this.office.settings.unlimited) {
+    if (links === 0 || this.services.auth.isAdmin(account)) return;
+    if (links > MAX_LINKS) throw new HttpError(400, 'too_many_links', 'At most three links');
+    if (!isOlderThan(account.created, HOUR) && !this.services.settings.unlimited) {
       throw new HttpError(403, 'links_new_account', 'No links in the first hour of an account');
     }
   }
@@ -52,9 +58,9 @@ export class PostingRules {
    * Counts an action and throws if there were too many. Call it after all other checks, so that refused actions don't
    * count.
    */
-  count(account: Account, action: Deed): void {
-    if (this.office.settings.unlimited || this.office.people.isAdmin(account)) return;
-    const limiters = this.tallies.get(action) ?? [];
+  countAction(account: Account, action: PostingAction): void {
+    if (this.services.settings.unlimited || this.services.auth.isAdmin(account)) return;
+    const limiters = this.limiters.get(action) ?? [];
     for (const limiter of limiters) limiter.check(account.id);
     for (const limiter of limiters) limiter.add(account.id);
   }

@@ -5,7 +5,7 @@ import { openCommunityData } from './data';
 
 export function createCommunityServices(services: AccountServices) {
   const data = openCommunityData(services);
-  return { ...services, ...data, manners: new PostingRules(services, data) };
+  return { ...services, ...data, postingRules: new PostingRules(services, data) };
 }
 
 export type CommunityServices = ReturnType<typeof createCommunityServices>;

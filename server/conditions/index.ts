@@ -7,7 +7,7 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest, onRequestAsyncHookHandler } from 'fastify';
 import { Type } from 'typebox';
 import type { AuthService } from '../accounts/auth-service';
-import { type Conditions, createConditionsReader } from './file';
+import { type Conditions, createConditionsReader } from './conditions-file';
 import { withQuerySchema } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 
@@ -20,17 +20,17 @@ const OPEN_PATHS = [
 ].flatMap((paths) => paths.map((path) => `/v1/${path}`));
 
 /** Clients hide these two features unless they are listed, and show all others. */
-const SHOWN = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
+const DEFAULT_ITEMS = { 'feature:library': { show: { free: true } }, 'feature:bot': { show: { free: true } } };
 
-function seasonOf(date: Date): string {
+function getSeason(date: Date): string {
   return SEASONS[Math.floor(((date.getMonth() + 1) % 12) / 3)] ?? 'autumn';
 }
 
-function revisionOf(value: unknown): string {
+function createRevision(value: unknown): string {
   return createHash('sha256').update(JSON.stringify(value)).digest('base64url').slice(0, 16);
 }
 
-function maintenanceOf({ maintenance }: Conditions) {
+function getMaintenance({ maintenance }: Conditions) {
   return maintenance?.on ? { on: true, text: maintenance.text ?? '', until: maintenance.until } : null;
 }
 
@@ -38,15 +38,15 @@ function maintenanceOf({ maintenance }: Conditions) {
  * Creates the responses of `/config` and `/service` from the same state. `cond` in the latter is the revision of the
  * former.
  */
-function answersOf(conditions: Conditions, now: number, isAdmin: boolean) {
-  const maintenance = maintenanceOf(conditions);
-  const items = { ...SHOWN, ...conditions.items };
+function createResponses(conditions: Conditions, now: number, isAdmin: boolean) {
+  const maintenance = getMaintenance(conditions);
+  const items = { ...DEFAULT_ITEMS, ...conditions.items };
   const ownerSettings = {
     items,
     events: conditions.events ?? [],
-    season: conditions.season ?? seasonOf(new Date(now)),
+    season: conditions.season ?? getSeason(new Date(now)),
   };
-  const cond = revisionOf(ownerSettings);
+  const cond = createRevision(ownerSettings);
   const notices = (conditions.notices ?? []).filter((notice) => !notice.to || notice.to > now);
   const next = notices.map((notice) => notice.from ?? 0).filter((from) => from > now);
   const state = {
@@ -55,11 +55,11 @@ function answersOf(conditions: Conditions, now: number, isAdmin: boolean) {
     ...(next.length > 0 && { nextAt: Math.min(...next) }),
     cond,
   };
-  const service = { rev: revisionOf(state), ...state };
+  const service = { rev: createRevision(state), ...state };
   return { config: { rev: cond, at: now, ...ownerSettings, service }, service };
 }
 
-export function conditions(
+export function createFeatureAccess(
   dataDir: string,
   auth: AuthService,
 ): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
@@ -68,7 +68,7 @@ export function conditions(
   return {
     /** Refuses all other paths during maintenance, except for admins. */
     guard: async (request) => {
-      const maintenance = maintenanceOf(readConditions());
+      const maintenance = getMaintenance(readConditions());
       if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || isFromAdmin(request)) return;
       const { text, until } = maintenance;
       throw new HttpError(503, 'maintenance', text, { text, until });
@@ -76,9 +76,9 @@ export function conditions(
     routes: async (api) => {
       // Reads the file at the start, so that an error in it is reported at once.
       api.addHook('onListen', async () => void readConditions());
-      api.get('/config', async (request) => answersOf(readConditions(), Date.now(), isFromAdmin(request)).config);
+      api.get('/config', async (request) => createResponses(readConditions(), Date.now(), isFromAdmin(request)).config);
       api.get('/service', withQuerySchema({ rev: Type.Optional(Type.String()) }), async (request) => {
-        const { service } = answersOf(readConditions(), Date.now(), isFromAdmin(request));
+        const { service } = createResponses(readConditions(), Date.now(), isFromAdmin(request));
         return request.query.rev === service.rev ? { same: true } : service;
       });
       api.get('/app/latest', withQuerySchema({ platform: Type.Optional(Type.String()) }), async (request) => {

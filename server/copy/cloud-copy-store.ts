@@ -4,11 +4,11 @@
  */
 import type { Database } from '../database';
 import { type Yielder, createYielder } from '../database/yielder';
-import { type StatementCache, withoutDiskSync } from '../database/prepared';
+import { type StatementCache, withoutDiskSync } from '../database/statement-cache';
 import { HttpError } from '../requests/kit/http-error';
-import type { UploadChunks } from './upload';
+import type { UploadChunks } from './read-upload';
 
-const KEPT = 3;
+const MAX_REVISIONS = 3;
 
 export interface CloudCopyRevision {
   rev: number;
@@ -19,7 +19,7 @@ export interface CloudCopyRevision {
 const NO_COPY = { rev: 0, at: null, size: 0 };
 
 export class CloudCopyStore {
-  private readonly arriving = new Set<number>();
+  private readonly activeUploads = new Set<number>();
 
   constructor(
     private readonly db: Database,
@@ -27,31 +27,31 @@ export class CloudCopyStore {
   ) {}
 
   /** Returns the stored revisions, the newest first. */
-  versions(account: string): CloudCopyRevision[] {
+  listRevisions(account: string): CloudCopyRevision[] {
     return this.sql<CloudCopyRevision>('SELECT rev, at, size FROM copies WHERE account = ? ORDER BY rev DESC').all(
       account,
     );
   }
 
-  latest(account: string): CloudCopyRevision | null {
-    return this.versions(account)[0] ?? null;
+  findLatest(account: string): CloudCopyRevision | null {
+    return this.listRevisions(account)[0] ?? null;
   }
 
   /** Returns the revision that will be deleted when the next one is stored. */
   findNextToDrop(account: string): CloudCopyRevision | undefined {
-    return this.versions(account)[KEPT - 1];
+    return this.listRevisions(account)[MAX_REVISIONS - 1];
   }
 
   /**
    * Returns a revision, by default the latest. If it was already deleted, a conflict is thrown, and the device then
    * requests the current state.
    */
-  find(account: string, rev = this.latest(account)?.rev ?? 0): CloudCopyRevision & { parts: number } {
+  find(account: string, rev = this.findLatest(account)?.rev ?? 0): CloudCopyRevision & { parts: number } {
     const copy = this.sql<CloudCopyRevision & { parts: number }>(
       'SELECT rev, at, size, parts FROM copies WHERE account = ? AND rev = ?',
     ).get(account, rev);
     if (copy) return copy;
-    if (rev > 0 && rev <= this.lastGiven(account)) throw this.conflict(account);
+    if (rev > 0 && rev <= this.getLastRevision(account)) throw this.createConflictError(account);
     throw new HttpError(404, 'not_found', 'The account has no such copy');
   }
 
@@ -62,11 +62,11 @@ export class CloudCopyStore {
   async read({ parts, size }: Pick<CloudCopyRevision, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
     const yieldToOthers = createYielder();
     await yieldToOthers();
-    return this.partsOf(parts, size, yieldToOthers);
+    return this.readParts(parts, size, yieldToOthers);
   }
 
   /** Throws if the copy is replaced while it is read, so that no device takes an incomplete copy for a complete one. */
-  private async *partsOf(parts: number, size: number, yieldToOthers: Yielder): AsyncGenerator<Buffer> {
+  private async *readParts(parts: number, size: number, yieldToOthers: Yielder): AsyncGenerator<Buffer> {
     const selectPart = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
     for (let position = 0; position < size;) {
       const bytes = selectPart.get(parts, position)?.bytes;
@@ -80,7 +80,7 @@ export class CloudCopyStore {
   /** Begins an upload that doesn't belong to any account yet. It is deleted later unless it becomes a revision. */
   beginUpload(): number {
     const parts = Number(this.sql('INSERT INTO loose_copies DEFAULT VALUES').run().lastInsertRowid);
-    this.arriving.add(parts);
+    this.activeUploads.add(parts);
     return parts;
   }
 
@@ -94,9 +94,9 @@ export class CloudCopyStore {
    */
   commitRevision(account: string, baseRev: number, parts: number, size: number): CloudCopyRevision {
     const write = this.db.transaction(() => {
-      this.refuseOutdated(account, baseRev);
+      this.checkBaseRevision(account, baseRev);
       const position = Date.now();
-      const revision = { rev: Math.max(position, this.lastGiven(account) + 1), at: position, size };
+      const revision = { rev: Math.max(position, this.getLastRevision(account) + 1), at: position, size };
       this.sql('UPDATE accounts SET last_rev = ? WHERE id = ?').run(revision.rev, account);
       const droppedRevision = this.findNextToDrop(account)?.rev ?? 0;
       this.sql('DELETE FROM copies WHERE account = ? AND rev <= ?').run(account, droppedRevision);
@@ -112,7 +112,7 @@ export class CloudCopyStore {
    * ended in the meantime.
    */
   async upload(account: string, baseRev: number, data: UploadChunks, confirm: () => void): Promise<CloudCopyRevision> {
-    this.refuseOutdated(account, baseRev);
+    this.checkBaseRevision(account, baseRev);
     const yieldToOthers = createYielder();
     let parts = 0;
     try {
@@ -129,12 +129,12 @@ export class CloudCopyStore {
       if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error;
       throw new HttpError(507, 'no_space', 'The server has run out of space');
     } finally {
-      this.arriving.delete(parts);
+      this.activeUploads.delete(parts);
     }
   }
 
   /** Deletes the parts of replaced revisions and of failed uploads. */
-  async clear(): Promise<void> {
+  async deleteUnused(): Promise<void> {
     const yieldToOthers = createYielder();
     // The query checks each time that the upload hasn't become a revision since the list was read.
     const first = this.sql(
@@ -142,7 +142,7 @@ export class CloudCopyStore {
        AND start = (SELECT min(start) FROM copy_parts WHERE parts = @parts)`,
     );
     for (const { parts } of this.sql<{ parts: number }>('SELECT parts FROM loose_copies').all()) {
-      while (this.db.open && !this.arriving.has(parts)) {
+      while (this.db.open && !this.activeUploads.has(parts)) {
         if (withoutDiskSync(this.db, () => first.run({ parts })).changes === 0) {
           this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
           break;
@@ -161,15 +161,15 @@ export class CloudCopyStore {
    * otherwise mistake a new copy for an old one with the same number.
    * The numbers are based on the time. So none is used twice, even after the server was restored from a backup.
    */
-  private lastGiven(account: string): number {
+  private getLastRevision(account: string): number {
     return this.sql<{ rev: number }>('SELECT last_rev AS rev FROM accounts WHERE id = ?').get(account)?.rev ?? 0;
   }
 
-  private refuseOutdated(account: string, baseRev: number): void {
-    if (baseRev !== (this.latest(account)?.rev ?? 0)) throw this.conflict(account);
+  private checkBaseRevision(account: string, baseRev: number): void {
+    if (baseRev !== (this.findLatest(account)?.rev ?? 0)) throw this.createConflictError(account);
   }
 
-  private conflict(account: string): HttpError {
-    return new HttpError(409, 'conflict', 'The copy has changed meanwhile', this.latest(account) ?? NO_COPY);
+  private createConflictError(account: string): HttpError {
+    return new HttpError(409, 'conflict', 'The copy has changed meanwhile', this.findLatest(account) ?? NO_COPY);
   }
 }

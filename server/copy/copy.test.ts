@@ -6,10 +6,10 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test } from 'vitest';
-import type { SignedIn } from '../../tests/accounts';
+import type { SignedIn } from '../../tests/test-accounts';
 import { type Database, openDatabase } from '../database';
 import { MIGRATIONS } from '../database/migrations';
-import { createStatementCache } from '../database/prepared';
+import { createStatementCache } from '../database/statement-cache';
 import { advanceTime, type TestServer, startTestServer } from '../accounts/fixture';
 import { CloudCopyStore } from './cloud-copy-store';
 
@@ -96,7 +96,7 @@ test('a large copy arrives whole, and one that is too large is refused in words'
 /** An account's copies in a database of their own. */
 function copiesIn(db: Database) {
   const cloudCopies = new CloudCopyStore(db, createStatementCache(db));
-  const upload = (data: string, baseRev = cloudCopies.latest('a')?.rev ?? 0) =>
+  const upload = (data: string, baseRev = cloudCopies.findLatest('a')?.rev ?? 0) =>
     cloudCopies.upload('a', baseRev, [Buffer.from(data)], () => {});
   return { copies: cloudCopies, upload };
 }
@@ -120,7 +120,7 @@ test('copies from before they lay in parts are read as they were', async () => {
   old.close();
   const db = openDatabase(file);
   const { copies: cloudCopies, upload } = copiesIn(db);
-  await cloudCopies.clear();
+  await cloudCopies.deleteUnused();
   expect((await upload('BBBB')).size).toBe(4);
   const found = await Promise.all(
     [1, 2, undefined].map((rev) => cloudCopies.read(cloudCopies.find('a', rev)).then(text)),
@@ -151,7 +151,7 @@ test('a full disk is told as such and costs no kept revision', async () => {
   const kept = [await upload('AAAA'), await upload('AAAA'), await upload('AAAA')].toReversed();
   db.pragma('max_page_count = 1');
   await expect(upload('A'.repeat(1e6))).rejects.toMatchObject({ code: 'no_space' });
-  expect(cloudCopies.versions('a')).toEqual(kept);
+  expect(cloudCopies.listRevisions('a')).toEqual(kept);
 });
 
 test('a server that was put back to an older day gives no revision’s number again', async () => {
@@ -168,15 +168,15 @@ test('nothing stays of replaced revisions and of uploads that were turned down, 
   const { copies: cloudCopies, upload } = copiesIn(db);
   const size = () => db.prepare('SELECT count(*) FROM copy_parts').pluck().get();
   const uploads = await Promise.allSettled(
-    ['AAAA', 'BBBB'].map((data) => Promise.all([upload(data.repeat(1e6), 0), cloudCopies.clear()])),
+    ['AAAA', 'BBBB'].map((data) => Promise.all([upload(data.repeat(1e6), 0), cloudCopies.deleteUnused()])),
   );
   expect(uploads.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
   for (const data of ['CCCC', 'DDDD', 'EEEE']) await upload(data);
-  const refused = cloudCopies.upload('a', cloudCopies.latest('a')?.rev ?? 0, [Buffer.from('FFFF')], () => {
+  const refused = cloudCopies.upload('a', cloudCopies.findLatest('a')?.rev ?? 0, [Buffer.from('FFFF')], () => {
     throw new Error('signed out meanwhile');
   });
   await expect(refused).rejects.toThrow('signed out');
-  await cloudCopies.clear();
+  await cloudCopies.deleteUnused();
   expect(size()).toBe(3);
   expect(await text(await cloudCopies.read(cloudCopies.find('a')))).toBe('EEEE');
 });

@@ -9,73 +9,72 @@ import { runEvery } from '../periodic-jobs';
 import { NonNegativeNumber, withQuerySchema } from '../requests/kit/query';
 import { RateLimiter } from '../requests/kit/rate-limiter';
 import type { CloudCopyRevision } from './cloud-copy-store';
-import { RevisionEventStreams } from './event-streams';
-import { type UploadChunks, readUpload } from './upload';
+import { RevisionEventStreams } from './revision-event-streams';
+import { type UploadChunks, readUpload } from './read-upload';
 
-const LARGEST = 32 * 1024 * 1024;
+const MAX_UPLOAD_BYTES = 32 * 1024 * 1024;
 /** A device closes a connection on which it has received nothing for 65 seconds. */
-const PING_MS = 25 * SECOND;
+const PING_INTERVAL_MS = 25 * SECOND;
 
 /** The device also sends a time, which is ignored: the server sets the time of a revision. */
-const UPLOAD = {
+const UPLOAD_FIELDS = {
   data: Type.Unsafe<UploadChunks>(Type.Array(Type.Any(), { minItems: 1 })),
   baseRev: Type.Integer({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER }),
 };
 
 /** Returns the response as a stream of JSON. The copy is base64, so it needs no escaping. */
-async function* told(revision: CloudCopyRevision, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+async function* createDownloadStream(revision: CloudCopyRevision, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
   yield Buffer.from(JSON.stringify({ ...revision, data: '' }).slice(0, -2));
   yield* data;
   yield Buffer.from('"}');
 }
 
-export function cloudCopyRoutes({
-  people: auth,
-  sessions,
-  copies: cloudCopies,
-  settings,
-}: AccountServices): FastifyPluginAsyncTypebox {
+export function cloudCopyRoutes({ auth, sessions, cloudCopies, settings }: AccountServices): FastifyPluginAsyncTypebox {
   const streams = new RevisionEventStreams();
   // One upload per three seconds on average. A few may follow each other directly, because a device that had a conflict
   // uploads the merged copy at once.
   const uploadLimiter = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
-  sessions.onEnded.push((session) => streams.end(session));
+  sessions.onEnded.push((session) => streams.closeSession(session));
 
   return async (api) => {
     api.removeContentTypeParser('application/json');
     api.addContentTypeParser('application/json', readUpload);
     const config = { replaces: (account: string) => cloudCopies.findNextToDrop(account)?.size ?? 0 };
-    api.put('/sync/backup', { ...withBodySchema(UPLOAD), bodyLimit: LARGEST, config }, async (request) => {
-      const { id } = auth.signedIn(request).account;
-      const { data, baseRev } = request.body;
-      uploadLimiter.check(id);
-      const revision = await cloudCopies.upload(id, baseRev, data, () => auth.signedIn(request));
-      uploadLimiter.add(id);
-      streams.tell(id, revision);
-      // The replaced revision is deleted in the background.
-      void cloudCopies.clear().catch(console.error);
-      return revision;
-    });
+    api.put(
+      '/sync/backup',
+      { ...withBodySchema(UPLOAD_FIELDS), bodyLimit: MAX_UPLOAD_BYTES, config },
+      async (request) => {
+        const { id } = auth.requireSignedIn(request).account;
+        const { data, baseRev } = request.body;
+        uploadLimiter.check(id);
+        const revision = await cloudCopies.upload(id, baseRev, data, () => auth.requireSignedIn(request));
+        uploadLimiter.add(id);
+        streams.notify(id, revision);
+        // The replaced revision is deleted in the background.
+        void cloudCopies.deleteUnused().catch(console.error);
+        return revision;
+      },
+    );
 
     api.get('/sync/backup', withQuerySchema({ rev: Type.Optional(NonNegativeNumber) }), async (request, reply) => {
-      const { id } = auth.signedIn(request).account;
+      const { id } = auth.requireSignedIn(request).account;
       const { parts, ...revision } = cloudCopies.find(id, request.query.rev);
       const data = await cloudCopies.read({ ...revision, parts });
       reply.type('application/json; charset=utf-8');
-      return reply.send(Readable.from(told(revision, data), { objectMode: false }));
+      return reply.send(Readable.from(createDownloadStream(revision, data), { objectMode: false }));
     });
 
-    api.get('/sync/versions', async (request) => cloudCopies.versions(auth.signedIn(request).account.id));
+    api.get('/sync/versions', async (request) => cloudCopies.listRevisions(auth.requireSignedIn(request).account.id));
 
     const eventOptions = { ...withQuerySchema({ since: Type.Optional(NonNegativeNumber) }), exposeHeadRoute: false };
     api.get('/sync/events', eventOptions, async (request, reply) => {
-      const { session } = auth.signedIn(request);
-      const latest = cloudCopies.latest(session.account);
+      const { session } = auth.requireSignedIn(request);
+      const latest = cloudCopies.findLatest(session.account);
       streams.open(session, reply, latest && latest.rev > (request.query.since ?? 0) ? latest : null);
     });
 
-    runEvery(api, PING_MS, () => streams.ping());
+    runEvery(api, PING_INTERVAL_MS, () => streams.ping());
     // The server waits for all responses before it closes, and event streams would never end.
-    api.addHook('preClose', async () => streams.endAll());
+    api.addHook('preClose', async () => streams.closeAll());
   };
 }

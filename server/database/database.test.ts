@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { type Database, openSharedDatabase, openDatabase, BUSY_TIMEOUT_MS } from './index';
-import { truncateJournal, retryTruncateJournal } from './prepared';
+import { truncateJournal, retryTruncateJournal } from './statement-cache';
 
 test('a file gets each migration once and whole, and one from a newer server is left alone', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jovimar-database-'));

@@ -1,5 +1,5 @@
 import type { Database } from './index';
-import type { StatementCache } from './prepared';
+import type { StatementCache } from './statement-cache';
 
 /** The database with its prepared statements, for the server and for `npm run admin`. */
 export interface DatabaseHandle {

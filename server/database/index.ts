@@ -12,19 +12,19 @@ export const BUSY_TIMEOUT_MS = 5000;
 
 const GIGABYTE = 1024 ** 3;
 /** The migration of a smaller file is too short to be announced. */
-const LARGE = GIGABYTE / 10;
+const LARGE_FILE_BYTES = GIGABYTE / 10;
 /** How long a migration takes per gigabyte on a busy machine. */
-const MINUTES = 2;
+const MINUTES_PER_GIGABYTE = 2;
 /** A migration needs space for the new data, for the journal and for the old data at the same time. */
-const TIMES_THE_ROOM = 3;
+const DISK_SPACE_FACTOR = 3;
 
-function tellOfUpdate(db: Database): void {
+function logLongMigration(db: Database): void {
   const { size } = statSync(db.name);
-  if (size < LARGE) return;
+  if (size < LARGE_FILE_BYTES) return;
   const gigabytes = size / GIGABYTE;
   console.log(
-    `The database is brought up to date before the server answers. This may take ${Math.ceil(MINUTES * gigabytes)} min, ` +
-      `and for as long ${(TIMES_THE_ROOM * gigabytes).toFixed(1)} GB more on the disk. Broken off, it begins anew.`,
+    `The database is brought up to date before the server answers. This may take ${Math.ceil(MINUTES_PER_GIGABYTE * gigabytes)} min, ` +
+      `and for as long ${(DISK_SPACE_FACTOR * gigabytes).toFixed(1)} GB more on the disk. Broken off, it begins anew.`,
   );
 }
 
@@ -32,50 +32,50 @@ function tellOfUpdate(db: Database): void {
  * SQLite stores this number in the file and doesn't use it. Here 1 means that the file still has to be compacted after
  * a migration.
  */
-const OWES_ROOM = 'application_id';
+const VACUUM_PENDING = 'application_id';
 
 /**
  * Compacts the file after a migration, which can leave it at twice the needed size. If the server is stopped meanwhile,
  * the next start does it.
  */
-function giveRoomBack(db: Database): void {
+function reclaimFreeSpace(db: Database): void {
   const pages = (name: string) => Number(db.pragma(name, { simple: true }));
   try {
     if (4 * pages('freelist_count') >= pages('page_count')) db.exec('VACUUM');
-    db.pragma(`${OWES_ROOM} = 0`);
+    db.pragma(`${VACUUM_PENDING} = 0`);
     db.pragma('wal_checkpoint(TRUNCATE)');
   } catch (error) {
     console.error(`The database keeps its free room until the next start: ${(error as Error).message}`);
   }
 }
 
-function versionOf(db: Database, migrations: readonly string[]): number {
+function readSchemaVersion(db: Database, migrations: readonly string[]): number {
   const version = Number(db.pragma('user_version', { simple: true }));
   if (version <= migrations.length) return version;
   throw new StartupError(`${db.name} was written by a newer version of the server: install that one again`);
 }
 
 function migrate(db: Database, migrations: readonly string[]): void {
-  const version = versionOf(db, migrations);
-  const isVacuumPending = () => Boolean(db.pragma(OWES_ROOM, { simple: true }));
+  const version = readSchemaVersion(db, migrations);
+  const isVacuumPending = () => Boolean(db.pragma(VACUUM_PENDING, { simple: true }));
   if (version === migrations.length && !isVacuumPending()) return;
-  if (version > 0) tellOfUpdate(db);
+  if (version > 0) logLongMigration(db);
   for (const [index, migration] of migrations.entries()) {
     if (index < version) continue;
     db.transaction(() => {
       db.exec(migration);
       db.pragma(`user_version = ${index + 1}`);
-      if (version > 0) db.pragma(`${OWES_ROOM} = 1`);
+      if (version > 0) db.pragma(`${VACUUM_PENDING} = 1`);
     })();
   }
-  if (isVacuumPending()) giveRoomBack(db);
+  if (isVacuumPending()) reclaimFreeSpace(db);
 }
 
 /**
  * Makes the file readable for its owner only. SQLite gives its journal files the same permissions. Permissions for a
  * group stay, because the server's owner may have set them.
  */
-function keepFromStrangers(file: string): void {
+function restrictFileAccess(file: string): void {
   closeSync(openSync(file, 'a', 0o600));
   for (const part of [file, `${file}-wal`, `${file}-shm`]) {
     const mode = statSync(part, { throwIfNoEntry: false })?.mode ?? 0;
@@ -107,7 +107,7 @@ function connect(file: string, prepare: (db: Database) => void): Database {
 export function openDatabase(file: string, migrations = MIGRATIONS): Database {
   if (file !== ':memory:') {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-    keepFromStrangers(file);
+    restrictFileAccess(file);
   }
   return connect(file, (db) => migrate(db, migrations));
 }
@@ -118,7 +118,7 @@ export function openDatabase(file: string, migrations = MIGRATIONS): Database {
  */
 export function openSharedDatabase(file: string, migrations = MIGRATIONS): Database {
   return connect(file, (db) => {
-    if (versionOf(db, migrations) === migrations.length) return;
+    if (readSchemaVersion(db, migrations) === migrations.length) return;
     throw new StartupError(`${file} is of an older version: start the new server first, which brings it up to date`);
   });
 }

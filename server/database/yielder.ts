@@ -1,14 +1,14 @@
 import { getConnectionCount } from '../requests/waiting/request-queue';
 import { FairQueue } from '../requests/waiting/fair-queue';
-import { AbandonedError, currentWork } from '../requests/waiting/work';
+import { AbandonedError, getCurrentWork } from '../requests/waiting/work';
 
-const TURN_MS = 3;
+const MAX_STEP_MS = 3;
 /** The longest pause between two steps of long work, if other requests need that much time. */
-const OTHERS_MS = 15;
+const MAX_PAUSE_MS = 15;
 /** A turn of the event loop that is shorter than this served no request, unless it accepted a new connection. */
-const IDLE_MS = 0.1;
+const IDLE_TURN_MS = 0.1;
 /** How many steps of long work one client may have waiting. */
-const MOST_WAITING = 40;
+const MAX_WAITING_PER_CLIENT = 40;
 
 /**
  * Awaited between the steps of long work, so that other requests are served in between. The server has only one thread.
@@ -16,23 +16,23 @@ const MOST_WAITING = 40;
 export type Yielder = () => Promise<void>;
 
 /** When long work began in this turn of the event loop; undefined while none has. */
-let began: number | undefined;
-let resting = false;
-const line = new FairQueue(MOST_WAITING);
+let workStartedAt: number | undefined;
+let isPausing = false;
+const queue = new FairQueue(MAX_WAITING_PER_CLIENT);
 
-function workedMs(): number {
-  if (began === undefined) {
-    began = performance.now();
-    setImmediate(nextTurn);
+function measureWorkedMs(): number {
+  if (workStartedAt === undefined) {
+    workStartedAt = performance.now();
+    setImmediate(endTurn);
   }
-  return performance.now() - began;
+  return performance.now() - workStartedAt;
 }
 
-function nextTurn(): void {
-  began = undefined;
-  if (resting || line.isEmpty) return;
-  resting = true;
-  rest(performance.now());
+function endTurn(): void {
+  workStartedAt = undefined;
+  if (isPausing || queue.isEmpty) return;
+  isPausing = true;
+  pauseForOthers(performance.now());
 }
 
 /**
@@ -41,15 +41,15 @@ function nextTurn(): void {
  * The pause lasts until a turn of the event loop had nothing to do, because Node accepts only one new connection per
  * turn and many may be waiting.
  */
-function rest(pausedAt: number, lastTurnAt = pausedAt): void {
+function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
   const connectionCount = getConnectionCount();
   setImmediate(() => {
     const now = performance.now();
-    const wasIdle = now - lastTurnAt <= IDLE_MS && getConnectionCount() === connectionCount;
-    if (now - pausedAt < OTHERS_MS && !wasIdle) return rest(pausedAt, now);
-    resting = false;
-    workedMs();
-    line.next();
+    const wasIdle = now - lastTurnAt <= IDLE_TURN_MS && getConnectionCount() === connectionCount;
+    if (now - pausedAt < MAX_PAUSE_MS && !wasIdle) return pauseForOthers(pausedAt, now);
+    isPausing = false;
+    measureWorkedMs();
+    queue.startNext();
   });
 }
 
@@ -58,10 +58,10 @@ function rest(pausedAt: number, lastTurnAt = pausedAt): void {
  * runs at a time, and a job whose clients have all disconnected fails with an `AbandonedError`.
  */
 export function createYielder(): Yielder {
-  workedMs();
-  const work = currentWork();
+  measureWorkedMs();
+  const work = getCurrentWork();
   return async () => {
-    if (workedMs() >= TURN_MS || line.countOlderThan(work) > 0) await line.enqueue(work);
+    if (measureWorkedMs() >= MAX_STEP_MS || queue.countOlderThan(work) > 0) await queue.enqueue(work);
     else if (!work.hasWaiters) throw new AbandonedError();
   };
 }

@@ -1,5 +1,5 @@
 /** Returns the day as "YYYY-MM-DD" in UTC. */
-export function utcDay(ms: number): string {
+export function toUtcDay(ms: number): string {
   return new Date(ms).toISOString().slice(0, 10);
 }
 
@@ -8,11 +8,13 @@ export type DayValue = readonly [day: string, value: number];
 /**
  * Merges lists into one row per day, the oldest first. If several lists have the same day, the last list's row is used.
  */
-export function byDay<Row extends readonly [string, ...unknown[]]>(...lists: (readonly Row[] | undefined)[]): Row[] {
+export function mergeByDay<Row extends readonly [string, ...unknown[]]>(
+  ...lists: (readonly Row[] | undefined)[]
+): Row[] {
   const rows = new Map(lists.flatMap((list) => list ?? []).map((row) => [row[0], row]));
   return [...rows.values()].toSorted(([a], [b]) => (a < b ? -1 : 1));
 }
 
-export function rounded(value: number, decimals: number): number {
+export function roundTo(value: number, decimals: number): number {
   return Number(value.toFixed(decimals));
 }

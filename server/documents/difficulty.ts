@@ -1,12 +1,12 @@
 /** The difficulty of the Bitcoin network: past adjustments, the forecast of the next one, and the hash rate. */
 import { WEEK } from '../../src/foundation/time/durations';
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
-import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
+import { parseNumber, parseSecondsAsMs } from '../../src/market/exchanges/adapters/adapter';
 import { parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
-import { byDay, type DayValue, utcDay } from './days';
+import { mergeByDay, type DayValue, toUtcDay } from './days';
 import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
 
-const ADDRESS = 'https://mempool.space/api/v1';
+const API_URL = 'https://mempool.space/api/v1';
 const SITE: SourceSite = { name: 'mempool.space', url: 'https://mempool.space/mining' };
 
 interface Adjustment {
@@ -26,76 +26,76 @@ interface Difficulty {
 }
 
 /** Parses an adjustment. The network's first block is none and is left out. */
-function adjustment(row: readonly unknown[]): Adjustment[] {
-  const [time, height, difficulty, ratio] = row.map(num);
+function parseAdjustment(row: readonly unknown[]): Adjustment[] {
+  const [time, height, difficulty, ratio] = row.map(parseNumber);
   if (!time || !height || !difficulty) return [];
-  return [{ d: utcDay(time * 1000), height, difficulty, ...(ratio ? { change: ratio - 1 } : {}) }];
+  return [{ d: toUtcDay(time * 1000), height, difficulty, ...(ratio ? { change: ratio - 1 } : {}) }];
 }
 
 function readAdjustments(response: unknown): Adjustment[] {
-  return requireRows(arrayOrEmpty(response).flatMap((row) => adjustment(arrayOrEmpty(row))));
+  return requireRows(arrayOrEmpty(response).flatMap((row) => parseAdjustment(arrayOrEmpty(row))));
 }
 
 /** Returns weekly averages of the hash rate, because daily values vary too much by chance. */
-function weeklyMeans(days: readonly unknown[]): DayValue[] {
+function computeWeeklyAverages(days: readonly unknown[]): DayValue[] {
   const weeks = new Map<number, number[]>();
   for (const day of days) {
-    const [t, rate] = [seconds(valueAtPath(day, 'timestamp')), num(valueAtPath(day, 'avgHashrate'))];
+    const [t, rate] = [parseSecondsAsMs(valueAtPath(day, 'timestamp')), parseNumber(valueAtPath(day, 'avgHashrate'))];
     if (!t || !rate) continue;
     const week = t - (t % WEEK);
     weeks.set(week, [...(weeks.get(week) ?? []), rate]);
   }
-  return [...weeks].map(([t, rates]) => [utcDay(t), rates.reduce((sum, rate) => sum + rate) / rates.length]);
+  return [...weeks].map(([t, rates]) => [toUtcDay(t), rates.reduce((sum, rate) => sum + rate) / rates.length]);
 }
 
 function readMining(response: unknown) {
   const fields = ['time', 'height', 'difficulty', 'adjustment'];
   return {
-    hashrate: num(valueAtPath(response, 'currentHashrate')) ?? undefined,
+    hashrate: parseNumber(valueAtPath(response, 'currentHashrate')) ?? undefined,
     history: requireRows(
       arrayOrEmpty(valueAtPath(response, 'difficulty')).flatMap((row) =>
-        adjustment(fields.map((name) => valueAtPath(row, name))),
+        parseAdjustment(fields.map((name) => valueAtPath(row, name))),
       ),
     ),
-    weeks: weeklyMeans(arrayOrEmpty(valueAtPath(response, 'hashrates'))),
+    weeks: computeWeeklyAverages(arrayOrEmpty(valueAtPath(response, 'hashrates'))),
   };
 }
 
 function readForecast(response: unknown) {
-  const getNumber = (name: string) => requireValue(num(valueAtPath(response, name)));
+  const getNumber = (name: string) => requireValue(parseNumber(valueAtPath(response, name)));
   return {
     change: getNumber('difficultyChange') / 100,
     eta: getNumber('estimatedRetargetDate'),
     blocks: getNumber('remainingBlocks'),
     height: getNumber('nextRetargetHeight'),
-    avg: num(valueAtPath(response, 'timeAvg')) ?? undefined,
+    avg: parseNumber(valueAtPath(response, 'timeAvg')) ?? undefined,
   };
 }
 
-function byHeight(...lists: (readonly Adjustment[] | undefined)[]): Adjustment[] {
+function mergeByHeight(...lists: (readonly Adjustment[] | undefined)[]): Adjustment[] {
   const rows = new Map(lists.flatMap((list) => list ?? []).map((row) => [row.height, row]));
   return [...rows.values()].toSorted((a, b) => a.height - b.height);
 }
 
-export const difficulty: MarketDocument<Difficulty> = {
+export const difficultyDocument: MarketDocument<Difficulty> = {
   id: 'difficulty',
   intervalMs: UPDATE_INTERVAL_MS,
   async fetchData(reader, previous) {
-    const { avg, ...next } = await reader.now(`${ADDRESS}/difficulty-adjustment`, parseJsonWith(readForecast));
-    const lastMonths = await reader.now(`${ADDRESS}/mining/hashrate/3m`, parseJsonWith(readMining));
-    const allTime = await reader.readOncePerDay(`${ADDRESS}/mining/hashrate/all`, parseJsonWith(readMining));
-    const adjustments = await reader.readOncePerDay(
-      `${ADDRESS}/mining/difficulty-adjustments`,
+    const { avg, ...next } = await reader.fetchNow(`${API_URL}/difficulty-adjustment`, parseJsonWith(readForecast));
+    const lastMonths = await reader.fetchNow(`${API_URL}/mining/hashrate/3m`, parseJsonWith(readMining));
+    const allTime = await reader.fetchOncePerDay(`${API_URL}/mining/hashrate/all`, parseJsonWith(readMining));
+    const adjustments = await reader.fetchOncePerDay(
+      `${API_URL}/mining/difficulty-adjustments`,
       parseJsonWith(readAdjustments),
     );
-    const history = byHeight(previous?.history, allTime?.history, adjustments, lastMonths.history);
+    const history = mergeByHeight(previous?.history, allTime?.history, adjustments, lastMonths.history);
     const last = requireValue(history.at(-1));
     return {
       current: { difficulty: last.difficulty, since: last.d, height: last.height, hashrate: lastMonths.hashrate },
       next: { ...next, difficulty: last.difficulty * (1 + next.change) },
       history,
       // The first week is left out, because the three months begin in the middle of it.
-      hashHist: byDay(lastMonths.weeks, previous?.hashHist, allTime?.weeks, lastMonths.weeks.slice(1)),
+      hashHist: mergeByDay(lastMonths.weeks, previous?.hashHist, allTime?.weeks, lastMonths.weeks.slice(1)),
       tip: { height: next.height - next.blocks, avg, at: Date.now() },
       source: SITE,
     };

@@ -1,25 +1,30 @@
 /** The data of the market pages. The server collects it once for all devices. */
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
-import { within } from '../../src/market/requests/time-limits';
+import { getResultsWithin } from '../../src/market/requests/time-limits';
 import type { Database } from '../database';
 import { DocumentCache } from '../gathering/document-cache';
 import { withQuerySchema } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 import type { FetchSource } from '../outside/source';
 import { marketCapDocument } from './market-cap';
-import { difficulty } from './difficulty';
+import { difficultyDocument } from './difficulty';
 import type { MarketDocument } from './document';
-import { etf } from './etf';
+import { etfDocument } from './etf';
 import { fearAndGreedDocument } from './fear-and-greed';
 
-const DOCUMENTS: readonly MarketDocument<unknown>[] = [marketCapDocument, fearAndGreedDocument, difficulty, etf];
-const LOOK_MS = 20_000;
+const DOCUMENTS: readonly MarketDocument<unknown>[] = [
+  marketCapDocument,
+  fearAndGreedDocument,
+  difficultyDocument,
+  etfDocument,
+];
+const REFRESH_INTERVAL_MS = 20_000;
 /**
  * How long a request waits for an update that is running. After that the device gets the previous data and asks again
  * later.
  */
-const WAIT_MS = 2000;
+const MAX_WAIT_MS = 2000;
 
 export function marketDocumentRoutes(db: Database, source: FetchSource): FastifyPluginAsyncTypebox {
   return async (api) => {
@@ -27,14 +32,14 @@ export function marketDocumentRoutes(db: Database, source: FetchSource): Fastify
     const refresh = () => documents.map(({ keeper: cache }) => cache.refresh());
     let timer: ReturnType<typeof setInterval> | undefined;
     api.addHook('onListen', async () => {
-      timer = setInterval(refresh, LOOK_MS);
+      timer = setInterval(refresh, REFRESH_INTERVAL_MS);
       refresh();
     });
     api.addHook('onClose', async () => clearInterval(timer));
 
     api.get('/markets', async () => {
-      await within(refresh(), WAIT_MS);
-      const items = documents.map(({ document, keeper: { kept } }) => ({
+      await getResultsWithin(refresh(), MAX_WAIT_MS);
+      const items = documents.map(({ document, keeper: { cached: kept } }) => ({
         id: document.id,
         summary: kept.data ? document.summary(kept.data) : undefined,
         failAt: kept.failAt,
@@ -46,9 +51,9 @@ export function marketDocumentRoutes(db: Database, source: FetchSource): Fastify
       const { id } = params as { id: string };
       const cache = documents.find(({ document }) => document.id === id)?.keeper;
       if (!cache) throw new HttpError(404, 'not_found', 'There is no such document');
-      await within([cache.refresh()], WAIT_MS);
-      const { data, ...state } = cache.kept;
-      return data && query.have === String(state.changedAt) ? { ...state, same: true } : cache.kept;
+      await getResultsWithin([cache.refresh()], MAX_WAIT_MS);
+      const { data, ...state } = cache.cached;
+      return data && query.have === String(state.changedAt) ? { ...state, same: true } : cache.cached;
     });
   };
 }

@@ -1,30 +1,30 @@
 /** The market capitalisation of all coins, now and by day, and Bitcoin's share of it. */
 import { valueAtPath, arrayOrEmpty } from '../../src/foundation/type-guards';
-import { num, seconds } from '../../src/market/exchanges/adapters/adapter';
+import { parseNumber, parseSecondsAsMs } from '../../src/market/exchanges/adapters/adapter';
 import { parseJsonWith, requireValue, requireRows } from '../gathering/source-reader';
-import { byDay, type DayValue, rounded, utcDay } from './days';
+import { mergeByDay, type DayValue, roundTo, toUtcDay } from './days';
 import { UPDATE_INTERVAL_MS, type MarketDocument, type SourceSite } from './document';
 
-const NOW = 'https://api.coingecko.com/api/v3/global';
-const NOW_SITE: SourceSite = { name: 'CoinGecko', url: 'https://www.coingecko.com/en/charts' };
-const HISTORY = 'https://api.coinmarketcap.com/data-api/v4/global-metrics/quotes/historical?convertId=2781&range=';
+const CURRENT_URL = 'https://api.coingecko.com/api/v3/global';
+const CURRENT_SITE: SourceSite = { name: 'CoinGecko', url: 'https://www.coingecko.com/en/charts' };
+const HISTORY_URL = 'https://api.coinmarketcap.com/data-api/v4/global-metrics/quotes/historical?convertId=2781&range=';
 const HISTORY_SITE: SourceSite = { name: 'CoinMarketCap', url: 'https://coinmarketcap.com/charts/' };
 
-interface Days {
+interface MarketCapHistory {
   /** In billions of dollars. */
   history: DayValue[];
   /** Bitcoin's share in per cent. */
   dom: DayValue[];
 }
 
-interface Capitalisation extends Days {
-  now: ReturnType<typeof readNow>;
+interface MarketCapData extends MarketCapHistory {
+  now: ReturnType<typeof parseCurrent>;
   source: SourceSite;
   histSource: SourceSite;
 }
 
-function readNow(response: unknown) {
-  const getNumber = (...path: string[]) => num(valueAtPath(response, 'data', ...path)) ?? undefined;
+function parseCurrent(response: unknown) {
+  const getNumber = (...path: string[]) => parseNumber(valueAtPath(response, 'data', ...path)) ?? undefined;
   const getFraction = (...path: string[]) => {
     const percent = getNumber(...path);
     return percent === undefined ? undefined : percent / 100;
@@ -39,14 +39,14 @@ function readNow(response: unknown) {
   };
 }
 
-function readHistory(response: unknown): Days {
+function parseHistory(response: unknown): MarketCapHistory {
   const points = arrayOrEmpty(valueAtPath(response, 'data', 'points')).flatMap((point) => {
-    const [t, cap] = [seconds(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'marketCap'))];
-    return t && cap ? [{ day: utcDay(t), cap, bitcoin: num(valueAtPath(point, 'btcValue')) }] : [];
+    const [t, cap] = [parseSecondsAsMs(valueAtPath(point, 'timestamp')), parseNumber(valueAtPath(point, 'marketCap'))];
+    return t && cap ? [{ day: toUtcDay(t), cap, bitcoin: parseNumber(valueAtPath(point, 'btcValue')) }] : [];
   });
   return {
-    history: requireRows(points).map(({ day, cap }) => [day, rounded(cap / 1e9, 2)]),
-    dom: points.flatMap(({ day, cap, bitcoin }) => (bitcoin ? [[day, rounded((bitcoin / cap) * 100, 2)]] : [])),
+    history: requireRows(points).map(({ day, cap }) => [day, roundTo(cap / 1e9, 2)]),
+    dom: points.flatMap(({ day, cap, bitcoin }) => (bitcoin ? [[day, roundTo((bitcoin / cap) * 100, 2)]] : [])),
   };
 }
 
@@ -54,23 +54,25 @@ function readHistory(response: unknown): Days {
  * Returns today's values from the current data, for when the history can't be loaded. The history later replaces them,
  * because the two sources count different coins.
  */
-function today({ cap, btcD }: Capitalisation['now']): Days {
-  const day = utcDay(Date.now());
-  return { history: [[day, rounded(cap / 1e9, 2)]], dom: btcD ? [[day, rounded(btcD * 100, 2)]] : [] };
+function createTodayHistory({ cap, btcD }: MarketCapData['now']): MarketCapHistory {
+  const day = toUtcDay(Date.now());
+  return { history: [[day, roundTo(cap / 1e9, 2)]], dom: btcD ? [[day, roundTo(btcD * 100, 2)]] : [] };
 }
 
-export const marketCapDocument: MarketDocument<Capitalisation> = {
+export const marketCapDocument: MarketDocument<MarketCapData> = {
   id: 'mcap',
   intervalMs: UPDATE_INTERVAL_MS,
   async fetchData(reader, previous) {
-    const now = await reader.now(NOW, parseJsonWith(readNow));
-    const allTime = await reader.readOncePerDay(`${HISTORY}all`, parseJsonWith(readHistory));
-    const month = await reader.now(`${HISTORY}30d`, parseJsonWith(readHistory)).catch(() => today(now));
+    const now = await reader.fetchNow(CURRENT_URL, parseJsonWith(parseCurrent));
+    const allTime = await reader.fetchOncePerDay(`${HISTORY_URL}all`, parseJsonWith(parseHistory));
+    const month = await reader
+      .fetchNow(`${HISTORY_URL}30d`, parseJsonWith(parseHistory))
+      .catch(() => createTodayHistory(now));
     return {
       now,
-      history: byDay(previous?.history, allTime?.history, month.history),
-      dom: byDay(previous?.dom, allTime?.dom, month.dom),
-      source: NOW_SITE,
+      history: mergeByDay(previous?.history, allTime?.history, month.history),
+      dom: mergeByDay(previous?.dom, allTime?.dom, month.dom),
+      source: CURRENT_SITE,
       histSource: HISTORY_SITE,
     };
   },

@@ -3,7 +3,7 @@ import { domainToASCII } from 'node:url';
 const PART = String.raw`[^\s\p{C}@<>()[\]\\,;:"]+`;
 /** Matches exactly one address. Mail programs would treat a comma or a bracket as the beginning of another one. */
 const ADDRESS = new RegExp(`^${PART}@${PART}\\.${PART}$`, 'u');
-const LONGEST = 254;
+const MAX_LENGTH = 254;
 
 /** Returns an address in the form in which addresses are stored and compared. */
 export function normalizeEmailAddress(typed: string): string {
@@ -11,14 +11,14 @@ export function normalizeEmailAddress(typed: string): string {
 }
 
 export function isEmailAddress(text: string): boolean {
-  return text.length <= LONGEST && ADDRESS.test(text);
+  return text.length <= MAX_LENGTH && ADDRESS.test(text);
 }
 
 /**
  * Returns the domain as a mail server sees it. Full-width letters, invisible characters and a final dot make no
  * difference.
  */
-function domainOf(typed: string): string {
+function normalizeDomain(typed: string): string {
   const domain = typed.replace(/\.$/, '');
   // `domainToASCII` is made for web addresses and would cut the text off at these characters. No mail server accepts
   // such a domain.
@@ -29,8 +29,8 @@ function domainOf(typed: string): string {
  * Returns the same text for all spellings of a mailbox, such as "name+tag@example.com". Only for rate limits: e-mails
  * are sent to the complete address.
  */
-export function canonicalMailboxOf(address: string): string {
-  return address.replace(/(?<=.)\+[^@]*(?=@)/u, '').replace(/[^@]+$/u, domainOf);
+export function normalizeMailbox(address: string): string {
+  return address.replace(/(?<=.)\+[^@]*(?=@)/u, '').replace(/[^@]+$/u, normalizeDomain);
 }
 
 /** Hides most of an address, but leaves enough for its owner to recognise it. */

@@ -13,10 +13,10 @@ export type EmailKind = 'code' | 'ownCode' | 'firstNews' | 'news' | 'toTeam';
 export type DeliveryResult = 'went' | 'refused' | 'failed';
 
 /** The part of a day's e-mails that clients may use up. The rest is reserved for clients that come later. */
-const SHARED_OUT = 3 / 4;
+const CLIENTS_SHARE = 3 / 4;
 /** How many e-mails of each kind a client may always cause. */
-const LEAST = 3;
-const ALL = 'all';
+const MIN_PER_CLIENT = 3;
+const ALL_EMAILS = 'all';
 
 /**
  * Divides the number of e-mails per day that the mail server allows among the clients. Each may cause half of what is
@@ -24,42 +24,42 @@ const ALL = 'all';
  */
 export class DailyEmailLimit {
   /** The count keys of the e-mails that are being sent. */
-  private readonly underway: string[] = [];
+  private readonly sending: string[] = [];
 
   constructor(
-    private readonly gone: RateLimiter,
-    private readonly most: number,
+    private readonly sent: RateLimiter,
+    private readonly maxPerDay: number,
   ) {}
 
-  hasRoom(kind: EmailKind, clientNetwork: string): boolean {
-    return !this.gone.isLimitReached(`${kind} ${clientNetwork}`, this.roomFor(kind, clientNetwork));
+  isAllowed(kind: EmailKind, clientNetwork: string): boolean {
+    return !this.sent.isLimitReached(`${kind} ${clientNetwork}`, this.getLimit(kind, clientNetwork));
   }
 
   /**
    * Sends an e-mail and counts it. Throws if the client has reached its limit. Returns whether the e-mail was sent.
    * E-mails to mailboxes that don't exist count, too, because a mail server blocks senders that cause many of them.
    */
-  async count(
+  async sendAndCount(
     kind: EmailKind,
     clientNetwork: string,
     send: () => Promise<DeliveryResult>,
     recipients = 1,
   ): Promise<boolean> {
     const key = `${kind} ${clientNetwork}`;
-    this.gone.check(key, this.roomFor(kind, clientNetwork));
-    this.underway.push(key);
+    this.sent.check(key, this.getLimit(kind, clientNetwork));
+    this.sending.push(key);
     try {
       const result = await send();
-      for (const countKey of result === 'failed' ? [] : [key, ALL]) this.gone.add(countKey, recipients);
+      for (const countKey of result === 'failed' ? [] : [key, ALL_EMAILS]) this.sent.add(countKey, recipients);
       return result === 'went';
     } finally {
-      this.underway.splice(this.underway.indexOf(key), 1);
+      this.sending.splice(this.sending.indexOf(key), 1);
     }
   }
 
-  private roomFor(kind: EmailKind, clientNetwork: string): number {
-    const left = SHARED_OUT * this.most - this.gone.count(ALL) - this.underway.length;
-    const sendingForClient = this.underway.filter((key) => key === `${kind} ${clientNetwork}`).length;
-    return Math.max(LEAST, Math.floor(left / 2)) - sendingForClient;
+  private getLimit(kind: EmailKind, clientNetwork: string): number {
+    const left = CLIENTS_SHARE * this.maxPerDay - this.sent.count(ALL_EMAILS) - this.sending.length;
+    const sendingForClient = this.sending.filter((key) => key === `${kind} ${clientNetwork}`).length;
+    return Math.max(MIN_PER_CLIENT, Math.floor(left / 2)) - sendingForClient;
   }
 }

@@ -7,13 +7,19 @@ import type { FastifyRequest } from 'fastify';
 import { SMTPServer } from 'smtp-server';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
-import { randomKeys } from '../../tests/accounts';
-import { letters } from '../../tests/letters';
-import { settingsOf } from '../../scripts/server-process';
-import { readDatabaseFiles, advanceTime, signInFieldsOf, type TestServer, startTestServer } from '../accounts/fixture';
+import { createRandomKeys } from '../../tests/test-accounts';
+import { readSentEmails } from '../../tests/sent-emails';
+import { createTestSettings } from '../../scripts/server-process';
+import {
+  readDatabaseFiles,
+  advanceTime,
+  createSignInFields,
+  type TestServer,
+  startTestServer,
+} from '../accounts/fixture';
 import { createAccountServices } from '../accounts/services';
 import { openDatabase } from '../database';
-import { SupportTickets } from '../support/tickets';
+import { SupportTickets } from '../support/support-tickets';
 import { createFolderTransport } from './transports';
 
 const MAIL = 'ida@mail.example';
@@ -60,7 +66,7 @@ test('a code goes by the mail server alone; a letter that fails is told as faile
 
   expect(mailbox.got).toEqual([{ to: [MAIL], raw: expect.stringContaining('From: Jovimar <app@jovimar.example>') }]);
   const code = /^\d{6}(?=\r$)/m.exec(mailbox.got[0]?.raw ?? '')?.[0];
-  expect(await server.post('/auth/register', { email: MAIL, code, ...randomKeys() })).toHaveProperty('token');
+  expect(await server.post('/auth/register', { email: MAIL, code, ...createRandomKeys() })).toHaveProperty('token');
   expect(existsSync(join(server.dataDir, 'letters'))).toBe(false);
 });
 
@@ -71,7 +77,7 @@ test('a letter that is still on its way, and then fails, brings no guesses at a 
   const ask = () => server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
   const first = ask();
   await expect.poll(() => mailbox.asked).toBe(1);
-  const guess = await server.post('/auth/register', { email: MAIL, code: '000000', ...randomKeys() });
+  const guess = await server.post('/auth/register', { email: MAIL, code: '000000', ...createRandomKeys() });
   const second = await ask();
   answer?.();
   expect([guess.code, second.code, (await first).code]).toEqual(['expired', 'too_soon', 'mail_failed']);
@@ -101,7 +107,9 @@ test('a flood of messages costs no pictures, and a text can’t steer the owner�
   for (let i = 0; i < 20; i++) await send(`m${i}`);
   expect(await send('one more')).toMatchObject({ status: 403, code: 'too_soon' });
   await server.app.close();
-  expect(letters(server.dataDir).map((letter) => letter.text.endsWith('Hello [2J\n'))).toEqual(Array(20).fill(true));
+  expect(readSentEmails(server.dataDir).map((letter) => letter.text.endsWith('Hello [2J\n'))).toEqual(
+    Array(20).fill(true),
+  );
 });
 
 test('letters that strangers have written neither fill the disk nor the console', async () => {
@@ -120,8 +128,8 @@ test('letters that strangers have written neither fill the disk nor the console'
 test('all messages to the support together have a ceiling: the oldest go, but none that nobody has got yet', async () => {
   const { dataDir } = await startTestServer();
   const db = openDatabase(':memory:');
-  const office = createAccountServices(db, { ...settingsOf(dataDir), secretKey: 'x'.repeat(32) });
-  const went = vi.spyOn(office.post, 'toAdmins').mockResolvedValue(true);
+  const office = createAccountServices(db, { ...createTestSettings(dataDir), secretKey: 'x'.repeat(32) });
+  const went = vi.spyOn(office.mailer, 'sendToAdmins').mockResolvedValue(true);
   const tickets = new SupportTickets(office, 1000);
   const send = async (clientId: string) => {
     tickets.receive({ ip: '', headers: {}, body: { clientId, text: clientId.repeat(200) } } as FastifyRequest, 'bug');
@@ -146,7 +154,9 @@ test('a letter goes to one plain address or not at all', async () => {
 
 /** Of every sign-in that a mailbox was told of, its moment. */
 function toldSignIns({ dataDir }: TestServer, mail: string): string[] {
-  const told = letters(dataDir).filter(({ to, subject }) => to.includes(mail) && subject.startsWith('A new sign-in'));
+  const told = readSentEmails(dataDir).filter(
+    ({ to, subject }) => to.includes(mail) && subject.startsWith('A new sign-in'),
+  );
   return told.flatMap(({ text }) => text.match(/\d\d:\d\d UTC/g) ?? []);
 }
 
@@ -155,13 +165,13 @@ test('a friend who signs in without end leaves a day’s letters to the others, 
   const [friend, ida] = [await server.newAccount(), await server.newAccount()];
   for (let i = 0; i < 240; i++) {
     advanceTime(3 * MINUTE);
-    expect(await server.post('/auth/login', signInFieldsOf(friend))).toHaveProperty('token');
+    expect(await server.post('/auth/login', createSignInFields(friend))).toHaveProperty('token');
   }
-  expect(letters(server.dataDir).length).toBeLessThan(50);
-  await server.post('/auth/login', signInFieldsOf(ida));
+  expect(readSentEmails(server.dataDir).length).toBeLessThan(50);
+  await server.post('/auth/login', createSignInFields(ida));
   expect(toldSignIns(server, ida.user.mail)).toHaveLength(1);
   advanceTime(HOUR);
-  await server.post('/auth/login', signInFieldsOf(friend));
+  await server.post('/auth/login', createSignInFields(friend));
   expect(toldSignIns(server, friend.user.mail)).toHaveLength(241);
 });
 
@@ -200,7 +210,7 @@ test('an owner hears of what was done while the mail server was down, also after
   const { server, settings, mailbox, complaint } = await withSmtp();
   await server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
   const code = /^\d{6}(?=\r$)/m.exec(mailbox.got[0]?.raw ?? '')?.[0];
-  const keys = randomKeys();
+  const keys = createRandomKeys();
   const ida = await server.post('/auth/register', { email: MAIL, code, ...keys });
   mailbox.down = true;
   const signIn = () => server.post('/auth/login', { email: MAIL, authKey: keys.authKey, deviceKey: ida.deviceKey });
@@ -247,7 +257,7 @@ test('a restart brings no new guesses and letters, and what follows a plus is th
     (await server.post('/auth/login', { email: 'nobody@mail.example', authKey })).code;
   await server.post('/auth/mail/code', { email: ida.user.mail, purpose: 'reset' });
   for (let i = 0; i < 5; i++) await guess('no');
-  for (let i = 0; i < 10; i++) await signIn(randomKeys().authKey);
+  for (let i = 0; i < 10; i++) await signIn(createRandomKeys().authKey);
   for (let i = 0; i < 7; i++) {
     advanceTime(MINUTE / 10);
     await server.post('/auth/mail/code', { email: `bob+${i}@mail.example`, purpose: 'register' });

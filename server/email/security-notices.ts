@@ -7,49 +7,57 @@ import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { DAY, HOUR, WEEK } from '../../src/foundation/time/durations';
 import type { Account } from '../accounts/account-store';
 import type { Database } from '../database';
-import { type StatementCache, withoutDiskSync } from '../database/prepared';
-import { type ClientInfo, type Language, clientAddressOf } from '../requests/kit/client-info';
+import { type StatementCache, withoutDiskSync } from '../database/statement-cache';
+import { type ClientInfo, type Language, getClientNetwork } from '../requests/kit/client-info';
 import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
 import type { RateLimiter } from '../requests/kit/rate-limiter';
 import type { Mailer } from './mailer';
 import { type AccountEvent, createSecurityEmail } from './texts';
 
 /** How many e-mails per hour are sent about each kind of event. Further events are put together in a later e-mail. */
-const LETTERS_AN_HOUR = 3;
+const MAX_EMAILS_PER_HOUR = 3;
 /** How many events one e-mail lists. */
-const MOST_FACTS = 50;
+const MAX_EVENTS_PER_EMAIL = 50;
 
-interface Row {
+interface StoredNotice {
   id: number;
   language: Language;
   fact: string;
   cause: string;
 }
 
-const OF_ONE = 'FROM owner_letters WHERE mail = ? AND deed = ?';
+const OF_ADDRESS_AND_EVENT = 'FROM owner_letters WHERE mail = ? AND deed = ?';
 
 export class SecurityNotices {
-  private readonly lately: RateLimiter;
-  private readonly today: RateLimiter;
-  private readonly underway = new Set<string>();
-  private passing: Promise<void> | null = null;
+  private readonly sentThisHour: RateLimiter;
+  private readonly sentToday: RateLimiter;
+  private readonly sending = new Set<string>();
+  private currentRun: Promise<void> | null = null;
 
   constructor(
     private readonly db: Database,
     private readonly sql: StatementCache,
-    private readonly post: Mailer,
+    private readonly mailer: Mailer,
     storedLimiters: StoredRateLimiters,
     unlimited: boolean,
   ) {
-    this.lately = storedLimiters.createLimiter('told lately', unlimited ? Infinity : LETTERS_AN_HOUR, HOUR);
-    this.today = storedLimiters.createLimiter('told today', 1, DAY);
+    this.sentThisHour = storedLimiters.createLimiter('told lately', unlimited ? Infinity : MAX_EMAILS_PER_HOUR, HOUR);
+    this.sentToday = storedLimiters.createLimiter('told today', 1, DAY);
   }
 
   /** Adds a notice to the account's current address. Call this before the address changes. */
-  tell({ id, mail }: Account, event: AccountEvent, { ip, language }: ClientInfo, fact: string): void {
-    const waiting = this.sql(`SELECT 1 ${OF_ONE}`).all(mail, event).length;
-    if (waiting > MOST_FACTS) return;
-    const row = [id, mail, event, language, waiting < MOST_FACTS ? fact : '[…]', clientAddressOf(ip), Date.now()];
+  add({ id, mail }: Account, event: AccountEvent, { ip, language }: ClientInfo, fact: string): void {
+    const waiting = this.sql(`SELECT 1 ${OF_ADDRESS_AND_EVENT}`).all(mail, event).length;
+    if (waiting > MAX_EVENTS_PER_EMAIL) return;
+    const row = [
+      id,
+      mail,
+      event,
+      language,
+      waiting < MAX_EVENTS_PER_EMAIL ? fact : '[…]',
+      getClientNetwork(ip),
+      Date.now(),
+    ];
     this.sql(
       'INSERT INTO owner_letters (account, mail, deed, language, fact, cause, at) VALUES (?, ?, ?, ?, ?, ?, ?)',
     ).run(row);
@@ -59,13 +67,13 @@ export class SecurityNotices {
 
   /** Sends all waiting notices that the limits allow. */
   sendPending(): Promise<void> {
-    this.passing ??= this.sendWaiting()
+    this.currentRun ??= this.sendAllPending()
       .catch((error: unknown) => console.error(error))
-      .finally(() => (this.passing = null));
-    return this.passing;
+      .finally(() => (this.currentRun = null));
+    return this.currentRun;
   }
 
-  private async sendWaiting(): Promise<void> {
+  private async sendAllPending(): Promise<void> {
     // Notices that couldn't be sent for a week are deleted, because the mailbox probably no longer exists.
     this.sql('DELETE FROM owner_letters WHERE at < ?').run(Date.now() - WEEK);
     const waiting = this.sql<{ mail: string; deed: AccountEvent }>(
@@ -80,23 +88,31 @@ export class SecurityNotices {
   /** Returns false if the mail server doesn't accept e-mails at the moment. */
   private async send(mail: string, event: AccountEvent): Promise<boolean> {
     const limiterKey = `${event} ${mail}`;
-    if (this.underway.has(limiterKey) || this.lately.isLimitReached(limiterKey)) return true;
-    const rows = this.sql<Row>(`SELECT id, language, fact, cause ${OF_ONE} ORDER BY id`).all(mail, event);
+    if (this.sending.has(limiterKey) || this.sentThisHour.isLimitReached(limiterKey)) return true;
+    const rows = this.sql<StoredNotice>(`SELECT id, language, fact, cause ${OF_ADDRESS_AND_EVENT} ORDER BY id`).all(
+      mail,
+      event,
+    );
     const last = rows.at(-1);
-    const kind = this.today.isLimitReached(limiterKey) ? 'news' : 'firstNews';
-    if (!last || !this.post.canNotify(kind, last.cause)) return true;
+    const kind = this.sentToday.isLimitReached(limiterKey) ? 'news' : 'firstNews';
+    if (!last || !this.mailer.canNotify(kind, last.cause)) return true;
 
-    this.underway.add(limiterKey);
+    this.sending.add(limiterKey);
     const facts = rows.map(({ fact }) => fact);
-    const wasSent = await this.post.tell(kind, last.cause, mail, createSecurityEmail(last.language, event, facts));
-    this.underway.delete(limiterKey);
+    const wasSent = await this.mailer.sendNotice(
+      kind,
+      last.cause,
+      mail,
+      createSecurityEmail(last.language, event, facts),
+    );
+    this.sending.delete(limiterKey);
     if (!this.db.open) return false;
     const change = wasSent ? 'DELETE FROM owner_letters' : 'UPDATE owner_letters SET tried = 1';
     withoutDiskSync(this.db, () =>
       this.sql(`${change} WHERE mail = ? AND deed = ? AND id <= ?`).run(mail, event, last.id),
     );
     if (!wasSent) return false;
-    for (const limiter of [this.lately, this.today]) limiter.add(limiterKey);
+    for (const limiter of [this.sentThisHour, this.sentToday]) limiter.add(limiterKey);
     return this.send(mail, event);
   }
 }

@@ -83,18 +83,18 @@ const TEXTS: Record<Language, Texts> = {
   },
 };
 
-export function momentOf(at: number): string {
+export function formatUtcTime(at: number): string {
   return `${new Date(at).toISOString().slice(0, 16).replace('T', ' ')} UTC`;
 }
 
 /** Puts the important part, such as the code, on a line of its own. */
-function told(subject: string, fact: string, note: string): EmailContent {
+function createEmail(subject: string, fact: string, note: string): EmailContent {
   return { subject, text: `${subject}:\n\n${fact}\n\n${note}` };
 }
 
 export function createCodeEmail(language: Language, purpose: CodePurpose, code: string): EmailContent {
   const { codeFor, codeNote } = TEXTS[language];
-  return told(codeFor[purpose], code, codeNote);
+  return createEmail(codeFor[purpose], code, codeNote);
 }
 
 export function createNoAccountEmail(language: Language): EmailContent {
@@ -110,11 +110,11 @@ export function createSecurityEmail(
   descriptions: readonly string[],
 ): EmailContent {
   const texts = TEXTS[language];
-  return told(texts[event], descriptions.join('\n\n'), texts[`${event}Note`]);
+  return createEmail(texts[event], descriptions.join('\n\n'), texts[`${event}Note`]);
 }
 
 export function describeSignIn({ language, platform, version, ip }: ClientInfo): string {
   const app = new Map(Object.entries({ android: 'Android', windows: 'Windows', web: TEXTS[language].browser }));
   const name = app.get(platform);
-  return [name && `${name} ${version}`.trim(), `IP ${ip}`, momentOf(Date.now())].filter(Boolean).join('\n');
+  return [name && `${name} ${version}`.trim(), `IP ${ip}`, formatUtcTime(Date.now())].filter(Boolean).join('\n');
 }

@@ -27,55 +27,64 @@ export function createSmtpTransport(url: string, from: string, name = 'Jovimar')
 }
 
 /** Only the user that runs the server can read the files. */
-const OWN = { mode: 0o600 };
+const OWNER_ONLY = { mode: 0o600 };
 /** How many characters of an e-mail are printed on the console. */
-const PRINTED = 1500;
+const MAX_PRINTED_CHARACTERS = 1500;
 /**
  * The maximum size of the folder. The oldest e-mails are deleted when it is exceeded, because anybody can cause
  * e-mails.
  */
-const MOST_BYTES = 500 * 1024 * 1024;
+const MAX_FOLDER_BYTES = 500 * 1024 * 1024;
 /** The least size that is counted for a file, because small files also take a block of the disk and time to list. */
-const LEAST_BYTES = 16 * 1024;
+const MIN_FILE_BYTES = 16 * 1024;
 
-function costOf(bytes = 0): number {
-  return Math.max(LEAST_BYTES, bytes);
+function getCountedBytes(bytes = 0): number {
+  return Math.max(MIN_FILE_BYTES, bytes);
 }
 
-function dropOldest(folder: string, maxBytes: number): void {
+function deleteOldestEmails(folder: string, maxBytes: number): void {
   let left = maxBytes;
   const fileNames = readdirSync(folder).filter((name) => /\.(txt|jpg)$/.test(name));
   for (const name of fileNames.toSorted().toReversed()) {
     const file = join(folder, name);
-    left -= costOf(statSync(file, { throwIfNoEntry: false })?.size);
+    left -= getCountedBytes(statSync(file, { throwIfNoEntry: false })?.size);
     if (left < 0) rmSync(file, { force: true });
   }
 }
 
 /** Removes control characters, which could otherwise control the terminal. */
-function printable(text: string): string {
+function removeControlCharacters(text: string): string {
   return text.replace(/[^\P{Cc}\n\t]/gu, ' ');
 }
 
 /** Stores each e-mail as a text file whose name begins with the time, so the newest sorts last. */
-export function createFolderTransport(folder: string, shouldPrint: boolean, maxBytes = MOST_BYTES): EmailTransport {
+export function createFolderTransport(
+  folder: string,
+  shouldPrint: boolean,
+  maxBytes = MAX_FOLDER_BYTES,
+): EmailTransport {
   let count = 0;
   let writtenBytes = Infinity;
   return async ({ to, subject, text, pictures = [] }) => {
     const moment = new Date().toISOString().replaceAll(':', '-');
     const name = join(folder, `${moment}-${String(++count).padStart(6, '0')}`);
-    const emailText = printable(`To: ${to.join(', ')}\nSubject: ${subject}\n\n${text}\n`);
+    const emailText = removeControlCharacters(`To: ${to.join(', ')}\nSubject: ${subject}\n\n${text}\n`);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    for (const [place, picture] of pictures.entries()) writeFileSync(`${name}-${place + 1}.jpg`, picture, OWN);
-    writeFileSync(`${name}.new`, emailText, OWN);
+    for (const [place, picture] of pictures.entries()) writeFileSync(`${name}-${place + 1}.jpg`, picture, OWNER_ONLY);
+    writeFileSync(`${name}.new`, emailText, OWNER_ONLY);
     renameSync(`${name}.new`, `${name}.txt`);
     if (shouldPrint)
-      console.log(`\n${emailText.slice(0, PRINTED)}${emailText.length > PRINTED ? `… (${name}.txt)\n` : ''}`);
+      console.log(
+        `\n${emailText.slice(0, MAX_PRINTED_CHARACTERS)}${emailText.length > MAX_PRINTED_CHARACTERS ? `… (${name}.txt)\n` : ''}`,
+      );
 
     // The folder's size is only checked after a tenth of it was written, because listing all files takes a while.
-    writtenBytes += pictures.reduce((sum, picture) => sum + costOf(picture.length), costOf(emailText.length));
+    writtenBytes += pictures.reduce(
+      (sum, picture) => sum + getCountedBytes(picture.length),
+      getCountedBytes(emailText.length),
+    );
     if (writtenBytes < maxBytes / 10) return;
-    dropOldest(folder, maxBytes);
+    deleteOldestEmails(folder, maxBytes);
     writtenBytes = 0;
   };
 }

@@ -6,31 +6,31 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { isOlderThan } from '../../src/foundation/time/age';
 import { HOUR } from '../../src/foundation/time/durations';
-import { within } from '../../src/market/requests/time-limits';
+import { getResultsWithin } from '../../src/market/requests/time-limits';
 import type { Database } from '../database';
 import { DocumentCache } from '../gathering/document-cache';
 import { withQuerySchema } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 import type { FetchSource } from '../outside/source';
-import { exchangerDocument } from './offers';
+import { exchangerDocument } from './exchanger-offers';
 
 /** Clients wait 12 seconds, or 8 if they know a second address of the server. */
-const WAIT_MS = 7000;
+const MAX_WAIT_MS = 7000;
 /** Older rates aren't returned. The device then uses the rate of the central bank. */
-const GOOD_FOR_MS = HOUR;
+const MAX_RATE_AGE_MS = HOUR;
 
-const silent = () => new HttpError(502, 'source', 'The exchangers did not answer');
-const pageOf = (givenId: number, receivedId: number) =>
+const createUnreachableError = () => new HttpError(502, 'source', 'The exchangers did not answer');
+const getOfferUrl = (givenId: number, receivedId: number) =>
   `https://www.bestchange.ru/index.php?from=${givenId}&to=${receivedId}`;
 
-export function bankRateRoutes(db: Database, source: FetchSource, waitMs = WAIT_MS): FastifyPluginAsyncTypebox {
+export function bankRateRoutes(db: Database, source: FetchSource, waitMs = MAX_WAIT_MS): FastifyPluginAsyncTypebox {
   const cache = new DocumentCache(db, source, exchangerDocument);
   return async (api) => {
     api.get('/fx/banks', withQuerySchema({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
       // Banks rarely change, so an older list is returned while a new one is loading.
-      await within([cache.refresh()], cache.kept.data ? 0 : waitMs);
-      const banks = cache.kept.data?.banks;
-      if (!banks) throw silent();
+      await getResultsWithin([cache.refresh()], cache.cached.data ? 0 : waitMs);
+      const banks = cache.cached.data?.banks;
+      if (!banks) throw createUnreachableError();
       const of = (code: string) => banks.filter((bank) => bank.cur === code);
       if (cur) return { cur, give: null, banks: of(cur).map(({ id, name, type }) => ({ id, name, type })) };
       const codes = [...new Set(banks.map((bank) => bank.cur))];
@@ -38,17 +38,17 @@ export function bankRateRoutes(db: Database, source: FetchSource, waitMs = WAIT_
     });
 
     api.get('/fx/rate', withQuerySchema({ bank: Type.Integer() }), async ({ query }) => {
-      await within([cache.refresh()], waitMs);
-      const { data, okAt = 0, error = null } = cache.kept;
-      if (!data || isOlderThan(okAt, GOOD_FOR_MS)) {
-        if (!cache.busy) throw silent();
+      await getResultsWithin([cache.refresh()], waitMs);
+      const { data, okAt = 0, error = null } = cache.cached;
+      if (!data || isOlderThan(okAt, MAX_RATE_AGE_MS)) {
+        if (!cache.isLoading) throw createUnreachableError();
         return { t: null, buy: null, sell: null, bank: { id: query.bank }, give: null, pending: true, error };
       }
       const bank = data.banks.find(({ id }) => id === query.bank);
       // A response without a rate would delete the one that the device has stored.
       if (!bank) throw new HttpError(502, 'source', 'Nobody tells the rate of this bank');
       const { id, name, buy, sell, minReviews } = bank;
-      const links = { buy: pageOf(id, data.usdt), sell: pageOf(data.usdt, id) };
+      const links = { buy: getOfferUrl(id, data.usdt), sell: getOfferUrl(data.usdt, id) };
       return { t: okAt, buy, sell, bank: { id, name }, give: null, links, minReviews, pending: false, error };
     });
   };

@@ -4,15 +4,15 @@ import { getBackoffDelay } from '../../src/foundation/time/waiting';
 import type { Database } from '../database';
 import type { FetchSource } from '../outside/source';
 import { runDetached } from '../requests/waiting/work';
-import { SourceReader, NO_ANSWER, describeFailure } from './source-reader';
-import { load, save } from './store';
+import { SourceReader, NO_RESPONSE_MESSAGE, getFailureMessage } from './source-reader';
+import { loadDocument, saveDocument } from './document-store';
 
 const RETRY_MS = 2 * MINUTE;
 /**
  * The longest time between two attempts. It only applies after refusals, because a missing connection may work again
  * soon.
  */
-const LONGEST_MS = 30 * MINUTE;
+const MAX_RETRY_MS = 30 * MINUTE;
 
 export interface DocumentSpec<Data> {
   id: string;
@@ -31,56 +31,56 @@ export interface CachedDocument<Data> {
 }
 
 export class DocumentCache<Data> {
-  kept: CachedDocument<Data>;
-  private readonly ask: SourceReader;
-  private reading: Promise<void> | null = null;
+  cached: CachedDocument<Data>;
+  private readonly reader: SourceReader;
+  private currentLoad: Promise<void> | null = null;
   private refusals = 0;
 
   constructor(
     private readonly db: Database,
     source: FetchSource,
-    private readonly gathered: DocumentSpec<Data>,
+    private readonly spec: DocumentSpec<Data>,
   ) {
-    this.ask = new SourceReader(source);
-    this.kept = load(db, gathered.id);
+    this.reader = new SourceReader(source);
+    this.cached = loadDocument(db, spec.id);
   }
 
-  get busy(): boolean {
-    return this.reading !== null;
+  get isLoading(): boolean {
+    return this.currentLoad !== null;
   }
 
   /** Loads new data if it is due, and waits for a load that is running. Never throws. */
   async refresh(): Promise<void> {
-    const { okAt = 0, failAt } = this.kept;
+    const { okAt = 0, failAt } = this.cached;
     // The difference may be negative after the clock was set back, and that must not stop the updates.
     const waited = Math.abs(Date.now() - (failAt ?? okAt));
-    const retryMs = getBackoffDelay(RETRY_MS, Math.max(0, this.refusals - 1), LONGEST_MS);
-    if (waited >= (failAt ? retryMs : this.gathered.intervalMs)) {
-      this.reading ??= runDetached(() => this.read())
-        .then((kept) => this.keep(kept))
+    const retryMs = getBackoffDelay(RETRY_MS, Math.max(0, this.refusals - 1), MAX_RETRY_MS);
+    if (waited >= (failAt ? retryMs : this.spec.intervalMs)) {
+      this.currentLoad ??= runDetached(() => this.load())
+        .then((kept) => this.saveResult(kept))
         .catch(console.error)
-        .finally(() => (this.reading = null));
+        .finally(() => (this.currentLoad = null));
     }
-    await this.reading;
+    await this.currentLoad;
   }
 
-  private async read(): Promise<CachedDocument<Data>> {
-    const { data: previous, changedAt = 0 } = this.kept;
+  private async load(): Promise<CachedDocument<Data>> {
+    const { data: previous, changedAt = 0 } = this.cached;
     try {
-      const data = await this.gathered.fetchData(this.ask, previous);
+      const data = await this.spec.fetchData(this.reader, previous);
       const isUnchanged = JSON.stringify(data) === JSON.stringify(previous);
       return { data, changedAt: isUnchanged ? changedAt : Math.max(Date.now(), changedAt + 1), okAt: Date.now() };
     } catch (error) {
-      this.ask.clearReadTimes();
-      return { ...this.kept, failAt: Date.now(), error: describeFailure(error) };
+      this.reader.clearReadTimes();
+      return { ...this.cached, failAt: Date.now(), error: getFailureMessage(error) };
     }
   }
 
-  private keep(kept: CachedDocument<Data>): void {
-    this.kept = kept;
-    this.refusals = kept.failAt && kept.error !== NO_ANSWER ? this.refusals + 1 : 0;
+  private saveResult(kept: CachedDocument<Data>): void {
+    this.cached = kept;
+    this.refusals = kept.failAt && kept.error !== NO_RESPONSE_MESSAGE ? this.refusals + 1 : 0;
     // The database may have been closed during a slow response.
     if (!this.db.open) return;
-    save(this.db, this.gathered.id, kept);
+    saveDocument(this.db, this.spec.id, kept);
   }
 }

@@ -6,15 +6,18 @@ import { createSimulatedMarket } from '../simulated';
 import type { FetchSource } from '../outside/source';
 
 /** A replaced response: a status, a body, null for none at all, or a promise that never resolves. */
-export type ReplacedAnswer = number | string | Uint8Array | null | Promise<never>;
+export type ReplacedResponse = number | string | Uint8Array | null | Promise<never>;
 
-export function startGatheringServer(routes: (db: Database, source: FetchSource) => FastifyPluginAsync, now: number) {
+export function startDocumentTestServer(
+  routes: (db: Database, source: FetchSource) => FastifyPluginAsync,
+  now: number,
+) {
   vi.useFakeTimers({ now, toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const db = openDatabase(':memory:');
   const market = createSimulatedMarket();
   /** The replaced responses by a part of their URL. */
-  const replacedResponses = new Map<string, ReplacedAnswer>();
+  const replacedResponses = new Map<string, ReplacedResponse>();
   const requestedUrls: string[] = [];
   const source: FetchSource = async (request) => {
     requestedUrls.push(request.url);

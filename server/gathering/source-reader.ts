@@ -8,14 +8,14 @@ import type { FetchSource } from '../outside/source';
 
 export class SourceReadError extends Error {}
 
-export const NO_ANSWER = 'нет ответа';
-const NO_DATA = 'нет данных';
+export const NO_RESPONSE_MESSAGE = 'нет ответа';
+const NO_DATA_MESSAGE = 'нет данных';
 
 /**
  * Returns the message for a failure. An unexpected error while parsing means that the source has changed its format.
  */
-export function describeFailure(error: unknown): string {
-  return error instanceof SourceReadError ? error.message : NO_DATA;
+export function getFailureMessage(error: unknown): string {
+  return error instanceof SourceReadError ? error.message : NO_DATA_MESSAGE;
 }
 
 /** Parses a response. Throws if it doesn't have the expected format. */
@@ -27,7 +27,7 @@ export function parseJsonWith<T>(parse: (answer: unknown) => T): ParseBody<T> {
 
 /** Returns the value. Throws if it is missing, because the response is useless without it. */
 export function requireValue<T>(value: T | null | undefined): T {
-  if (value == null) throw new SourceReadError(NO_DATA);
+  if (value == null) throw new SourceReadError(NO_DATA_MESSAGE);
   return value;
 }
 
@@ -37,13 +37,13 @@ export function requireRows<T>(rows: T[]): T[] {
 }
 
 export class SourceReader {
-  private readonly readAt = new Map<string, number>();
+  private readonly lastReadTimes = new Map<string, number>();
 
   constructor(private readonly source: FetchSource) {}
 
-  async now<T>(url: string, parse: ParseBody<T>): Promise<T> {
+  async fetchNow<T>(url: string, parse: ParseBody<T>): Promise<T> {
     const { status, body } = await this.source({ method: 'GET', url, headers: { accept: '*/*' } }).catch(() => {
-      throw new SourceReadError(NO_ANSWER);
+      throw new SourceReadError(NO_RESPONSE_MESSAGE);
     });
     if (status !== 200) throw new SourceReadError(`HTTP ${status}`);
     return parse(body);
@@ -53,11 +53,11 @@ export class SourceReader {
    * Loads a long history at most once a day. Returns undefined if it was already loaded or if that fails, because the
    * data is usable without it.
    */
-  async readOncePerDay<T>(url: string, parse: ParseBody<T>): Promise<T | undefined> {
-    if (!isOlderThan(this.readAt.get(url), DAY)) return undefined;
+  async fetchOncePerDay<T>(url: string, parse: ParseBody<T>): Promise<T | undefined> {
+    if (!isOlderThan(this.lastReadTimes.get(url), DAY)) return undefined;
     try {
-      const found = await this.now(url, parse);
-      this.readAt.set(url, Date.now());
+      const found = await this.fetchNow(url, parse);
+      this.lastReadTimes.set(url, Date.now());
       return found;
     } catch {
       return undefined;
@@ -66,6 +66,6 @@ export class SourceReader {
 
   /** Lets the histories be loaded again, because the last ones weren't stored. */
   clearReadTimes(): void {
-    this.readAt.clear();
+    this.lastReadTimes.clear();
   }
 }

@@ -1,10 +1,10 @@
 /** Stores the articles of the library. */
 import { randomBytes } from 'node:crypto';
 import type { ArticleFields } from '../../src/community/rules/articles';
-import { withoutDiskSync } from '../database/prepared';
+import { withoutDiskSync } from '../database/statement-cache';
 import type { DatabaseHandle } from '../database/handle';
 
-const WORDS_A_MINUTE = 200;
+const WORDS_PER_MINUTE = 200;
 
 export interface ArticleSummary extends Omit<ArticleFields, 'body' | 'tags' | 'pinned'> {
   id: string;
@@ -28,13 +28,13 @@ export type ArticleCursor = Pick<ArticleSummary, 'pinned' | 'at' | 'id'>;
 const COLUMNS = 'id, nick, title, summary, tags, cover, status, pinned, at, minutes, views';
 const FROM = 'FROM articles LEFT JOIN profiles USING (account)';
 
-function columnsOf(fields: ArticleFields) {
+function toColumns(fields: ArticleFields) {
   const words = fields.body.match(/\S+/g)?.length ?? 0;
   return {
     ...fields,
     tags: JSON.stringify(fields.tags),
     pinned: Number(fields.pinned),
-    minutes: Math.max(1, Math.round(words / WORDS_A_MINUTE)),
+    minutes: Math.max(1, Math.round(words / WORDS_PER_MINUTE)),
     published: fields.status === 'published' ? Date.now() : null,
   };
 }
@@ -42,7 +42,7 @@ function columnsOf(fields: ArticleFields) {
 export class ArticleStore {
   constructor(private readonly store: DatabaseHandle) {}
 
-  byId(id: string): Article | undefined {
+  findById(id: string): Article | undefined {
     return this.store.sql<Article>(`SELECT ${COLUMNS}, body ${FROM} WHERE id = ?`).get(id);
   }
 
@@ -68,7 +68,7 @@ export class ArticleStore {
   }
 
   /** Returns the tags of all published articles, the most frequent first. */
-  tags(): string[] {
+  listTags(): string[] {
     return this.store
       .sql<{ value: string }>(
         `SELECT value FROM articles, json_each(tags) WHERE status = 'published' GROUP BY 1 ORDER BY count(*) DESC, 1`,
@@ -77,7 +77,7 @@ export class ArticleStore {
       .map(({ value }) => value);
   }
 
-  drafts(): number {
+  countDrafts(): number {
     return this.store.sql<{ n: number }>(`SELECT count(*) AS n FROM articles WHERE status = 'draft'`).get()?.n ?? 0;
   }
 
@@ -90,17 +90,17 @@ export class ArticleStore {
         `INSERT INTO articles (id, account, created, print, status, pinned, published, minutes, cover, tags, title, summary, body)
          VALUES (@id, @account, @now, @print, @status, @pinned, @published, @minutes, @cover, @tags, @title, @summary, @body)`,
       )
-      .run({ ...columnsOf(fields), id, account, print: fingerprint, now: Date.now() });
+      .run({ ...toColumns(fields), id, account, print: fingerprint, now: Date.now() });
     return id;
   }
 
-  change(id: string, fields: ArticleFields): void {
+  update(id: string, fields: ArticleFields): void {
     this.store
       .sql(
         `UPDATE articles SET print = NULL, status = @status, pinned = @pinned, published = coalesce(published, @published),
          minutes = @minutes, cover = @cover, tags = @tags, title = @title, summary = @summary, body = @body WHERE id = @id`,
       )
-      .run({ ...columnsOf(fields), id });
+      .run({ ...toColumns(fields), id });
   }
 
   countView(id: string): void {

@@ -1,12 +1,12 @@
 import { type AdminCommands, AdminCommandError } from '../admin/command';
-import { ArticleTaskStore } from './tasks';
+import { ArticleTaskStore } from './article-task-store';
 
 export const LIBRARY_COMMANDS: AdminCommands = {
   tasks: {
     description: "lists the library's open tasks",
     run(store) {
       const tasks = new ArticleTaskStore(store);
-      return tasks.open().map((article) => tasks.formatTask(article));
+      return tasks.listOpen().map((article) => tasks.formatTask(article));
     },
   },
   close: {

@@ -4,30 +4,30 @@ import { Type } from 'typebox';
 import type { ArticleFields } from '../../src/community/rules/articles';
 import { MAX_LENGTH } from '../../src/community/rules/limits';
 import { OptionalOrNull, withBodySchema } from '../requests/kit/body';
-import { fingerprintOf } from '../requests/kit/fingerprint';
-import { toSingleLine, validateTextLength } from '../requests/kit/typed-text';
+import { createFingerprint } from '../requests/kit/fingerprint';
+import { toSingleLine, validateTextLength } from '../requests/kit/user-text';
 import { HttpError } from '../requests/kit/http-error';
 import { requireArticle, hashArticle, type LibraryServices, loadFullArticle } from './services';
 
-const LARGEST = 1024 * 1024;
-const COVER = `^(/v1/media/[\\w-]{1,64}|https://[^\\s"'<>]{8,600})$`;
+const MAX_ARTICLE_BYTES = 1024 * 1024;
+const COVER_PATTERN = `^(/v1/media/[\\w-]{1,64}|https://[^\\s"'<>]{8,600})$`;
 
-const ARTICLE = {
+const ARTICLE_OPTIONS = {
   ...withBodySchema({
     title: Type.Optional(Type.String()),
     summary: Type.Optional(Type.String()),
     body: Type.Optional(Type.String()),
     tags: Type.Optional(Type.Array(Type.String({ maxLength: 200 }), { maxItems: 50 })),
-    cover: OptionalOrNull(Type.String({ pattern: COVER })),
+    cover: OptionalOrNull(Type.String({ pattern: COVER_PATTERN })),
     status: Type.Optional(Type.Enum(['draft', 'published'])),
     pinned: Type.Optional(Type.Boolean()),
     baseRev: Type.Optional(Type.String({ maxLength: 64 })),
   }),
-  bodyLimit: LARGEST,
+  bodyLimit: MAX_ARTICLE_BYTES,
 };
-const TASK = withBodySchema({ action: Type.Enum(['update', 'delete']), note: OptionalOrNull(Type.String()) });
+const TASK_BODY = withBodySchema({ action: Type.Enum(['update', 'delete']), note: OptionalOrNull(Type.String()) });
 
-const BLANK: ArticleFields = {
+const EMPTY_ARTICLE: ArticleFields = {
   title: '',
   summary: '',
   body: '',
@@ -41,8 +41,8 @@ const BLANK: ArticleFields = {
  * Checks and cleans the fields of an article. The body stays exactly as typed, because the editor replaces its text by
  * the response while the user may be typing.
  */
-function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFields): ArticleFields {
-  validateTextLength(body, 1, LARGEST);
+function validateArticle({ title, summary, body, tags, cover, status, pinned }: ArticleFields): ArticleFields {
+  validateTextLength(body, 1, MAX_ARTICLE_BYTES);
   return {
     title: validateTextLength(title, 1, MAX_LENGTH.articleTitle, 'title'),
     summary: validateTextLength(summary, 0, MAX_LENGTH.summary),
@@ -55,46 +55,46 @@ function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFi
 }
 
 export function articleEditRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
-  const { people: auth, articles, files, tasks, post: mailer } = services;
+  const { auth, articles, files, tasks, mailer } = services;
   return async (api) => {
-    api.post('/library', ARTICLE, async (request) => {
-      const author = auth.admin(request).account.id;
-      const fields = tidied({ ...BLANK, ...request.body });
-      const fingerprint = fingerprintOf(author, fields);
+    api.post('/library', ARTICLE_OPTIONS, async (request) => {
+      const author = auth.requireAdmin(request).account.id;
+      const fields = validateArticle({ ...EMPTY_ARTICLE, ...request.body });
+      const fingerprint = createFingerprint(author, fields);
       return loadFullArticle(
         services,
         articles.findByFingerprint(fingerprint) ?? articles.add(author, fields, fingerprint),
       );
     });
 
-    api.post('/library/:id', ARTICLE, async (request) => {
+    api.post('/library/:id', ARTICLE_OPTIONS, async (request) => {
       const { id } = requireArticle(services, request);
       const current = loadFullArticle(services, id);
       const { baseRev, ...changed } = request.body;
-      const next = tidied({ ...current, ...changed });
+      const next = validateArticle({ ...current, ...changed });
       // The article is already saved like this. The device has repeated a request whose response was lost.
       if (hashArticle(next) === current.rev) return current;
       if (baseRev !== undefined && baseRev !== current.rev)
         throw new HttpError(409, 'conflict', 'Somebody else has saved the article meanwhile');
-      articles.change(id, next);
+      articles.update(id, next);
       return loadFullArticle(services, id);
     });
 
     api.post('/library/:id/delete', async (request) => {
       const { id } = requireArticle(services, request);
-      await files.empty({ article: id });
+      await files.deleteContents({ article: id });
       articles.remove(id);
       return {};
     });
 
-    api.post('/library/:id/task', TASK, async (request) => {
+    api.post('/library/:id/task', TASK_BODY, async (request) => {
       const { id } = requireArticle(services, request);
       const { action } = request.body;
       const note = validateTextLength(request.body.note, Number(action === 'update'), MAX_LENGTH.taskNote);
       const { again, repeated } = tasks.add(id, action, note);
       if (!repeated) {
         const text = `${tasks.formatTask(id)}\n\nnpm run admin close ${id}`;
-        void mailer.toAdmins({ subject: 'Jovimar: a task in the library', text });
+        void mailer.sendToAdmins({ subject: 'Jovimar: a task in the library', text });
       }
       return { again };
     });

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { advanceTime, startTestServer } from '../accounts/fixture';
-import { idsOf, createTestJpeg, startCommunityServer } from '../community/fixture';
+import { getIds, createTestJpeg, startCommunityServer } from '../community/fixture';
 
 const FIELDS = { title: 'Fees', summary: '', body: ' A text\n', tags: ['#fees', 'fees'], pinned: false, cover: null };
 
@@ -27,8 +27,8 @@ test('a draft is for admins, a published article for everybody', async () => {
   }
   expect([(await anna.get(path)).code, (await anna.get('/library?drafts=1')).code]).toEqual(['not_found', 'forbidden']);
   const plain = await editor.get('/library');
-  expect([idsOf(plain).includes(id), plain.tags.includes('fees'), plain.drafts]).toEqual([false, false, 1]);
-  expect(idsOf(await editor.get('/library?drafts=1'))).toEqual([id]);
+  expect([getIds(plain).includes(id), plain.tags.includes('fees'), plain.drafts]).toEqual([false, false, 1]);
+  expect(getIds(await editor.get('/library?drafts=1'))).toEqual([id]);
 
   advanceTime(DAY);
   const at = new Date().toISOString();
@@ -74,7 +74,7 @@ test('the list goes on page after page, the pinned ones first', async () => {
   }
   const first = await server.get('/library?tag=fees');
   const second = await server.get(`/library?tag=fees&cursor=${first.next}`);
-  expect([[...idsOf(first), ...idsOf(second)], second.next]).toEqual([[ids.pop(), ...ids], null]);
+  expect([[...getIds(first), ...getIds(second)], second.next]).toEqual([[ids.pop(), ...ids], null]);
 });
 
 test('a repeat makes no second article or picture, and for ten minutes no second note', async () => {

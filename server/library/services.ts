@@ -2,10 +2,10 @@
 import { createHash } from 'node:crypto';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { AccountServices } from '../accounts/services';
-import { MediaStore, mediaPath, type StoredFile } from '../media/media-store';
-import { notFoundError } from '../requests/kit/http-error';
+import { MediaStore, getMediaPath, type StoredFile } from '../media/media-store';
+import { createNotFoundError } from '../requests/kit/http-error';
 import { type Article, ArticleStore, type ArticleSummary } from './article-store';
-import { ArticleTaskStore } from './tasks';
+import { ArticleTaskStore } from './article-task-store';
 
 export function createLibraryServices(services: AccountServices) {
   return {
@@ -20,8 +20,8 @@ export type LibraryServices = ReturnType<typeof createLibraryServices>;
 
 /** Returns the article to which a path refers, even if it is a draft. */
 export function requireArticle({ articles }: LibraryServices, { params }: { params: unknown }): Article {
-  const article = articles.byId((params as { id: string }).id);
-  if (!article) throw notFoundError();
+  const article = articles.findById((params as { id: string }).id);
+  if (!article) throw createNotFoundError();
   return article;
 }
 
@@ -32,7 +32,7 @@ export function toLibraryCard({ nick, tags, pinned, at, ...rest }: ArticleSummar
 
 export function toLibraryAttachment(file: StoredFile): LibraryAttachment {
   const { id, w, h, size } = file;
-  return { id, url: mediaPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
+  return { id, url: getMediaPath(file), ...(w && h ? { w, h } : { kind: 'video', size }) };
 }
 
 /** Returns the article's revision, which is a hash of its content. */
@@ -47,6 +47,6 @@ export function loadFullArticle(services: LibraryServices, id: string): LibraryA
   return {
     ...fullArticle,
     rev: hashArticle(fullArticle),
-    images: services.files.of({ article: id }).map(toLibraryAttachment),
+    images: services.files.listByOwner({ article: id }).map(toLibraryAttachment),
   };
 }

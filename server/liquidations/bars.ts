@@ -2,12 +2,12 @@
 import { createYielder } from '../database/yielder';
 import type { LiquidationFilter, Side } from './liquidation';
 import type { LiquidationStore } from './record/liquidation-store';
-import { LiquidationSearch } from './record/search';
+import { LiquidationSearch } from './record/liquidation-search';
 
-const BUCKETS = 20_000;
-const WRITTEN_AT_ONCE = 1000;
+const MAX_CANDLES = 20_000;
+const BARS_PER_STEP = 1000;
 
-interface Bar {
+interface LiquidationBar {
   t: number;
   side: Side;
   usd: number;
@@ -16,15 +16,19 @@ interface Bar {
   n: number;
 }
 
-export async function bars(store: LiquidationStore, filter: LiquidationFilter, candleMs: number): Promise<Bar[]> {
-  const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - BUCKETS * candleMs);
+export async function loadLiquidationBars(
+  store: LiquidationStore,
+  filter: LiquidationFilter,
+  candleMs: number,
+): Promise<LiquidationBar[]> {
+  const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - MAX_CANDLES * candleMs);
   const search = new LiquidationSearch(store.db, { ...filter, from });
-  const selectBars = search.select<Bar>(
+  const selectBars = search.select<LiquidationBar>(
     'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
     'GROUP BY t, side',
   );
   // The liquidations of one candle can be in two slices of the search.
-  const found = new Map<number, Bar>();
+  const found = new Map<number, LiquidationBar>();
   for await (const slice of search.slices()) {
     for (const bar of selectBars(slice, { length: candleMs })) {
       const key = bar.side === 'long' ? bar.t : bar.t + 1;
@@ -44,11 +48,14 @@ export async function bars(store: LiquidationStore, filter: LiquidationFilter, c
  * Returns the response as JSON. It is created in steps, because 40,000 entries at once would block the server. It is
  * sent as a buffer, which needs less memory than the entries while a slow client reads it.
  */
-export async function barsToJson(bars: readonly Bar[], since: number | undefined): Promise<Buffer> {
+export async function liquidationBarsToJson(
+  bars: readonly LiquidationBar[],
+  since: number | undefined,
+): Promise<Buffer> {
   const yieldToOthers = createYielder();
   const parts = [`{"since":${since ?? null},"bars":[`];
-  for (let from = 0; from < bars.length; from += WRITTEN_AT_ONCE) {
-    parts.push((from ? ',' : '') + JSON.stringify(bars.slice(from, from + WRITTEN_AT_ONCE)).slice(1, -1));
+  for (let from = 0; from < bars.length; from += BARS_PER_STEP) {
+    parts.push((from ? ',' : '') + JSON.stringify(bars.slice(from, from + BARS_PER_STEP)).slice(1, -1));
     await yieldToOthers();
   }
   return Buffer.from(`${parts.join('')}]}`);

@@ -7,15 +7,15 @@ import { createYielder } from '../database/yielder';
 import { Work, runInWorkContext } from '../requests/waiting/work';
 import { simulatedLiquidationFeeds } from '../simulated';
 import { generateLiquidations } from '../simulated/futures/liquidations';
-import { liquidations } from './index';
+import { liquidationRoutes } from './index';
 import type { Liquidation, ReportedLiquidation } from './liquidation';
 import { LiquidationStore } from './record/liquidation-store';
-import { LiquidationRecorder } from './recorder';
+import { LiquidationRecorder } from './liquidation-recorder';
 
 vi.useFakeTimers({ now: Date.UTC(2026, 11, 23, 15, 42), toFake: ['Date', 'setInterval', 'clearInterval'] });
 const api = Fastify();
 const record = new LiquidationStore(openDatabase(':memory:'));
-void api.register(liquidations(new LiquidationRecorder(record, simulatedLiquidationFeeds)));
+void api.register(liquidationRoutes(new LiquidationRecorder(record, simulatedLiquidationFeeds)));
 afterAll(() => api.close());
 const get = async (url: string) => (await api.inject(url)).json();
 
@@ -123,7 +123,7 @@ const month = (to: number) => get(`/liq/summary?min=2&from=${to - 30 * DAY}&to=$
 
 test('what everybody asks for until his own millisecond is reckoned once for many weeks by size', async () => {
   vi.setSystemTime(Math.ceil(Date.now() / HOUR) * HOUR);
-  const reads = vi.spyOn(record, 'unmoved');
+  const reads = vi.spyOn(record, 'readWithoutTotalsChange');
   const first = await month(Date.now());
   vi.setSystemTime(Date.now() + 1234);
   expect(await month(Date.now())).toEqual(first);
@@ -132,7 +132,7 @@ test('what everybody asks for until his own millisecond is reckoned once for man
 });
 
 class Abandoned extends Work {
-  waiters = () => [];
+  getWaiters = () => [];
 }
 
 async function* oneMissed(): AsyncGenerator<ReportedLiquidation[]> {
@@ -145,5 +145,5 @@ test('the recording goes on when whoever asked first after a start has hung up',
   const recorder = new LiquidationRecorder(late, { ...simulatedLiquidationFeeds, loadMissed: oneMissed });
   onTestFinished(() => recorder.stop());
   await runInWorkContext(new Abandoned(), () => recorder.start());
-  expect(late.timeAfter(0)).toBe(Date.now());
+  expect(late.findTimeAfter(0)).toBe(Date.now());
 });

@@ -7,35 +7,37 @@ import { createYielder } from '../database/yielder';
 import { AsyncCache } from '../async-cache';
 import { HttpError } from '../requests/kit/http-error';
 import { ConcurrencyLimiter } from '../requests/waiting/concurrency-limiter';
-import { CandlePageCache, type CandleRange } from './candle-pages';
+import { CandlePageCache, type CandleRange } from './candle-page-cache';
 import type { Venue, ExchangeTickers } from './exchange-tickers';
 
-const FRESH_MS = 3000;
-const OLDEST_MS = 45_000;
-const CANDLES_HELD = 100_000;
+const CACHE_MS = 3000;
+const MAX_CACHE_MS = 45_000;
+const MAX_CACHED_CANDLES = 100_000;
 /**
  * How many lists of candles may be loaded at the same time, in total and per client. The limit per client is low, but
  * many may wait, because several users who have just opened the app can share an address.
  */
-const AWAITED = { atOnce: 16, ofOne: 4 };
-const BACKGROUND = { atOnce: 8, ofOne: 2, waiting: 120 };
+const CONCURRENCY = { maxRunning: 16, maxRunningPerClient: 4 };
+const BACKGROUND_CONCURRENCY = { maxRunning: 8, maxRunningPerClient: 2, maxWaitingPerClient: 120 };
 
 /** An average needs at least this many exchanges, if that many list the pair. */
-const ENOUGH = 3;
+const MIN_EXCHANGES = 3;
 
-function askedEnough(): HttpError {
+function createBusyError(): HttpError {
   return new HttpError(429, 'busy', 'The exchanges have been asked enough from here for now');
 }
 
 /** Loads and caches candles: averages of all exchanges, and those of MEXC. */
 export class CandleCache {
-  private readonly recent = new AsyncCache<Candles>(OLDEST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
-  private readonly awaited = new ConcurrencyLimiter(AWAITED);
-  private readonly background = new ConcurrencyLimiter(BACKGROUND);
+  private readonly cache = new AsyncCache<Candles>(MAX_CACHE_MS, MAX_CACHED_CANDLES, {
+    weight: ({ length }) => length + 1,
+  });
+  private readonly limiter = new ConcurrencyLimiter(CONCURRENCY);
+  private readonly backgroundLimiter = new ConcurrencyLimiter(BACKGROUND_CONCURRENCY);
   private readonly pages: CandlePageCache;
 
-  constructor(private readonly venues: ExchangeTickers) {
-    this.pages = new CandlePageCache(venues.adapters);
+  constructor(private readonly tickers: ExchangeTickers) {
+    this.pages = new CandlePageCache(tickers.adapters);
   }
 
   /**
@@ -43,15 +45,15 @@ export class CandleCache {
    * priority.
    */
   loadAverage(pair: string, wanted: CandleRange, maxAgeMs?: number): Promise<Candles> {
-    const listExhausted = () => LIST.flatMap(([ex]) => (this.venues.isQuotaUsedUp(ex) ? [ex] : []));
+    const listExhausted = () => LIST.flatMap(([ex]) => (this.tickers.isQuotaUsedUp(ex) ? [ex] : []));
     // Without some exchanges the average differs, so it has a cache key of its own.
     const getCacheName = () => ['aggregate:', pair, ...listExhausted()].join(' ');
-    return this.get(getCacheName, wanted, maxAgeMs, (range) => this.makeAverage(pair, range, listExhausted()));
+    return this.get(getCacheName, wanted, maxAgeMs, (range) => this.computeAverage(pair, range, listExhausted()));
   }
 
-  async mexc(symbol: string, wanted: CandleRange): Promise<Candles> {
+  async loadMexc(symbol: string, wanted: CandleRange): Promise<Candles> {
     const getCacheName = () => {
-      if (this.venues.isQuotaUsedUp('mexc')) throw askedEnough();
+      if (this.tickers.isQuotaUsedUp('mexc')) throw createBusyError();
       return symbol;
     };
     return this.get(getCacheName, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
@@ -70,20 +72,24 @@ export class CandleCache {
     const now = Date.now();
     const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + getTimeframeLength(tf) };
     const key = () => `${getMarket()}/${tf}/${range.from}/${range.to}`;
-    const candles = await this.recent.getWithLimiter(
-      maxAgeMs === undefined ? this.awaited : this.background,
+    const candles = await this.cache.getWithLimiter(
+      maxAgeMs === undefined ? this.limiter : this.backgroundLimiter,
       key,
       () => load(range),
-      Math.min(maxAgeMs ?? FRESH_MS, OLDEST_MS),
+      Math.min(maxAgeMs ?? CACHE_MS, MAX_CACHE_MS),
     );
     const candlesInRange: Candles = candles.filter(({ t }) => t >= from && t < to);
     if (candles.partial) candlesInRange.partial = true;
     return candlesInRange;
   }
 
-  private async makeAverage(pair: string, range: CandleRange, listExhausted: readonly ExchangeId[]): Promise<Candles> {
+  private async computeAverage(
+    pair: string,
+    range: CandleRange,
+    listExhausted: readonly ExchangeId[],
+  ): Promise<Candles> {
     const yieldToOthers = createYielder();
-    const lists = [...(await this.venues.all())];
+    const lists = [...(await this.tickers.loadAllPairs())];
     await yieldToOthers();
     const listed = lists.flatMap(([ex, list]) => {
       const found = list?.get(pair);
@@ -95,13 +101,13 @@ export class CandleCache {
       throw new HttpError(400, 'bad_symbol', `No exchange lists ${pair}`);
     }
     // An exchange whose price is an outlier probably uses the ticker for another coin, so its candles are left out.
-    const { outliers: outliers, adapters } = this.venues;
-    const withoutOutliers = listed.filter(({ ex }) => !outliers.of(pair).includes(ex));
+    const { outliers, adapters } = this.tickers;
+    const withoutOutliers = listed.filter(({ ex }) => !outliers.listUnconfirmed(pair).includes(ex));
     const { excluded } = meanQuotes(withoutOutliers);
     const agreeing = withoutOutliers.filter(({ ex }) => !excluded.includes(ex));
     const usable = agreeing.length > 0 ? agreeing : withoutOutliers;
     const available = usable.filter(({ ex }) => !listExhausted.includes(ex));
-    if (available.length < Math.min(ENOUGH, usable.length)) throw askedEnough();
+    if (available.length < Math.min(MIN_EXCHANGES, usable.length)) throw createBusyError();
     const chosen = selectFastVenues(available, range.tf, range, adapters);
     let busyCount = 0;
     const read = (venue: Venue): Promise<Candles> =>
@@ -110,7 +116,7 @@ export class CandleCache {
         throw error;
       });
     const candles = await fetchAverageCandles(chosen, range.tf, range, adapters, read);
-    if (chosen.length - busyCount < Math.min(ENOUGH, chosen.length)) throw askedEnough();
+    if (chosen.length - busyCount < Math.min(MIN_EXCHANGES, chosen.length)) throw createBusyError();
     // Clients treat a gap as a time without trades and store it permanently, so incomplete candles aren't returned.
     if (candles.partial) throw new HttpError(502, 'source', 'The exchanges did not answer in full');
     return candles;

@@ -6,10 +6,10 @@ import { RefusingSources } from '../outside/refusing-sources';
 import { UnreachableSources } from '../outside/unreachable-sources';
 import type { FetchSource, SourceResponse } from '../outside/source';
 import { HttpError } from '../requests/kit/http-error';
-import { currentClientAddress, runDetached, AbandonedError } from '../requests/waiting/work';
+import { getCurrentClientNetwork, runDetached, AbandonedError } from '../requests/waiting/work';
 
 /** The statuses for "not allowed" and "too many requests". Further requests would only prolong a ban. */
-const TURNED_AWAY = new Set([403, 429]);
+const REFUSED_STATUSES = new Set([403, 429]);
 
 /** The data source didn't respond or wasn't asked. This says nothing about whether the requested data exists. */
 export class SourceUnavailableError extends Error {}
@@ -18,14 +18,14 @@ export class SourceUnavailableError extends Error {}
  * Longer responses take a millisecond or more to parse, so the server first processes other requests. They are parsed
  * even if the client has disconnected, because the next one will need the data, too.
  */
-const LONG_BYTES = 32 * 1024;
+const LARGE_RESPONSE_BYTES = 32 * 1024;
 
 const headers = { accept: 'application/json' };
 /**
  * How long a request may wait for the rate limit of its data source. It is short, because an average can do without a
  * single exchange.
  */
-const WAIT_MS = 300;
+const MAX_THROTTLE_WAIT_MS = 300;
 
 /**
  * Returns a function that fetches JSON, in the form in which the app's own code needs it. Data sources that have failed
@@ -37,39 +37,39 @@ export function createJsonFetcher(source: FetchSource): FetchJson {
   return async (url, timeoutMs) => {
     const parsedUrl = new URL(url);
     const { host } = parsedUrl;
-    const client = currentClientAddress();
+    const client = getCurrentClientNetwork();
     if (refusingSources.find(host, client) || unreachableSources.has(host, client))
       throw new SourceUnavailableError(`${host} failed a moment ago`);
     let response: SourceResponse;
     try {
-      response = await withTimeout(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
+      response = await withTimeout(source({ method: 'GET', url, headers, waitMs: MAX_THROTTLE_WAIT_MS }), timeoutMs);
     } catch (error) {
       // The request was never sent, because the data source's limit was reached or the client has disconnected.
       if (error instanceof HttpError || error instanceof AbandonedError) throw error;
-      unreachableSources.begin(host, client);
+      unreachableSources.add(host, client);
       throw new SourceUnavailableError(`${host} did not answer`, { cause: error });
     }
     const { status, body, retryAfterMs } = response;
     const ban = detectBan(parsedUrl, status);
-    if (ban || TURNED_AWAY.has(status)) {
-      refusingSources.begin(host, response, {
-        guest: client,
+    if (ban || REFUSED_STATUSES.has(status)) {
+      refusingSources.add(host, response, {
+        client,
         forMs: retryAfterMs ?? ban?.forMs,
         isForAll: ban?.isForAll,
       });
       throw new SourceUnavailableError(`${host}: HTTP ${status}`);
     }
-    if (status >= 500) unreachableSources.begin(host, client);
+    if (status >= 500) unreachableSources.add(host, client);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
-    if (body.length > LONG_BYTES) await runDetached(createYielder)();
+    if (body.length > LARGE_RESPONSE_BYTES) await runDetached(createYielder)();
     try {
       const json = JSON.parse(body.toString()) as unknown;
-      refusingSources.end(host, client);
+      refusingSources.clear(host, client);
       return json;
     } catch (error) {
       // The response is a web page instead of JSON, for example from a service that protects the data source from too
       // many requests.
-      refusingSources.begin(host, response, { guest: client });
+      refusingSources.add(host, response, { client });
       throw error;
     }
   };

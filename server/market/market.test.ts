@@ -3,11 +3,11 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { HOSTS } from '../../src/foundation/network/hosts';
 import { createSimulatedMarket } from '../simulated';
-import { pairs } from '../simulated/coins';
+import { listPairs } from '../simulated/coins';
 import { getLimitPerMinute, getRequestWeight } from '../outside/source-limits';
 import type { FetchSource } from '../outside/source';
 import { withCircuitBreaker } from '../outside/circuit-breaker';
-import { sourceBusyError, SourceThrottle } from '../outside/source-throttle';
+import { createSourceBusyError, SourceThrottle } from '../outside/source-throttle';
 import { trackWaitingClients } from '../requests/waiting/work';
 import { createMarketData } from './index';
 
@@ -36,7 +36,7 @@ function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
           body: Buffer.from('{"code":"50011","msg":"Too Many Requests"}'),
         };
       case 'busy':
-        throw sourceBusyError();
+        throw createSourceBusyError();
       case 'refusing':
         throw new Error('ECONNREFUSED');
       default:
@@ -120,7 +120,7 @@ test('many pairs cost one list of each exchange, not a request for each pair', a
 
 test('a guest who asks for ever other coins spends no more of what the exchanges allow than their lists cost', async () => {
   const { asked, get } = server();
-  const coins = pairs('mexc').filter(({ quote }) => quote === 'USDT');
+  const coins = listPairs('mexc').filter(({ quote }) => quote === 'USDT');
   expect(coins.length).toBeGreaterThan(40);
   vi.useFakeTimers({ toFake: ['Date'] });
   for (let round = 0; round < 3; round++) {
@@ -132,11 +132,11 @@ test('a guest who asks for ever other coins spends no more of what the exchanges
 
 test('guests who each ask for other coins in one moment don’t make any exchange look silent', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-  const data = createMarketData(withCircuitBreaker(market, { unhurried: new SourceThrottle() }));
+  const data = createMarketData(withCircuitBreaker(market, { throttle: new SourceThrottle() }));
   const api = Fastify();
   void api.register(data.routes);
   await api.ready();
-  const coins = pairs('mexc').flatMap(({ base, quote }) => (quote === 'USDT' ? [`${base}USDT`] : []));
+  const coins = listPairs('mexc').flatMap(({ base, quote }) => (quote === 'USDT' ? [`${base}USDT`] : []));
   const ask = (pair = '') => api.inject(`/avg/quotes?s=${pair}`);
   const all = coins.map(ask);
   await vi.advanceTimersByTimeAsync(10_000);

@@ -3,12 +3,12 @@ import type { FastifyPluginAsync, FastifyReply } from 'fastify';
 import { HOUR } from '../../src/foundation/time/durations';
 import { runEvery } from '../periodic-jobs';
 import { createPartStream } from '../requests/kit/part-stream';
-import { notFoundError, HttpError } from '../requests/kit/http-error';
+import { createNotFoundError, HttpError } from '../requests/kit/http-error';
 import type { MediaStore, StoredFile } from './media-store';
 
-const UPLOAD_MS = 6 * HOUR;
+const MAX_UPLOAD_MS = 6 * HOUR;
 
-const HEADERS = {
+const FILE_HEADERS = {
   'Accept-Ranges': 'bytes',
   // Only browsers may cache the files, so that hidden ones aren't shown any longer by a shared cache.
   'Cache-Control': 'private, max-age=86400',
@@ -19,36 +19,36 @@ const HEADERS = {
  * Parses a Range header into a start and an exclusive end. Returns null for the whole file, also if the header is
  * invalid.
  */
-function rangeOf(header: string | undefined, size: number): [number, number] | null {
+function parseRange(header: string | undefined, size: number): [number, number] | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first) return last ? [Math.max(0, size - Number(last)), size] : null;
   return [Number(first), last ? Math.min(size, Number(last) + 1) : size];
 }
 
 export function sendFile(files: MediaStore, file: StoredFile | undefined, reply: FastifyReply): FastifyReply {
-  if (!file?.type) throw notFoundError();
-  const range = rangeOf(reply.request.headers.range, file.size);
+  if (!file?.type) throw createNotFoundError();
+  const range = parseRange(reply.request.headers.range, file.size);
   const [from, to] = range ?? [0, file.size];
   if (from >= to) {
     reply.header('Content-Range', `bytes */${file.size}`);
     throw new HttpError(416, 'bad_range', 'The file has no such bytes');
   }
   if (range) reply.code(206).header('Content-Range', `bytes ${from}-${to - 1}/${file.size}`);
-  reply.headers({ ...HEADERS, 'Content-Type': file.type, 'Content-Length': to - from });
+  reply.headers({ ...FILE_HEADERS, 'Content-Type': file.type, 'Content-Length': to - from });
   let position = from;
   const readNextPart = (): Buffer | null => {
-    const part = position < to ? files.part(file.id, position, to) : null;
+    const part = position < to ? files.readPart(file.id, position, to) : null;
     position += part?.length ?? 0;
     return part;
   };
   return reply.send(createPartStream(readNextPart));
 }
 
-export function media(files: MediaStore): FastifyPluginAsync {
-  const deleteUnfinished = () => files.deleteUnfinished(Date.now() - UPLOAD_MS);
+export function mediaRoutes(files: MediaStore): FastifyPluginAsync {
+  const deleteUnfinished = () => files.deleteUnfinished(Date.now() - MAX_UPLOAD_MS);
   return async (api) => {
     api.get<{ Params: { id: string } }>('/media/:id', async ({ params }, reply) =>
-      sendFile(files, files.shown(params.id), reply),
+      sendFile(files, files.findVisible(params.id), reply),
     );
     api.addHook('onReady', deleteUnfinished);
     runEvery(api, HOUR, deleteUnfinished);

@@ -4,23 +4,23 @@ import { MAX_PICTURE_SIDE } from '../../src/community/rules/limits';
 import { withErrorCode } from '../requests/kit/body';
 import { HttpError } from '../requests/kit/http-error';
 
-const START = Buffer.from([0xff, 0xd8, 0xff]);
-const LARGEST = 1024 * 1024;
+const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
+const MAX_JPEG_BYTES = 1024 * 1024;
 /**
  * A progressive JPEG has about ten scans, and a browser draws the picture again for each. Files with very many would
  * block it.
  */
-const MOST_SCANS = 100;
-const SCAN = Buffer.from([0xff, 0xda]);
+const MAX_SCANS = 100;
+const SCAN_MARKER = Buffer.from([0xff, 0xda]);
 
 /** Markers of baseline, extended and progressive frames. */
-const FRAMES = new Set([0xffc0, 0xffc1, 0xffc2]);
+const FRAME_MARKERS = new Set([0xffc0, 0xffc1, 0xffc2]);
 /** The number of bytes that contain the marker, length, precision, height and width. */
-const FRAME_HEAD = 9;
+const FRAME_HEADER_BYTES = 9;
 /** Markers of Huffman and quantisation tables, of the restart interval, and of comments. */
-const TABLES = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
+const TABLE_MARKERS = new Set([0xffc4, 0xffdb, 0xffdd, 0xfffe]);
 /** The first of 16 markers for data of applications. */
-const APPLICATION = 0xffe0;
+const APPLICATION_MARKER = 0xffe0;
 
 export const PictureField = Type.Object({ data: Type.String() }, withErrorCode('bad_image'));
 
@@ -31,19 +31,23 @@ export interface Jpeg {
 }
 
 export function isJpeg(bytes: Buffer): boolean {
-  return bytes.subarray(0, START.length).equals(START);
+  return bytes.subarray(0, JPEG_START.length).equals(JPEG_START);
 }
 
 /**
  * Reads the size from the first frame, as a browser does. Only tables and application data may come before it, without
  * gaps. Otherwise a file could show this function a small frame and the browser a huge one.
  */
-function sizeOf(bytes: Buffer): { w: number; h: number } | null {
-  if (!isJpeg(bytes) || bytes.length > LARGEST) return null;
-  for (let position = 2; position + FRAME_HEAD <= bytes.length; position += 2 + bytes.readUInt16BE(position + 2)) {
+function readSize(bytes: Buffer): { w: number; h: number } | null {
+  if (!isJpeg(bytes) || bytes.length > MAX_JPEG_BYTES) return null;
+  for (
+    let position = 2;
+    position + FRAME_HEADER_BYTES <= bytes.length;
+    position += 2 + bytes.readUInt16BE(position + 2)
+  ) {
     const marker = bytes.readUInt16BE(position);
-    if (FRAMES.has(marker)) return { h: bytes.readUInt16BE(position + 5), w: bytes.readUInt16BE(position + 7) };
-    if (!TABLES.has(marker) && (marker & 0xfff0) !== APPLICATION) break;
+    if (FRAME_MARKERS.has(marker)) return { h: bytes.readUInt16BE(position + 5), w: bytes.readUInt16BE(position + 7) };
+    if (!TABLE_MARKERS.has(marker) && (marker & 0xfff0) !== APPLICATION_MARKER) break;
   }
   return null;
 }
@@ -55,12 +59,12 @@ function sizeOf(bytes: Buffer): { w: number; h: number } | null {
 function hasManyScans(bytes: Buffer): boolean {
   let scans = 0;
   for (
-    let position = bytes.indexOf(SCAN);
-    position >= 0 && scans <= MOST_SCANS;
-    position = bytes.indexOf(SCAN, position + 2)
+    let position = bytes.indexOf(SCAN_MARKER);
+    position >= 0 && scans <= MAX_SCANS;
+    position = bytes.indexOf(SCAN_MARKER, position + 2)
   )
     scans++;
-  return scans > MOST_SCANS;
+  return scans > MAX_SCANS;
 }
 
 /**
@@ -69,7 +73,7 @@ function hasManyScans(bytes: Buffer): boolean {
  */
 export function parseJpeg(base64: string, maxSide = MAX_PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
-  const { w = 0, h = 0 } = sizeOf(bytes) ?? {};
+  const { w = 0, h = 0 } = readSize(bytes) ?? {};
   if (Math.min(w, h) > 0 && Math.max(w, h) <= maxSide && !hasManyScans(bytes)) return { bytes, w, h };
   throw new HttpError(400, 'bad_image', `A picture is a JPEG of at most ${maxSide} pixels a side and 1 MB`);
 }

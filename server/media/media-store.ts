@@ -2,12 +2,12 @@
  * Stores pictures and videos in the database, in parts. They are deleted together with their post, article or profile.
  */
 import { createYielder } from '../database/yielder';
-import { withoutDiskSync } from '../database/prepared';
+import { withoutDiskSync } from '../database/statement-cache';
 import { inTransaction, type DatabaseHandle } from '../database/handle';
 import { createRandomToken } from '../secrets';
 import type { Jpeg } from './jpeg';
 
-const PART = 256 * 1024;
+const PART_BYTES = 256 * 1024;
 
 export type MediaOwner = { record: number } | { article: string } | { profile: string };
 
@@ -24,19 +24,19 @@ export interface StoredFile {
   print: string | null;
 }
 
-export function mediaPath({ id }: StoredFile): string {
+export function getMediaPath({ id }: StoredFile): string {
   return `/v1/media/${id}`;
 }
 
 export class MediaStore {
   constructor(private readonly store: DatabaseHandle) {}
 
-  byId(id: string): StoredFile | undefined {
+  findById(id: string): StoredFile | undefined {
     return this.store.sql<StoredFile>('SELECT * FROM files WHERE id = ?').get(id);
   }
 
   /** Returns a complete file, unless its post is hidden. */
-  shown(id: string): StoredFile | undefined {
+  findVisible(id: string): StoredFile | undefined {
     const hidden = 'SELECT 1 FROM records WHERE id = files.record AND hidden';
     return this.store
       .sql<StoredFile>(`SELECT * FROM files WHERE id = ? AND type NOT NULL AND NOT EXISTS (${hidden})`)
@@ -44,7 +44,7 @@ export class MediaStore {
   }
 
   /** Returns the complete files in the order of their upload. */
-  of(owner: MediaOwner): StoredFile[] {
+  listByOwner(owner: MediaOwner): StoredFile[] {
     const [column] = Object.keys(owner);
     return this.store
       .sql<StoredFile>(`SELECT * FROM files WHERE ${column} = @${column} AND type NOT NULL ORDER BY rowid`)
@@ -75,18 +75,18 @@ export class MediaStore {
   }
 
   /** Returns how many bytes of the file are stored. */
-  held(id: string): number {
+  getStoredBytes(id: string): number {
     const last = 'SELECT start + length(bytes) AS held FROM file_parts WHERE file = ? ORDER BY start DESC LIMIT 1';
     return this.store.sql<{ held: number }>(last).get(id)?.held ?? 0;
   }
 
   append(id: string, bytes: Buffer): void {
     inTransaction(this.store, () => {
-      const storedBytes = this.held(id);
-      for (let at = 0; at < bytes.length; at += PART) {
+      const storedBytes = this.getStoredBytes(id);
+      for (let at = 0; at < bytes.length; at += PART_BYTES) {
         this.store
           .sql('INSERT INTO file_parts VALUES (?, ?, ?)')
-          .run(id, storedBytes + at, bytes.subarray(at, at + PART));
+          .run(id, storedBytes + at, bytes.subarray(at, at + PART_BYTES));
       }
     });
   }
@@ -107,7 +107,7 @@ export class MediaStore {
    * Returns the bytes from `from` until the end of their part, but at most until `to`. Null if the file was deleted in
    * the meantime.
    */
-  part(id: string, from: number, to: number): Buffer | null {
+  readPart(id: string, from: number, to: number): Buffer | null {
     const part = this.store
       .sql<{ start: number; bytes: Buffer }>(
         'SELECT start, bytes FROM file_parts WHERE file = ? AND start <= ? ORDER BY start DESC LIMIT 1',
@@ -120,7 +120,7 @@ export class MediaStore {
   /** Reads the bytes of a file. Stops early if the file is deleted in the meantime. */
   *read(id: string, from: number, to: number): Generator<Buffer> {
     for (let at = from; at < to;) {
-      const bytes = this.part(id, at, to);
+      const bytes = this.readPart(id, at, to);
       if (!bytes) return;
       yield bytes;
       at += bytes.length;
@@ -128,17 +128,17 @@ export class MediaStore {
   }
 
   /** Deletes the contents of the owner's files. The rows of the files are deleted together with the owner. */
-  empty(owner: MediaOwner | { account: string }): Promise<void> {
+  deleteContents(owner: MediaOwner | { account: string }): Promise<void> {
     const [column] = Object.keys(owner);
     const ofAccount = `SELECT files.id FROM records JOIN files ON record = records.id WHERE account = @account
       UNION ALL SELECT files.id FROM articles JOIN files ON article = articles.id WHERE account = @account
       UNION ALL SELECT id FROM files WHERE profile = @account`;
     const files = column === 'account' ? ofAccount : `SELECT id FROM files WHERE ${column} = @${column}`;
-    return this.overwrite(this.store.sql<{ id: string }>(files).all(owner));
+    return this.deleteParts(this.store.sql<{ id: string }>(files).all(owner));
   }
 
   /** Deletes the parts one by one, because hundreds of megabytes in one step would block the server. */
-  private async overwrite(files: readonly { id: string }[]): Promise<void> {
+  private async deleteParts(files: readonly { id: string }[]): Promise<void> {
     const { db, sql } = this.store;
     const first = 'SELECT min(start) FROM file_parts WHERE file = @id';
     const yieldToOthers = createYielder();
@@ -154,7 +154,7 @@ export class MediaStore {
 
   async deleteUnfinished(startedBefore: number): Promise<void> {
     const unfinished = 'files WHERE article NOT NULL AND type IS NULL AND at < ?';
-    await this.overwrite(this.store.sql<{ id: string }>(`SELECT id FROM ${unfinished}`).all(startedBefore));
+    await this.deleteParts(this.store.sql<{ id: string }>(`SELECT id FROM ${unfinished}`).all(startedBefore));
     if (this.store.db.open) this.store.sql(`DELETE FROM ${unfinished}`).run(startedBefore);
   }
 }

@@ -3,7 +3,7 @@
  * prolong a ban, and every client would wait for a timeout.
  */
 import { SECOND } from '../../src/foundation/time/durations';
-import { currentClientAddress, AbandonedError } from '../requests/waiting/work';
+import { getCurrentClientNetwork, AbandonedError } from '../requests/waiting/work';
 import { detectBan, getLimitedPath, getSourceLimits } from './source-limits';
 import { RefusingSources } from './refusing-sources';
 import { UnreachableSources } from './unreachable-sources';
@@ -11,53 +11,53 @@ import type { FetchSource, SourceResponse } from './source';
 import type { SourceThrottle } from './source-throttle';
 
 /** The HTTP status for too many requests. */
-const LIMITED = 429;
+const TOO_MANY_REQUESTS = 429;
 /**
  * The HTTP status for an unavailable service. It may concern the whole data source or a single page, so it is treated
  * like a missing response.
  */
-const NOT_NOW = 503;
-const PATIENCE_MS = 5 * SECOND;
-const SHORTEST_MS = 5 * SECOND;
+const SERVICE_UNAVAILABLE = 503;
+const RESPONSE_TIMEOUT_MS = 5 * SECOND;
+const MIN_BACKOFF_MS = 5 * SECOND;
 
 /**
  * Returns the name of a service of the host, which is the first part of its path or the whole path. Each service has
  * its own back-off, because one path may refuse every request.
  */
-function serviceOf(url: URL): string {
+function getServiceName(url: URL): string {
   return `${url.host}/${getSourceLimits(url).isPerPath ? getLimitedPath(url) : url.pathname.split('/')[1]}`;
 }
 
 /** Returns for which host or service this response asks the server to wait; null if it doesn't. */
-function refusing(url: URL, { status, retryAfterMs }: SourceResponse): string | null {
-  const hasRetryAfter = (status === 403 || status === LIMITED) && retryAfterMs !== undefined;
+function findRefusingName(url: URL, { status, retryAfterMs }: SourceResponse): string | null {
+  const hasRetryAfter = (status === 403 || status === TOO_MANY_REQUESTS) && retryAfterMs !== undefined;
   if (hasRetryAfter || detectBan(url, status)) return url.host;
-  return status === LIMITED ? serviceOf(url) : null;
+  return status === TOO_MANY_REQUESTS ? getServiceName(url) : null;
 }
 
 /** Returns how long to wait. If the response doesn't say so, that is until the data source has begun to count anew. */
-function restAfter(url: URL, { status, retryAfterMs }: SourceResponse) {
+function getBackoffOptions(url: URL, { status, retryAfterMs }: SourceResponse) {
   const { forMs, isForAll } = detectBan(url, status) ?? {};
-  return { forMs: retryAfterMs ?? forMs, firstMs: Math.max(SHORTEST_MS, getSourceLimits(url).spanMs), isForAll };
+  return { forMs: retryAfterMs ?? forMs, firstMs: Math.max(MIN_BACKOFF_MS, getSourceLimits(url).spanMs), isForAll };
 }
 
 /**
  * Whether no response was received. Errors of the system and timeouts have a `code`, other errors mean that some data
  * arrived.
  */
-function hasCode(error: unknown): boolean {
+function isConnectionError(error: unknown): boolean {
   return typeof error === 'object' && error !== null && 'code' in error;
 }
 
-interface How {
+interface CircuitBreakerOptions {
   /** After how many milliseconds a service that responds to no request counts as unreachable. */
-  patienceMs?: number;
-  unhurried?: SourceThrottle | undefined;
+  timeoutMs?: number;
+  throttle?: SourceThrottle | undefined;
 }
 
 export function withCircuitBreaker(
   source: FetchSource,
-  { patienceMs: timeoutMs = PATIENCE_MS, unhurried: throttle }: How = {},
+  { timeoutMs = RESPONSE_TIMEOUT_MS, throttle }: CircuitBreakerOptions = {},
 ): FetchSource {
   const unreachableSources = new UnreachableSources();
   const refusingSources = new RefusingSources();
@@ -73,9 +73,9 @@ export function withCircuitBreaker(
   };
   return async (request) => {
     const url = new URL(request.url);
-    const service = serviceOf(url);
+    const service = getServiceName(url);
     const names = [url.host, service];
-    const client = currentClientAddress();
+    const client = getCurrentClientNetwork();
     const refusal = findRefusal(names, client);
     if (refusal) return refusal;
     if (throttle) {
@@ -91,8 +91,8 @@ export function withCircuitBreaker(
       hasTimedOut = true;
       // If there was no connection at all, the cause can't be this client's request, so the service counts as
       // unreachable for all clients.
-      if (isConnected) unreachableSources.begin(service, client);
-      else unreachableSources.begin(service);
+      if (isConnected) unreachableSources.add(service, client);
+      else unreachableSources.add(service);
     }, timeoutMs);
     const timers = timersByService.get(service) ?? new Set();
     timersByService.set(service, timers.add(timer));
@@ -105,31 +105,31 @@ export function withCircuitBreaker(
     };
     const onResponse = (): void => {
       onResponseStart();
-      for (const name of names) unreachableSources.end(name);
+      for (const name of names) unreachableSources.clear(name);
     };
     try {
       const answer = await source({
         ...request,
         onConnected: () => (isConnected = true),
-        onResponseStart: onResponseStart,
+        onResponseStart,
       });
-      if (answer.status === NOT_NOW) {
-        unreachableSources.begin(service, client);
+      if (answer.status === SERVICE_UNAVAILABLE) {
+        unreachableSources.add(service, client);
         return answer;
       }
       onResponse();
-      const refusingName = refusing(url, answer);
+      const refusingName = findRefusingName(url, answer);
       if (!refusingName) {
-        for (const name of names) refusingSources.end(name, client);
+        for (const name of names) refusingSources.clear(name, client);
         return answer;
       }
-      refusingSources.begin(refusingName, answer, { guest: client, ...restAfter(url, answer) });
+      refusingSources.add(refusingName, answer, { client, ...getBackoffOptions(url, answer) });
       return refusingSources.find(refusingName, client) ?? answer;
     } catch (error) {
       // The request was cancelled by this server, which says nothing about the data source.
       if (error instanceof AbandonedError) throw error;
-      if (!hasCode(error)) onResponse();
-      else if (!isConnected && !hasTimedOut) unreachableSources.begin(url.host);
+      if (!isConnectionError(error)) onResponse();
+      else if (!isConnected && !hasTimedOut) unreachableSources.add(url.host);
       throw error;
     } finally {
       clearTimeout(timer);

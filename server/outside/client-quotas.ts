@@ -5,69 +5,69 @@
 import { MINUTE, SECOND } from '../../src/foundation/time/durations';
 import type { FetchJson } from '../../src/market/exchanges/adapters/adapter';
 import { HttpError } from '../requests/kit/http-error';
-import { AbandonedError, currentWork } from '../requests/waiting/work';
+import { AbandonedError, getCurrentWork } from '../requests/waiting/work';
 import { getLimitPerMinute, type SourceLimits, getSourceLimits, getRequestWeight } from './source-limits';
 
 /** The requests of the current minute. It begins with the clock's minute, as it does for most data sources. */
-interface Minute {
-  began: number;
-  all: number;
-  ofGuests: Map<string, number>;
+interface Usage {
+  startedAt: number;
+  totalWeight: number;
+  weightByClient: Map<string, number>;
 }
 
 /**
  * Returns the clients that wait for the current work; none for the server's own work. Throws if all have disconnected.
  */
-export function currentClients(): string[] {
-  const waiters = currentWork().waiters();
+export function getWaitingClients(): string[] {
+  const waiters = getCurrentWork().getWaiters();
   if (waiters.length === 0) throw new AbandonedError();
   return waiters.filter((waiter) => typeof waiter === 'string');
 }
 
 export class ClientQuotas {
-  private readonly minutes = new Map<SourceLimits, Minute>();
+  private readonly usageBySource = new Map<SourceLimits, Usage>();
 
   /**
    * `getClientsShare` returns which part of a data source's rate limit all clients may use together. `sharePerClient`
    * is the part of the rest that a single client may use.
    */
   constructor(
-    private readonly part: (url: URL) => number,
-    private readonly ofOne: number,
+    private readonly getClientsShare: (url: URL) => number,
+    private readonly sharePerClient: number,
   ) {}
 
   /**
    * Whether the current client may cause this request. Each client may only use a part of what is left, so something
    * always remains for the next one.
    */
-  allows(url: URL, weight = getRequestWeight(url)): boolean {
-    const { all: totalWeight, ofGuests: weightByClient } = this.minuteOf(url);
-    const weightLeft = getLimitPerMinute(url) * this.part(url) - totalWeight;
-    const clients = currentClients();
+  hasQuota(url: URL, weight = getRequestWeight(url)): boolean {
+    const { totalWeight, weightByClient } = this.getUsage(url);
+    const weightLeft = getLimitPerMinute(url) * this.getClientsShare(url) - totalWeight;
+    const clients = getWaitingClients();
     return (
       clients.length === 0 ||
-      clients.some((client) => (weightByClient.get(client) ?? 0) + weight <= weightLeft * this.ofOne)
+      clients.some((client) => (weightByClient.get(client) ?? 0) + weight <= weightLeft * this.sharePerClient)
     );
   }
 
   /** Clients that wait for the same response share its weight. */
-  count(url: URL): void {
-    const clients = currentClients();
+  addUsage(url: URL): void {
+    const clients = getWaitingClients();
     if (clients.length === 0) return;
-    const usage = this.minuteOf(url);
+    const usage = this.getUsage(url);
     const weight = getRequestWeight(url);
-    usage.all += weight;
+    usage.totalWeight += weight;
     for (const client of clients) {
-      usage.ofGuests.set(client, (usage.ofGuests.get(client) ?? 0) + weight / clients.length);
+      usage.weightByClient.set(client, (usage.weightByClient.get(client) ?? 0) + weight / clients.length);
     }
   }
 
   /** Returns a function that fetches JSON within these quotas, for requests outside the relay. */
-  over(fetchJson: FetchJson): FetchJson {
+  withQuota(fetchJson: FetchJson): FetchJson {
     return async (address, ...options) => {
       const url = new URL(address);
-      this.refuse(url);
-      this.count(url);
+      this.check(url);
+      this.addUsage(url);
       return fetchJson(address, ...options);
     };
   }
@@ -76,19 +76,19 @@ export class ClientQuotas {
    * Throws if the quota is used up. This happens before the request is sent, so neither the client nor the data source
    * has to wait.
    */
-  refuse(url: URL): void {
-    if (this.allows(url)) return;
+  check(url: URL): void {
+    if (this.hasQuota(url)) return;
     const retryAfter = Math.ceil((MINUTE - (Date.now() % MINUTE)) / SECOND);
     throw new HttpError(429, 'busy', `${url.host} has been asked enough from here for now`, { retryAfter });
   }
 
-  private minuteOf(url: URL): Minute {
+  private getUsage(url: URL): Usage {
     const limits = getSourceLimits(url);
     const startedAt = Date.now() - (Date.now() % MINUTE);
-    const known = this.minutes.get(limits);
-    if (known?.began === startedAt) return known;
-    const usage = { began: startedAt, all: 0, ofGuests: new Map<string, number>() };
-    this.minutes.set(limits, usage);
+    const known = this.usageBySource.get(limits);
+    if (known?.startedAt === startedAt) return known;
+    const usage = { startedAt, totalWeight: 0, weightByClient: new Map<string, number>() };
+    this.usageBySource.set(limits, usage);
     return usage;
   }
 }

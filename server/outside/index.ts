@@ -10,20 +10,20 @@ import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { TLSSocket } from 'node:tls';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
-import { relayable } from '../../src/foundation/network/hosts';
+import { isRelayable } from '../../src/foundation/network/hosts';
 import { type Yielder, createYielder } from '../database/yielder';
-import { isPublicIpAddress } from './addresses';
+import { isPublicIpAddress } from './public-ip-addresses';
 import { ResponseBuffer } from './response-buffer';
 import type { FetchSource, SourceResponse, SourceRequest } from './source';
 
-const LIMIT_MS = 20_000;
-const LIMIT_BYTES = 16 * 1024 * 1024;
-const ERRAND_MS = 60_000;
-const ERRAND_BYTES = 64 * 1024 * 1024;
-const REDIRECTS = 3;
+const TIMEOUT_MS = 20_000;
+const MAX_RESPONSE_BYTES = 16 * 1024 * 1024;
+const TRUSTED_TIMEOUT_MS = 60_000;
+const MAX_TRUSTED_RESPONSE_BYTES = 64 * 1024 * 1024;
+const MAX_REDIRECTS = 3;
 
 /** Some services refuse requests without a User-Agent. */
-const AGENT_NAME = 'Mozilla/5.0 (compatible; Jovimar)';
+const USER_AGENT = 'Mozilla/5.0 (compatible; Jovimar)';
 
 const DECODERS: Readonly<Record<string, () => Transform>> = {
   gzip: createGunzip,
@@ -31,11 +31,11 @@ const DECODERS: Readonly<Record<string, () => Transform>> = {
   br: createBrotliDecompress,
 };
 
-interface Hop extends SourceResponse {
+interface HopResponse extends SourceResponse {
   location: string | undefined;
 }
 
-type Send = (request: SourceRequest, signal: AbortSignal) => Promise<Hop>;
+type SendRequest = (request: SourceRequest, signal: AbortSignal) => Promise<HopResponse>;
 
 /**
  * Returns a DNS lookup that only finds public addresses. The connection uses exactly the address that was checked, so a
@@ -54,10 +54,10 @@ export function createPublicLookup(lookup: typeof systemLookup, isAllowed = isPu
   };
 }
 
-async function bodyOf(
+async function readBody(
   response: IncomingMessage,
   signal: AbortSignal,
-  { limitBytes = LIMIT_BYTES, onChunk: onChunk }: SourceRequest,
+  { limitBytes = MAX_RESPONSE_BYTES, onChunk }: SourceRequest,
   yieldToOthers: Yielder,
 ): Promise<Buffer> {
   const decoder = DECODERS[response.headers['content-encoding'] ?? ''];
@@ -66,7 +66,7 @@ async function bodyOf(
     for await (const chunk of chunks) {
       onChunk?.(chunk.length);
       buffer.add(chunk);
-      if (buffer.isLong) await yieldToOthers();
+      if (buffer.isLarge) await yieldToOthers();
     }
   };
   try {
@@ -80,12 +80,12 @@ async function bodyOf(
 }
 
 /** Reads a Retry-After header, which contains seconds or a date. */
-function retryAfter(header: string | undefined): Pick<SourceResponse, 'retryAfterMs'> {
+function parseRetryAfter(header: string | undefined): Pick<SourceResponse, 'retryAfterMs'> {
   const ms = Number(header) * 1000 || Date.parse(header ?? '') - Date.now();
   return ms > 0 ? { retryAfterMs: ms } : {};
 }
 
-function onceConnected(socket: Socket, callback: () => void): void {
+function callWhenConnected(socket: Socket, callback: () => void): void {
   // A connection that is reused from an earlier request is already open.
   if (socket.connecting) socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', callback);
   else callback();
@@ -94,10 +94,10 @@ function onceConnected(socket: Socket, callback: () => void): void {
 export function createRequestSender(
   options: https.RequestOptions,
   openRequest: typeof https.request = https.request,
-): Send {
+): SendRequest {
   return (sourceRequest, signal) =>
     new Promise((resolve, reject) => {
-      const { method, url, headers, body, onConnected: onConnected, onResponseStart: onResponseStart } = sourceRequest;
+      const { method, url, headers, body, onConnected, onResponseStart } = sourceRequest;
       const yieldToOthers = createYielder();
       const fail = (error: unknown): void => reject(signal.aborted ? signal.reason : error);
       const request = openRequest(
@@ -106,26 +106,26 @@ export function createRequestSender(
           ...options,
           method,
           signal,
-          headers: { ...headers, 'User-Agent': AGENT_NAME, 'Accept-Encoding': 'gzip, deflate, br' },
+          headers: { ...headers, 'User-Agent': USER_AGENT, 'Accept-Encoding': 'gzip, deflate, br' },
         },
         (response) => {
           onResponseStart?.();
           const failMidway = (cause: unknown): void => fail(new Error('The answer broke off', { cause }));
           request.off('error', fail).on('error', failMidway);
-          bodyOf(response, signal, sourceRequest, yieldToOthers).then(
+          readBody(response, signal, sourceRequest, yieldToOthers).then(
             (text) =>
               resolve({
                 status: response.statusCode ?? 502,
                 type: response.headers['content-type'] ?? 'application/octet-stream',
                 body: text,
-                ...retryAfter(response.headers['retry-after']),
+                ...parseRetryAfter(response.headers['retry-after']),
                 location: response.headers.location,
               }),
             failMidway,
           );
         },
       );
-      if (onConnected) request.once('socket', (socket) => onceConnected(socket, onConnected));
+      if (onConnected) request.once('socket', (socket) => callWhenConnected(socket, onConnected));
       request.on('error', fail);
       request.end(body);
     });
@@ -133,18 +133,18 @@ export function createRequestSender(
 
 /** Whether the URL belongs to one of the hosts that the app uses. A user name, password or port isn't allowed. */
 export function isListedUrl(address: string): boolean {
-  if (!relayable(address)) return false;
+  if (!isRelayable(address)) return false;
   const url = URL.canParse(address) ? new URL(address) : null;
-  return url !== null && url.username === '' && url.password === '' && url.port === '' && relayable(url.href);
+  return url !== null && url.username === '' && url.password === '' && url.port === '' && isRelayable(url.href);
 }
 
 /** Returns a function that follows redirects, but only to allowed URLs. */
-export function followRedirects(send: Send, timeoutMs = LIMIT_MS, isAllowed = isListedUrl): FetchSource {
+export function followRedirects(send: SendRequest, timeoutMs = TIMEOUT_MS, isAllowed = isListedUrl): FetchSource {
   return async (request) => {
     const timeout = AbortSignal.timeout(timeoutMs);
     const signal = request.signal ? AbortSignal.any([timeout, request.signal]) : timeout;
     let { url } = request;
-    for (let hop = 0; hop <= REDIRECTS; hop++) {
+    for (let hop = 0; hop <= MAX_REDIRECTS; hop++) {
       if (!isAllowed(url)) throw new Error('The source leads to a host that is not listed');
       const { location, ...response } = await send({ ...request, url }, signal);
       if (!location || response.status < 300 || response.status > 399) return response;
@@ -158,14 +158,14 @@ export function followRedirects(send: Send, timeoutMs = LIMIT_MS, isAllowed = is
 /** The DNS lookup for all connections to the internet. */
 export const lookupPublicAddress = createPublicLookup(systemLookup);
 
-const send = createRequestSender({
+const sendHttps = createRequestSender({
   agent: new https.Agent({ keepAlive: true, maxSockets: 16 }),
   lookup: lookupPublicAddress,
 });
-const sendPlain = createRequestSender({ lookup: lookupPublicAddress }, http.request);
+const sendHttp = createRequestSender({ lookup: lookupPublicAddress }, http.request);
 
 /** Fetches a URL of one of the hosts that the app uses. */
-export const fetchListedHost = followRedirects(send);
+export const fetchListedHost = followRedirects(sendHttps);
 
 /**
  * Fetches a URL that is part of the server's own code and never comes from a client. Any host is allowed, but redirects
@@ -176,8 +176,8 @@ export const fetchTrustedAddress: FetchSource = (request) => {
   const { origin, protocol } = new URL(request.url);
   const sameSite = (address: string) => address.startsWith(`${origin}/`);
   return followRedirects(
-    protocol === 'http:' ? sendPlain : send,
-    ERRAND_MS,
+    protocol === 'http:' ? sendHttp : sendHttps,
+    TRUSTED_TIMEOUT_MS,
     sameSite,
-  )({ ...request, limitBytes: ERRAND_BYTES });
+  )({ ...request, limitBytes: MAX_TRUSTED_RESPONSE_BYTES });
 };

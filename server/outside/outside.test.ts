@@ -6,7 +6,7 @@ import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
 import { createJsonFetcher } from '../market/json-fetcher';
 import { AbandonedError, runInWorkContext, WriteWork } from '../requests/waiting/work';
-import { isPublicIpAddress } from './addresses';
+import { isPublicIpAddress } from './public-ip-addresses';
 import { withCircuitBreaker } from './circuit-breaker';
 import { followRedirects, createPublicLookup, createRequestSender } from './index';
 
@@ -115,7 +115,7 @@ test.each<[string, RequestListener]>([
     if (request.url?.endsWith('odd')) odd(request, response);
     else response.end();
   });
-  const source = withCircuitBreaker(open, { patienceMs: PATIENCE_MS });
+  const source = withCircuitBreaker(open, { timeoutMs: PATIENCE_MS });
   void as('stranger', () => source({ ...GET, url: `${URL_}/odd` })).catch(() => {});
   await sleep(2 * PATIENCE_MS);
   expect((await as('guest', () => source(GET))).status).toBe(200);
@@ -123,7 +123,7 @@ test.each<[string, RequestListener]>([
 
 test('a source to which no way leads is left alone, whoever has asked; one that answers nobody, once several have', async () => {
   let asked = 0;
-  const silent = withCircuitBreaker(await sourceAt(() => void asked++), { patienceMs: PATIENCE_MS });
+  const silent = withCircuitBreaker(await sourceAt(() => void asked++), { timeoutMs: PATIENCE_MS });
   const gone = withCircuitBreaker(async () =>
     Promise.reject(Object.assign(new Error('No way'), { code: 'ECONNREFUSED' })),
   );
@@ -138,7 +138,7 @@ test('a source to which no way leads is left alone, whoever has asked; one that 
 
 test('what a stranger has met with a source takes it from his averages, and from nobody else’s', async () => {
   const open = await sourceAt((request, response) => void (request.url?.endsWith('odd') || response.end('{}')));
-  const source = withCircuitBreaker(open, { patienceMs: PATIENCE_MS });
+  const source = withCircuitBreaker(open, { timeoutMs: PATIENCE_MS });
   const average = createJsonFetcher(source);
   const url = 'https://api.binance.com/api/v3/klines';
   void as('stranger', () => source({ ...GET, url: `${url}/odd` })).catch(() => {});

@@ -2,9 +2,9 @@ import { Backoffs } from './backoffs';
 import { UnreachableSources } from './unreachable-sources';
 import type { SourceResponse } from './source';
 
-interface How {
+interface RefusalOptions {
   /** Undefined when the server has sent the request for itself. */
-  guest: string | undefined;
+  client: string | undefined;
   /** How long to wait, if known. Otherwise the time begins with `firstMs` and doubles with each refusal. */
   forMs?: number | undefined;
   firstMs?: number;
@@ -18,41 +18,41 @@ interface How {
  * or the server itself.
  */
 export class RefusingSources {
-  private readonly rests = new Backoffs();
-  private readonly met = new UnreachableSources();
-  private readonly answers = new Map<string, SourceResponse>();
+  private readonly backoffs = new Backoffs();
+  private readonly reports = new UnreachableSources();
+  private readonly responses = new Map<string, SourceResponse>();
 
   /** Returns the data source's refusal if it still applies to this client, with the time that is left. */
   find(source: string, client: string | undefined): SourceResponse | undefined {
-    for (const key of namesOf(source, client)) {
-      const response = this.rests.has(key) && this.answers.get(key);
-      if (response) return { ...response, retryAfterMs: this.rests.left(key) };
+    for (const key of listKeys(source, client)) {
+      const response = this.backoffs.isActive(key) && this.responses.get(key);
+      if (response) return { ...response, retryAfterMs: this.backoffs.getRemainingMs(key) };
     }
     return undefined;
   }
 
-  begin(source: string, response: SourceResponse, { guest: client, forMs, firstMs, isForAll }: How): void {
-    this.met.begin(source, client);
-    const key = isForAll || this.met.has(source) ? source : ownName(source, client);
-    this.rests.begin(key, forMs, firstMs);
-    for (const other of this.answers.keys()) if (!this.rests.has(other)) this.answers.delete(other);
-    this.answers.set(key, response);
+  add(source: string, response: SourceResponse, { client, forMs, firstMs, isForAll }: RefusalOptions): void {
+    this.reports.add(source, client);
+    const key = isForAll || this.reports.has(source) ? source : getClientKey(source, client);
+    this.backoffs.start(key, forMs, firstMs);
+    for (const other of this.responses.keys()) if (!this.backoffs.isActive(other)) this.responses.delete(other);
+    this.responses.set(key, response);
   }
 
   /**
    * Ends the refusal after a successful response. A response to a request that was sent before the refusal changes
    * nothing.
    */
-  end(source: string, client: string | undefined): void {
-    this.met.end(source);
-    for (const key of namesOf(source, client)) if (!this.rests.has(key)) this.rests.end(key);
+  clear(source: string, client: string | undefined): void {
+    this.reports.clear(source);
+    for (const key of listKeys(source, client)) if (!this.backoffs.isActive(key)) this.backoffs.clear(key);
   }
 }
 
-function ownName(source: string, client: string | undefined): string {
+function getClientKey(source: string, client: string | undefined): string {
   return `${source} ${client}`;
 }
 
-function namesOf(source: string, client: string | undefined): string[] {
-  return [source, ownName(source, client)];
+function listKeys(source: string, client: string | undefined): string[] {
+  return [source, getClientKey(source, client)];
 }

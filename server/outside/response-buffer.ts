@@ -2,7 +2,7 @@
 type Resizable = ArrayBuffer & { resize(bytes: number): void };
 const ResizableBuffer = ArrayBuffer as unknown as new (bytes: number, options: { maxByteLength: number }) => Resizable;
 
-const SHORT_BYTES = 1024 * 1024;
+const SMALL_BYTES = 1024 * 1024;
 const STEP_BYTES = 256 * 1024;
 
 /**
@@ -11,42 +11,42 @@ const STEP_BYTES = 256 * 1024;
  */
 export class ResponseBuffer {
   size = 0;
-  private parts: Buffer[] = [];
-  private long: Resizable | null = null;
+  private chunks: Buffer[] = [];
+  private largeBuffer: Resizable | null = null;
 
-  constructor(private readonly mostBytes: number) {}
+  constructor(private readonly maxBytes: number) {}
 
   /** Whether the response is large. The server then pauses between its chunks to process other requests. */
-  get isLong(): boolean {
-    return this.long !== null;
+  get isLarge(): boolean {
+    return this.largeBuffer !== null;
   }
 
   add(chunk: Buffer): void {
     const from = this.size;
     this.size += chunk.length;
-    if (this.size > this.mostBytes) throw new Error('The answer is too large');
-    if (this.long) this.put(chunk, from);
-    else this.parts.push(chunk);
-    if (this.long || this.size <= SHORT_BYTES) return;
-    this.long = new ResizableBuffer(0, { maxByteLength: this.mostBytes });
+    if (this.size > this.maxBytes) throw new Error('The answer is too large');
+    if (this.largeBuffer) this.write(chunk, from);
+    else this.chunks.push(chunk);
+    if (this.largeBuffer || this.size <= SMALL_BYTES) return;
+    this.largeBuffer = new ResizableBuffer(0, { maxByteLength: this.maxBytes });
     let offset = 0;
-    for (const earlierChunk of this.parts) {
-      this.put(earlierChunk, offset);
+    for (const earlierChunk of this.chunks) {
+      this.write(earlierChunk, offset);
       offset += earlierChunk.length;
     }
-    this.parts = [];
+    this.chunks = [];
   }
 
   toBuffer(): Buffer {
-    return this.long ? Buffer.from(this.long, 0, this.size) : Buffer.concat(this.parts);
+    return this.largeBuffer ? Buffer.from(this.largeBuffer, 0, this.size) : Buffer.concat(this.chunks);
   }
 
   release(): void {
-    this.long?.resize(0);
+    this.largeBuffer?.resize(0);
   }
 
-  private put(chunk: Buffer, offset: number): void {
-    const { long: largeBuffer, mostBytes: maxBytes } = this;
+  private write(chunk: Buffer, offset: number): void {
+    const { largeBuffer, maxBytes } = this;
     const end = offset + chunk.length;
     if (!largeBuffer) return;
     if (end > largeBuffer.byteLength) largeBuffer.resize(Math.min(maxBytes, end + STEP_BYTES));

@@ -8,9 +8,9 @@ import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
 export const BINANCE_FUTURES_HOST = 'fapi.binance.com';
 
 /** All hosts that the server may contact on behalf of clients. */
-const ASKED = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
+const HOSTS_BY_SOURCE = { ...HOSTS, binanceFutures: BINANCE_FUTURES_HOST };
 
-type Weigh = (query: URLSearchParams) => number;
+type GetWeight = (query: URLSearchParams) => number;
 
 /** How a data source blocks the server's address. */
 interface Ban {
@@ -29,9 +29,9 @@ export interface SourceLimits {
   /** Whether each path has its own limit. */
   isPerPath?: true;
   /** The weight of a request by path. Without this table each request counts as one. */
-  weights?: Readonly<Record<string, number | Weigh>>;
+  weights?: Readonly<Record<string, number | GetWeight>>;
   /** The weight of paths that aren't in the table. The app doesn't use them, so they are assumed to be expensive. */
-  others?: number;
+  otherPathsWeight?: number;
   /** Null if the data source bans addresses only in the usual ways (`USUAL_BANS`). */
   ban: Ban | null;
 }
@@ -40,21 +40,21 @@ export interface SourceLimits {
  * Returns the requested number of rows. If the parameter was sent twice, the larger one counts, because it isn't known
  * which one the data source uses.
  */
-function limitOf(query: URLSearchParams, defaultLimit: number): number {
+function readRowLimit(query: URLSearchParams, defaultLimit: number): number {
   return Math.max(...(query.has('limit') ? query.getAll('limit').map(Number) : [defaultLimit]));
 }
 
 /** Weighs a request by its number of rows. A limit that isn't a number counts as the most expensive one. */
-function byLimit(
+function weighByRowLimit(
   defaultLimit: number,
   steps: readonly (readonly [upTo: number, weight: number])[],
   maxWeight: number,
-): Weigh {
-  return (query) => steps.find(([upTo]) => limitOf(query, defaultLimit) <= upTo)?.[1] ?? maxWeight;
+): GetWeight {
+  return (query) => steps.find(([upTo]) => readRowLimit(query, defaultLimit) <= upTo)?.[1] ?? maxWeight;
 }
 
 /** Weighs a request for a single pair, or for the list of all pairs. */
-function ofPair(pairWeight: number, listWeight: number): Weigh {
+function weighByPair(pairWeight: number, listWeight: number): GetWeight {
   return (query) => (query.get('symbol') && !query.has('symbols') ? pairWeight : listWeight);
 }
 
@@ -72,10 +72,10 @@ const BINANCE: SourceLimits = {
     '/api/v3/aggTrades': 4,
     '/api/v3/exchangeInfo': 20,
     '/api/v3/trades': 25,
-    '/api/v3/ticker/price': ofPair(2, 4),
-    '/api/v3/ticker/bookTicker': ofPair(2, 4),
-    '/api/v3/ticker/24hr': ofPair(2, 80),
-    '/api/v3/depth': byLimit(
+    '/api/v3/ticker/price': weighByPair(2, 4),
+    '/api/v3/ticker/bookTicker': weighByPair(2, 4),
+    '/api/v3/ticker/24hr': weighByPair(2, 80),
+    '/api/v3/depth': weighByRowLimit(
       100,
       [
         [100, 5],
@@ -85,7 +85,7 @@ const BINANCE: SourceLimits = {
       250,
     ),
   },
-  others: 250,
+  otherPathsWeight: 250,
   ban: BINANCE_BAN,
 };
 
@@ -100,10 +100,10 @@ const MEXC: SourceLimits = {
     '/api/v3/aggTrades': 1,
     '/api/v3/depth': 1,
     '/api/v3/trades': 5,
-    '/api/v3/ticker/price': ofPair(1, 2),
-    '/api/v3/ticker/24hr': ofPair(1, 40),
+    '/api/v3/ticker/price': weighByPair(1, 2),
+    '/api/v3/ticker/24hr': weighByPair(1, 40),
   },
-  others: 40,
+  otherPathsWeight: 40,
   ban: null,
 };
 
@@ -115,7 +115,7 @@ const KUCOIN: SourceLimits = {
     '/api/v1/market/histories': 3,
     '/api/v1/market/orderbook/level1': 2,
   },
-  others: 15,
+  otherPathsWeight: 15,
   ban: null,
 };
 
@@ -130,7 +130,7 @@ const OKX: SourceLimits = {
     '/api/v5/market/ticker': 1,
     '/api/v5/market/tickers': 1,
   },
-  others: 2,
+  otherPathsWeight: 2,
   ban: null,
 };
 
@@ -161,12 +161,12 @@ const YAHOO: SourceLimits = { maxWeight: 100, spanMs: 5 * SECOND, ban: null };
  * A generous limit for sources that don't document theirs. All open pages together send far fewer requests, because
  * they request the same data.
  */
-const bank = (): SourceLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
+const createDefaultLimits = (): SourceLimits => ({ maxWeight: 300, spanMs: MINUTE, ban: null });
 
 /** The limits of each data source. TypeScript reports a missing one. Hosts with the same object share one limit. */
-const PATIENCE: Readonly<Record<keyof typeof ASKED, SourceLimits>> = {
+const LIMITS_BY_SOURCE: Readonly<Record<keyof typeof HOSTS_BY_SOURCE, SourceLimits>> = {
   binance: BINANCE,
-  binanceFutures: { maxWeight: 2400, spanMs: MINUTE, others: 20, ban: BINANCE_BAN },
+  binanceFutures: { maxWeight: 2400, spanMs: MINUTE, otherPathsWeight: 20, ban: BINANCE_BAN },
   mexc: MEXC,
   kucoin: KUCOIN,
   okx: OKX,
@@ -175,39 +175,39 @@ const PATIENCE: Readonly<Record<keyof typeof ASKED, SourceLimits>> = {
   gate: GATE,
   bingx: { maxWeight: 500, spanMs: 10 * SECOND, ban: null },
   htx: { maxWeight: 10, spanMs: SECOND, ban: null },
-  mexcSite: bank(),
+  mexcSite: createDefaultLimits(),
   yahoo: YAHOO,
   yahoo2: YAHOO,
   tvScan: { maxWeight: 1200, spanMs: MINUTE, ban: null },
   tvSearch: { maxWeight: 1200, spanMs: MINUTE, ban: null },
   tvLogo: { maxWeight: 12_000, spanMs: MINUTE, ban: null },
-  cbr: bank(),
-  cbrMirror: bank(),
-  nbrb: bank(),
-  nbk: bank(),
-  nbu: bank(),
-  cbu: bank(),
-  nbkr: bank(),
-  nbt: bank(),
-  cba: bank(),
-  cbar: bank(),
-  nbg: bank(),
-  bnm: bank(),
-  nbp: bank(),
-  cnb: bank(),
-  tcmb: bank(),
-  ecb: bank(),
+  cbr: createDefaultLimits(),
+  cbrMirror: createDefaultLimits(),
+  nbrb: createDefaultLimits(),
+  nbk: createDefaultLimits(),
+  nbu: createDefaultLimits(),
+  cbu: createDefaultLimits(),
+  nbkr: createDefaultLimits(),
+  nbt: createDefaultLimits(),
+  cba: createDefaultLimits(),
+  cbar: createDefaultLimits(),
+  nbg: createDefaultLimits(),
+  bnm: createDefaultLimits(),
+  nbp: createDefaultLimits(),
+  cnb: createDefaultLimits(),
+  tcmb: createDefaultLimits(),
+  ecb: createDefaultLimits(),
 };
 
 /** On the simulated market the page loads a list through this server that it otherwise fetches directly. */
-const UNNAMED = bank();
+const UNKNOWN_HOST_LIMITS = createDefaultLimits();
 
-const BY_HOST = new Map<string, SourceLimits>(
-  Object.entries(ASKED).map(([name, host]) => [host, PATIENCE[name as keyof typeof ASKED]]),
+const LIMITS_BY_HOST = new Map<string, SourceLimits>(
+  Object.entries(HOSTS_BY_SOURCE).map(([name, host]) => [host, LIMITS_BY_SOURCE[name as keyof typeof HOSTS_BY_SOURCE]]),
 );
 
 export function getSourceLimits({ host }: URL): SourceLimits {
-  return BY_HOST.get(host) ?? UNNAMED;
+  return LIMITS_BY_HOST.get(host) ?? UNKNOWN_HOST_LIMITS;
 }
 
 /**
@@ -222,7 +222,7 @@ export function detectBan(url: URL, status: number): Ban | undefined {
 }
 
 export function getLimitPerMinute(url: URL): number {
-  const { maxWeight: maxWeight, spanMs } = getSourceLimits(url);
+  const { maxWeight, spanMs } = getSourceLimits(url);
   return (maxWeight * MINUTE) / spanMs;
 }
 
@@ -231,12 +231,12 @@ export function getLimitPerMinute(url: URL): number {
  * limit, because clients can make them up.
  */
 export function getLimitedPath(url: URL): string {
-  const { weights = {}, isPerPath: isPerPath } = getSourceLimits(url);
+  const { weights = {}, isPerPath } = getSourceLimits(url);
   return isPerPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
 }
 
 export function getRequestWeight(url: URL): number {
-  const { weights = {}, others: otherPathsWeight = 1 } = getSourceLimits(url);
+  const { weights = {}, otherPathsWeight = 1 } = getSourceLimits(url);
   const weight = Object.hasOwn(weights, url.pathname) ? weights[url.pathname] : undefined;
   return typeof weight === 'function' ? weight(url.searchParams) : (weight ?? otherPathsWeight);
 }

@@ -11,7 +11,7 @@ class Guest extends Work {
   constructor(private readonly site: string) {
     super();
   }
-  waiters(): string[] {
+  getWaiters(): string[] {
     return this.hasHungUp ? [] : [this.site];
   }
 }
@@ -29,7 +29,7 @@ function strict(most: number, spanMs: number) {
     if (began.push(Date.now()) > most) refused();
     return { status: 200, type: 'application/json', body: Buffer.from('{}') };
   };
-  return { refused, ask: withCircuitBreaker(source, { unhurried: new SourceThrottle() }) };
+  return { refused, ask: withCircuitBreaker(source, { throttle: new SourceThrottle() }) };
 }
 
 const OKX = 'https://www.okx.com/api/v5/market';

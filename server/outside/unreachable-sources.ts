@@ -5,37 +5,37 @@
 import { isOlderThan } from '../../src/foundation/time/age';
 import { UNREACHABLE_PAUSE_MS } from './backoffs';
 
-const SEVERAL = 3;
+const CLIENTS_FOR_ALL = 3;
 
 /** The client that sent the request. Undefined for the server itself, whose requests are never unusual. */
-type Guest = string | undefined;
+type Client = string | undefined;
 
 export class UnreachableSources {
   /** For each data source, when each client last had no response. The most recent source is last. */
-  private readonly met = new Map<string, Map<Guest, number>>();
+  private readonly failuresBySource = new Map<string, Map<Client, number>>();
 
-  has(source: string, client?: Guest): boolean {
-    const clients = this.guestsOf(source);
-    return clients.length >= SEVERAL || clients.includes(client) || clients.includes(undefined);
+  has(source: string, client?: Client): boolean {
+    const clients = this.listRecentClients(source);
+    return clients.length >= CLIENTS_FOR_ALL || clients.includes(client) || clients.includes(undefined);
   }
 
-  begin(source: string, client?: Guest): void {
-    const clients = this.met.get(source) ?? new Map<Guest, number>();
-    this.met.delete(source);
-    this.met.set(source, clients.set(client, Date.now()));
+  add(source: string, client?: Client): void {
+    const clients = this.failuresBySource.get(source) ?? new Map<Client, number>();
+    this.failuresBySource.delete(source);
+    this.failuresBySource.set(source, clients.set(client, Date.now()));
     // Old entries are deleted, because clients can make up any number of paths.
-    for (const oldest of this.met.keys()) {
-      if (this.guestsOf(oldest).length > 0) return;
-      this.met.delete(oldest);
+    for (const oldest of this.failuresBySource.keys()) {
+      if (this.listRecentClients(oldest).length > 0) return;
+      this.failuresBySource.delete(oldest);
     }
   }
 
-  end(source: string): void {
-    this.met.delete(source);
+  clear(source: string): void {
+    this.failuresBySource.delete(source);
   }
 
-  private guestsOf(source: string): Guest[] {
-    return [...(this.met.get(source) ?? [])].flatMap(([client, since]) =>
+  private listRecentClients(source: string): Client[] {
+    return [...(this.failuresBySource.get(source) ?? [])].flatMap(([client, since]) =>
       isOlderThan(since, UNREACHABLE_PAUSE_MS) ? [] : [client],
     );
   }

@@ -5,9 +5,9 @@ import type { FastifyPluginAsync } from 'fastify';
 import type { Settings } from '../settings';
 import { simulatedHostRoutes } from './simulated-host';
 
-const META = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
+const CSP_META_TAG = /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/;
 
-const SCRIPT = 'text/javascript; charset=utf-8';
+const SCRIPT_TYPE = 'text/javascript; charset=utf-8';
 /**
  * Returns the global variables that this server adds to the page's "server.js": whether the market is simulated, and
  * whether the app starts without asking for an account.
@@ -22,17 +22,17 @@ export function buildPageGlobals({ simulated, ownMachine }: Pick<Settings, 'simu
  * Reads the content security policy from the page's meta tag. The rule on frames is added here, because it only works
  * in a header.
  */
-async function policyOf(pageDir: string): Promise<string> {
-  const policy = META.exec(await readFile(join(pageDir, 'index.html'), 'utf8'))?.[1];
+async function readContentSecurityPolicy(pageDir: string): Promise<string> {
+  const policy = CSP_META_TAG.exec(await readFile(join(pageDir, 'index.html'), 'utf8'))?.[1];
   if (!policy) throw new Error('The page has no content security policy');
   return `${policy.replace(/\s+/g, ' ').trim()}; frame-ancestors 'self'`;
 }
 
-export function page(pageDir: string, settings: Pick<Settings, 'simulated' | 'ownMachine'>): FastifyPluginAsync {
+export function pageRoutes(pageDir: string, settings: Pick<Settings, 'simulated' | 'ownMachine'>): FastifyPluginAsync {
   return async (server) => {
     const headers = {
       'Cache-Control': 'no-cache',
-      'Content-Security-Policy': await policyOf(pageDir),
+      'Content-Security-Policy': await readContentSecurityPolicy(pageDir),
       'X-Content-Type-Options': 'nosniff',
     };
     // The names of these files contain a hash of their content, so browsers may cache them permanently.
@@ -53,7 +53,7 @@ export function page(pageDir: string, settings: Pick<Settings, 'simulated' | 'ow
     server.get('/server.js', (_request, reply) =>
       reply
         .headers(headers)
-        .type(SCRIPT)
+        .type(SCRIPT_TYPE)
         .send(script + extraGlobals),
     );
   };

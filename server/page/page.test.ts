@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import Fastify, { type FastifyInstance } from 'fastify';
 import { expect, onTestFinished, test } from 'vitest';
-import { compressPage } from '../../scripts/compress';
-import { page } from './index';
+import { compressPage } from '../../scripts/compress-page';
+import { pageRoutes } from './index';
 
 const PAGE = `<meta http-equiv="Content-Security-Policy" content="default-src 'self'"><script src="assets/a.js"></script>`;
 const SCRIPT = 'console.log("page");'.repeat(100);
@@ -19,7 +19,7 @@ async function serve(simulated: boolean, ownMachine = false): Promise<FastifyIns
   writeFileSync(join(folder, 'assets', 'a.js'), SCRIPT);
   await compressPage(folder);
   const server = Fastify();
-  await server.register(page(folder, { simulated, ownMachine }));
+  await server.register(pageRoutes(folder, { simulated, ownMachine }));
   return server;
 }
 

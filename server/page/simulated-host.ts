@@ -3,12 +3,12 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyPluginAsync } from 'fastify';
 
-const KINDS: readonly unknown[] = ['android', 'windows'];
+const HOST_KINDS: readonly unknown[] = ['android', 'windows'];
 
 export function simulatedHostRoutes(pageDir: string, headers: Record<string, string>): FastifyPluginAsync {
   return async (server) => {
     server.get<{ Querystring: { host?: unknown } }>('/', async (request, reply) => {
-      if (!KINDS.includes(request.query.host)) return reply.sendFile('index.html');
+      if (!HOST_KINDS.includes(request.query.host)) return reply.sendFile('index.html');
       const page = await readFile(join(pageDir, 'index.html'), 'utf8');
       // The script of the simulated host must run before all others of the page.
       const pageWithHost = page.replace('<script', '<script src="host.js"></script><script');
@@ -17,11 +17,11 @@ export function simulatedHostRoutes(pageDir: string, headers: Record<string, str
 
     // Loaded on demand, because the script belongs to the tests and isn't part of the built page.
     server.get('/host.js', async (_request, reply) => {
-      const { hostScript } = await import('../../tests/standins/host-script');
+      const { getHostScript } = await import('../../tests/standins/host-script');
       return reply
         .headers(headers)
         .type('text/javascript; charset=utf-8')
-        .send(await hostScript());
+        .send(await getHostScript());
     });
   };
 }

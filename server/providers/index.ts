@@ -9,16 +9,16 @@ import { getClientInfo } from '../requests/kit/client-info';
 import { withQuerySchema } from '../requests/kit/query';
 import { HttpError } from '../requests/kit/http-error';
 import { createRandomDigits } from '../secrets';
-import { type OAuthFlow, OAuthFlowStore, type OAuthOutcome } from './oauth-flows';
+import { type OAuthFlow, OAuthFlowStore, type OAuthOutcome } from './oauth-flow-store';
 import { OAUTH_PROVIDER_IDS, OAuthClient, type OAuthProviderId } from './oauth-client';
 import { RETURN_PAGE_HEADERS, renderOAuthReturnPage } from './return-page';
 
 const RETURN_PATH = '/auth/oauth/return';
-const Text = Type.Optional(Type.String());
-const PROOF = { flow: ShortText, secret: ShortText, code: ShortText };
+const TextField = Type.Optional(Type.String());
+const PROOF_FIELDS = { flow: ShortText, secret: ShortText, code: ShortText };
 /** `restore` and the password are needed to restore a deleted account. */
-const FINISH = {
-  ...PROOF,
+const FINISH_FIELDS = {
+  ...PROOF_FIELDS,
   totp: OptionalOrNull(ShortText),
   device: OptionalOrNull(ShortText),
   restore: OptionalOrNull(Type.Boolean()),
@@ -26,7 +26,7 @@ const FINISH = {
 };
 
 export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, settings, accounts, authenticators: twoFactorAuth, guesses: passwordGuard } = services;
+  const { db, settings, accounts, twoFactorAuth, passwordGuard } = services;
   const flows = new OAuthFlowStore();
   const [finishOnce, registerOnce] = [createIdempotentSignIn(services), createIdempotentSignIn(services)];
 
@@ -54,61 +54,69 @@ export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebo
     const beginBody = withBodySchema({ provider: Type.Enum(OAUTH_PROVIDER_IDS, withErrorCode('oauth_off')) });
     api.post('/auth/oauth/begin', beginBody, async (request) => {
       const client = createClient(request.body.provider);
-      const { flow, secret } = flows.begin(request.body.provider, getClientInfo(request));
-      return { flow: flow.id, secret, url: client.page(flow.id, flow.verifier) };
+      const { flow, secret } = flows.start(request.body.provider, getClientInfo(request));
+      return { flow: flow.id, secret, url: client.createAuthorizationUrl(flow.id, flow.verifier) };
     });
 
-    api.get(RETURN_PATH, withQuerySchema({ state: Text, code: Text, error: Text }), async (request, reply) => {
-      const flow = flows.find(request.query.state ?? '');
-      const outcome = flow && (await getOutcome(flow, request.query));
-      // If the page is reloaded, the provider's code was already used and the result is a failure. It must not replace
-      // an earlier success.
-      if (flow && outcome && ('digits' in outcome || !flow.outcome || 'failure' in flow.outcome))
-        flow.outcome = outcome;
-      const { language } = flow?.caller ?? getClientInfo(request);
-      return reply.headers(RETURN_PAGE_HEADERS).send(renderOAuthReturnPage(language, flow && { ...flow, outcome }));
-    });
+    api.get(
+      RETURN_PATH,
+      withQuerySchema({ state: TextField, code: TextField, error: TextField }),
+      async (request, reply) => {
+        const flow = flows.find(request.query.state ?? '');
+        const outcome = flow && (await getOutcome(flow, request.query));
+        // If the page is reloaded, the provider's code was already used and the result is a failure. It must not replace
+        // an earlier success.
+        if (flow && outcome && ('digits' in outcome || !flow.outcome || 'failure' in flow.outcome))
+          flow.outcome = outcome;
+        const { language } = flow?.clientInfo ?? getClientInfo(request);
+        return reply.headers(RETURN_PAGE_HEADERS).send(renderOAuthReturnPage(language, flow && { ...flow, outcome }));
+      },
+    );
 
-    api.post('/auth/oauth/finish', withBodySchema(FINISH), (request) =>
+    api.post('/auth/oauth/finish', withBodySchema(FINISH_FIELDS), (request) =>
       finishOnce(request.body, () => {
         const { body } = request;
-        const confirmedUser = flows.confirmed(body);
+        const confirmedUser = flows.checkConfirmation(body);
         if (!confirmedUser) return { pending: true };
-        const account = accounts.byEmailAddress(confirmedUser.mail);
+        const account = accounts.findByEmailAddress(confirmedUser.mail);
         if (!account)
           throw new HttpError(404, 'no_account', 'This address has no account', { email: confirmedUser.mail });
-        const markTotpUsed = twoFactorAuth.pass(account.id, body.totp);
+        const markTotpUsed = twoFactorAuth.checkSecondFactor(account.id, body.totp);
         if (!markTotpUsed) return { totpRequired: true };
         if (account.deleteAt !== null) {
           if (!body.restore) return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
           // With end-to-end encryption the password is needed to read the data. Without it nobody may cancel the
           // deletion.
-          const isEndToEnd = accounts.dataKey(account.id) === null;
+          const isEndToEnd = accounts.getDataKey(account.id) === null;
           if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
-          if (isEndToEnd) passwordGuard.confirm(account, body.authKey ?? '', getClientInfo(request));
+          if (isEndToEnd) passwordGuard.checkPassword(account, body.authKey ?? '', getClientInfo(request));
         }
         const answer = db.transaction(() => {
           markTotpUsed();
           // The provider's confirmation of the mailbox counts as much as a code by e-mail. The device becomes trusted,
           // because a user who forgets the PIN could otherwise lose the diary.
           const via = `oauth:${confirmedUser.provider}`;
-          return completeSignIn(services, request, account, { via, device: body.device, proved: true });
+          return completeSignIn(services, request, account, { via, device: body.device, isMailboxProved: true });
         })();
-        flows.end(body.flow);
-        return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.dataKey(account.id) };
+        flows.delete(body.flow);
+        return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.getDataKey(account.id) };
       }),
     );
 
-    api.post('/auth/oauth/register', withBodySchema({ ...PROOF, ...NEW_ACCOUNT_FIELDS }), (request) =>
+    api.post('/auth/oauth/register', withBodySchema({ ...PROOF_FIELDS, ...NEW_ACCOUNT_FIELDS }), (request) =>
       registerOnce(request.body, () => {
         const { body } = request;
-        const confirmedUser = flows.confirmed(body);
+        const confirmedUser = flows.checkConfirmation(body);
         if (!confirmedUser) throw new HttpError(403, 'expired', 'The provider has confirmed nothing');
         const answer = db.transaction(() => {
           const account = accounts.create(confirmedUser.mail, body, body.dataKey);
-          return completeSignIn(services, request, account, { via: 'register', device: body.device, proved: true });
+          return completeSignIn(services, request, account, {
+            via: 'register',
+            device: body.device,
+            isMailboxProved: true,
+          });
         })();
-        flows.end(body.flow);
+        flows.delete(body.flow);
         return answer;
       }),
     );

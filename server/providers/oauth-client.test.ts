@@ -1,8 +1,8 @@
 import { OAuth2Server } from 'oauth2-mock-server';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { MINUTE } from '../../src/foundation/time/durations';
-import { randomKeys } from '../../tests/accounts';
-import { authenticator, advanceTime, type TestServer, startTestServer } from '../accounts/fixture';
+import { createRandomKeys } from '../../tests/test-accounts';
+import { enableTwoFactorAuth, advanceTime, type TestServer, startTestServer } from '../accounts/fixture';
 
 const MAIL = 'ida@mail.example';
 const VERIFIED = { email: 'Ida@mail.example', email_verified: true };
@@ -58,7 +58,7 @@ test('a provider’s address becomes an account, which it opens from then on', a
   expect((await server.post('/auth/oauth/begin', { provider: 'mailru' })).code).toBe('oauth_off');
 
   const { flow, secret, url } = await server.post('/auth/oauth/begin', { provider: 'google' });
-  const keys = randomKeys();
+  const keys = createRandomKeys();
   expect(await server.post('/auth/oauth/finish', { flow, secret, code: '12345678' })).toMatchObject({ pending: true });
   expect((await server.post('/auth/oauth/register', { flow, secret, code: '', ...keys })).code).toBe('expired');
   const { code, back } = await confirm(url, VERIFIED);
@@ -79,7 +79,7 @@ test('the authenticator is still asked, and an end-to-end account gives only its
   const server = await serverWithProviders();
   const ida = await server.newAccount(MAIL);
   await server.as(ida).post('/account/e2e', { on: true, authKey: ida.authKey });
-  const { next } = await authenticator(server, ida);
+  const { next } = await enableTwoFactorAuth(server, ida);
   const proof = await confirmed(server);
   expect(await server.post('/auth/oauth/finish', proof)).toEqual({ status: 200, totpRequired: true });
   const body = { ...proof, totp: next() };
@@ -107,7 +107,7 @@ test('an account that waits for its deletion comes back only on its person’s w
   await remove(back);
   Object.assign(proof, await confirmed(server));
   expect(await finish({ restore: true })).toMatchObject({ passwordRequired: true, mail: MAIL });
-  expect((await finish({ restore: true, authKey: randomKeys().authKey })).code).toBe('bad_password');
+  expect((await finish({ restore: true, authKey: createRandomKeys().authKey })).code).toBe('bad_password');
   expect(await finish()).toMatchObject({ deleting: true });
   expect(await finish({ restore: true, authKey })).toMatchObject({ restored: true, e2e: true });
 });
@@ -136,7 +136,9 @@ test.each([
   const { flow, secret, url } = await server.post('/auth/oauth/begin', { provider: id });
   const { code, asked } = await confirm(url, profile);
   expect(asked).toMatch(form);
-  expect(await server.post('/auth/oauth/register', { flow, secret, code, ...randomKeys() })).toHaveProperty('token');
+  expect(await server.post('/auth/oauth/register', { flow, secret, code, ...createRandomKeys() })).toHaveProperty(
+    'token',
+  );
 });
 
 test('a refusal by the person or by the provider is told apart', async () => {

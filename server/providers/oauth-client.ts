@@ -6,7 +6,7 @@ import { withTimeout } from '../../src/foundation/time/waiting';
 export const OAUTH_PROVIDER_IDS = ['google', 'yandex', 'mailru'] as const;
 export type OAuthProviderId = (typeof OAUTH_PROVIDER_IDS)[number];
 
-interface Addresses {
+interface ProviderUrls {
   authorize: string;
   token: string;
   profile: string;
@@ -17,12 +17,12 @@ export interface OAuthClientCredentials {
   clientId: string;
   clientSecret: string;
   /** Replaces the provider's URLs in tests. */
-  addresses?: Addresses;
+  addresses?: ProviderUrls;
 }
 
 export type OAuthCredentialsByProvider = Partial<Record<OAuthProviderId, OAuthClientCredentials>>;
 
-interface Provider extends Addresses {
+interface Provider extends ProviderUrls {
   scopes: string[];
   /** How the access token is sent to request the profile: a scheme of the Authorization header, or in the query. */
   scheme: 'Bearer' | 'OAuth' | 'query';
@@ -64,7 +64,7 @@ const PROVIDERS: Record<OAuthProviderId, Provider> = {
   },
 };
 
-const WAIT_MS = 15_000;
+const TIMEOUT_MS = 15_000;
 
 export function getOfferedProviders({
   providers = {},
@@ -84,7 +84,7 @@ export class OAuthClient {
   }
 
   /** Returns the URL of the provider's page on which the user confirms the sign-in. */
-  page(state: string, verifier: string): string {
+  createAuthorizationUrl(state: string, verifier: string): string {
     const { authorize, scopes } = this.provider;
     return this.client.createAuthorizationURLWithPKCE(authorize, state, CodeChallengeMethod.S256, verifier, scopes)
       .href;
@@ -94,14 +94,14 @@ export class OAuthClient {
    * Returns the user's verified e-mail address; null if there is none. Throws if the provider doesn't accept the code.
    */
   async fetchVerifiedEmail(code: string, verifier: string): Promise<string | null> {
-    const profile = await withTimeout(this.profile(code, verifier), WAIT_MS);
+    const profile = await withTimeout(this.fetchProfile(code, verifier), TIMEOUT_MS);
     const profileMail = profile[this.provider.mailField];
     const mail = typeof profileMail === 'string' ? normalizeEmailAddress(profileMail) : '';
     const isVerified = profile['email_verified'] ?? this.provider.domains.includes(mail.split('@')[1] ?? '');
     return isVerified === true && isEmailAddress(mail) ? mail : null;
   }
 
-  private async profile(code: string, verifier: string): Promise<Record<string, unknown>> {
+  private async fetchProfile(code: string, verifier: string): Promise<Record<string, unknown>> {
     const { token, profile, scheme } = this.provider;
     const accessToken = (await this.client.validateAuthorizationCode(token, code, verifier)).accessToken();
     const url = new URL(profile);

@@ -1,7 +1,7 @@
 /** The page that the browser shows after the user has returned from the provider. */
 import { html } from '../../src/foundation/text/markup';
 import type { Language } from '../requests/kit/client-info';
-import type { OAuthFailureCode, OAuthFlow } from './oauth-flows';
+import type { OAuthFailureCode, OAuthFlow } from './oauth-flow-store';
 
 type Texts = Record<OAuthFailureCode | 'expired' | 'title' | 'enter' | 'warning' | 'open', string>;
 
@@ -55,10 +55,10 @@ const STYLE = html`<style>
   small { opacity: 0.7; }
 </style>`;
 
-function digitsPart(texts: Texts, flow: OAuthFlow, digits: string) {
+function renderDigits(texts: Texts, flow: OAuthFlow, digits: string) {
   // The link only opens the Android or Windows app. In any other case the browser would show an error instead of the
   // code.
-  const link = flow.caller.platform === 'web' ? null : `jovimar://oauth?flow=${flow.id}&code=${digits}`;
+  const link = flow.clientInfo.platform === 'web' ? null : `jovimar://oauth?flow=${flow.id}&code=${digits}`;
   const formattedDigits = `${digits.slice(0, 4)} ${digits.slice(4)}`;
   const button = link && html`<a href="${link}">${texts.open}</a>`;
   return {
@@ -71,7 +71,7 @@ export function renderOAuthReturnPage(language: Language, flow: OAuthFlow | unde
   const texts = TEXTS[language];
   const outcome = flow?.outcome ?? ({ failure: 'expired' } as const);
   const failure = 'failure' in outcome ? texts[outcome.failure] : null;
-  const digitsContent = flow && 'digits' in outcome ? digitsPart(texts, flow, outcome.digits) : null;
+  const digitsContent = flow && 'digits' in outcome ? renderDigits(texts, flow, outcome.digits) : null;
   const body = digitsContent?.body ?? html`<p>${failure}</p>`;
   return String(html`<!doctype html>
     <html lang="${language}">

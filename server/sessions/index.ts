@@ -8,9 +8,9 @@ import { OptionalOrNull, withBodySchema } from '../requests/kit/body';
 import { HttpError } from '../requests/kit/http-error';
 import type { Session } from './session-store';
 
-const LIFETIMES = [7, 30, 90, 180, 365];
+const SESSION_DAYS_OPTIONS = [7, 30, 90, 180, 365];
 
-function shown({ id, platform, version, via, ip, created }: Session) {
+function toSessionInfo({ id, platform, version, via, ip, created }: Session) {
   return { id, platform, version, via, ip, created: new Date(created).toISOString() };
 }
 
@@ -18,29 +18,24 @@ function shown({ id, platform, version, via, ip, created }: Session) {
  * Returns the sessions of other devices that began after this one. Earlier sign-ins were already shown on the devices
  * that were signed in then.
  */
-function newSince(currentSession: Session, all: readonly Session[]): Session[] {
+function listNewElsewhere(currentSession: Session, all: readonly Session[]): Session[] {
   const since = Math.max(currentSession.created, Date.now() - WEEK);
   const elsewhere = ({ id, device }: Session) =>
     id !== currentSession.id && (!device || device !== currentSession.device);
   return all.filter((other) => other.created > since && elsewhere(other)).toSorted((a, b) => b.created - a.created);
 }
 
-export function sessionRoutes({
-  people: auth,
-  accounts,
-  sessions,
-  copies: cloudCopies,
-}: AccountServices): FastifyPluginAsyncTypebox {
+export function sessionRoutes({ auth, accounts, sessions, cloudCopies }: AccountServices): FastifyPluginAsyncTypebox {
   return async (api) => {
     api.get('/me', async (request) => {
-      const { account, session } = auth.signedIn(request);
-      const [all, versions] = [sessions.of(account.id), cloudCopies.versions(account.id)];
+      const { account, session } = auth.requireSignedIn(request);
+      const [all, versions] = [sessions.listByAccount(account.id), cloudCopies.listRevisions(account.id)];
       return {
-        user: auth.user(account),
+        user: auth.toUser(account),
         backup: versions[0] ?? null,
         versions,
         sessions: all.length,
-        recent: newSince(session, all).map(shown),
+        recent: listNewElsewhere(session, all).map(toSessionInfo),
       };
     });
 
@@ -52,7 +47,7 @@ export function sessionRoutes({
         const session = auth.findSignedIn(request)?.session;
         // Throws if the user isn't signed in. A successful response would wrongly say that all sessions have ended.
         if (all) {
-          const { id } = auth.signedIn(request).account;
+          const { id } = auth.requireSignedIn(request).account;
           sessions.endAll(id, { deviceKey: sessions.findTrustedDeviceKey(id, deviceKey) });
         } else if (session) sessions.signOut(session);
         return {};
@@ -60,16 +55,16 @@ export function sessionRoutes({
     );
 
     api.get('/account/sessions', async (request) => {
-      const { account, session: currentSession } = auth.signedIn(request);
-      const list = sessions.of(account.id).map((session) => ({
-        ...shown(session),
+      const { account, session: currentSession } = auth.requireSignedIn(request);
+      const list = sessions.listByAccount(account.id).map((session) => ({
+        ...toSessionInfo(session),
         current: session.id === currentSession.id,
         lastUsed: new Date(session.lastUsed).toISOString(),
       }));
       return {
         current: currentSession.id,
         ttl: account.sessionDays,
-        ttls: LIFETIMES,
+        ttls: SESSION_DAYS_OPTIONS,
         sessions: list.toSorted((a, b) => Number(b.current) - Number(a.current)),
       };
     });
@@ -80,7 +75,7 @@ export function sessionRoutes({
       deviceKey: OptionalOrNull(ShortText),
     });
     api.post('/account/sessions/end', endSessionSchema, async (request) => {
-      const { account, session: currentSession } = auth.signedIn(request);
+      const { account, session: currentSession } = auth.requireSignedIn(request);
       const { id, others, deviceKey } = request.body;
       if (others) {
         const keep = {
@@ -89,14 +84,14 @@ export function sessionRoutes({
         };
         return { ended: sessions.endAll(account.id, keep) };
       }
-      const session = sessions.of(account.id).find((other) => other.id === id);
+      const session = sessions.listByAccount(account.id).find((other) => other.id === id);
       if (!session) throw new HttpError(404, 'no_session', 'This session has ended already');
       sessions.end(session);
       return {};
     });
 
-    api.put('/account/sessions/ttl', withBodySchema({ days: Type.Enum(LIFETIMES) }), async (request) => {
-      const { id } = auth.signedIn(request).account;
+    api.put('/account/sessions/ttl', withBodySchema({ days: Type.Enum(SESSION_DAYS_OPTIONS) }), async (request) => {
+      const { id } = auth.requireSignedIn(request).account;
       accounts.setSessionDays(id, request.body.days);
       return { ended: sessions.endUnusedOfAccount(id) };
     });

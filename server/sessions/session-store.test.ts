@@ -2,8 +2,8 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import type { SignedIn } from '../../tests/accounts';
-import { advanceTime, signInFieldsOf, startTestServer } from '../accounts/fixture';
+import type { SignedIn } from '../../tests/test-accounts';
+import { advanceTime, createSignInFields, startTestServer } from '../accounts/fixture';
 
 async function twoDevices() {
   const server = await startTestServer();
@@ -11,7 +11,7 @@ async function twoDevices() {
   advanceTime(MINUTE);
   const desk = await server.anotherDevice(phone);
   const me = (who: { token: string }) => server.as(who).get('/me');
-  const trusted = async (who: SignedIn) => 'token' in (await server.post('/auth/login', signInFieldsOf(who)));
+  const trusted = async (who: SignedIn) => 'token' in (await server.post('/auth/login', createSignInFields(who)));
   return { server, phone, desk, me, trusted };
 }
 
@@ -57,7 +57,7 @@ test('signing out keeps a device trusted; signing out everywhere only the one th
 test('a device that signs in anew and ends its old session stays trusted', async () => {
   const { server, phone, trusted } = await twoDevices();
   const { current } = await server.as(phone).get('/account/sessions');
-  const anew = await server.post('/auth/login', signInFieldsOf(phone));
+  const anew = await server.post('/auth/login', createSignInFields(phone));
   await server.as(anew).post('/account/sessions/end', { id: current });
   expect(await trusted(phone)).toBe(true);
 });

@@ -1,13 +1,13 @@
 /** Stores sessions and trusted devices. Their tokens and keys are only stored as hashes. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
-import { type ClientInfo, clientAddressOf } from '../requests/kit/client-info';
+import { type ClientInfo, getClientNetwork } from '../requests/kit/client-info';
 import type { Database } from '../database';
-import type { StatementCache } from '../database/prepared';
+import type { StatementCache } from '../database/statement-cache';
 import { hashSecret, createRandomToken } from '../secrets';
 
 /** How exactly the time of a session's last use is stored. */
-const USE_STEP_MS = 5 * MINUTE;
-const MOST_OF_ACCOUNT = 50;
+const LAST_USE_PRECISION_MS = 5 * MINUTE;
+const MAX_SESSIONS_PER_ACCOUNT = 50;
 
 export interface Session {
   id: string;
@@ -26,7 +26,7 @@ export interface Session {
   lifeMs: number;
 }
 
-type Use = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
+type SessionUse = Pick<Session, 'lastUsed' | 'ip' | 'version'>;
 
 /**
  * Whether the account with this e-mail address has a session from the same network. Limits that strangers have used up
@@ -43,7 +43,7 @@ export class SessionStore {
    * The latest uses of sessions. They are written together from time to time, because each write waits for the disk and
    * thousands of devices send requests every minute.
    */
-  private readonly uses = new Map<string, Use>();
+  private readonly recentUses = new Map<string, SessionUse>();
 
   constructor(
     private readonly db: Database,
@@ -51,13 +51,13 @@ export class SessionStore {
   ) {}
 
   /** Opens a session and returns its token. */
-  open(account: string, details: Pick<Session, 'device' | 'deviceKey' | 'via'>, clientInfo: ClientInfo): string {
+  create(account: string, details: Pick<Session, 'device' | 'deviceKey' | 'via'>, clientInfo: ClientInfo): string {
     const token = createRandomToken();
     this.sql(
       `INSERT INTO sessions
        VALUES (@id, @token, @account, @device, @deviceKey, @platform, @version, @ip, @via, @now, @now)`,
     ).run({ ...clientInfo, ...details, id: createRandomToken(12), token: hashSecret(token), account, now: Date.now() });
-    for (const oldest of this.of(account).slice(MOST_OF_ACCOUNT)) this.end(oldest);
+    for (const oldest of this.listByAccount(account).slice(MAX_SESSIONS_PER_ACCOUNT)) this.end(oldest);
     return token;
   }
 
@@ -66,29 +66,30 @@ export class SessionStore {
     const now = Date.now();
     const session = this.sql<Session>(`${SESSION} WHERE token = ?`).get(hashSecret(token));
     if (!session) return undefined;
-    const last = this.uses.get(session.id) ?? session;
+    const last = this.recentUses.get(session.id) ?? session;
     if (now - last.lastUsed >= session.lifeMs) return undefined;
-    if (now - last.lastUsed > USE_STEP_MS || ip !== last.ip) {
-      this.uses.set(session.id, { lastUsed: now, ip, version: version || session.version });
+    if (now - last.lastUsed > LAST_USE_PRECISION_MS || ip !== last.ip) {
+      this.recentUses.set(session.id, { lastUsed: now, ip, version: version || session.version });
     }
     return session;
   }
 
-  isOpen(token: string): boolean {
+  exists(token: string): boolean {
     return this.sql('SELECT 1 FROM sessions WHERE token = ?').get(hashSecret(token)) !== undefined;
   }
 
   /** Returns all sessions of an account, the most recently used first. */
-  of(account: string): Session[] {
+  listByAccount(account: string): Session[] {
     return this.sql<Session>(`${SESSION} WHERE account = ? ORDER BY s.rowid DESC`)
       .all(account)
-      .map((session) => ({ ...session, ...this.uses.get(session.id) }))
+      .map((session) => ({ ...session, ...this.recentUses.get(session.id) }))
       .toSorted((a, b) => b.lastUsed - a.lastUsed);
   }
 
   hasSessionFrom(account: string | undefined, ip: string): boolean {
     return (
-      account !== undefined && this.of(account).some((session) => clientAddressOf(session.ip) === clientAddressOf(ip))
+      account !== undefined &&
+      this.listByAccount(account).some((session) => getClientNetwork(session.ip) === getClientNetwork(ip))
     );
   }
 
@@ -101,7 +102,7 @@ export class SessionStore {
   /** Ends a session. The device is no longer trusted, unless it has another session. */
   end(session: Session): void {
     this.signOut(session);
-    if (this.of(session.account).some(({ deviceKey }) => deviceKey === session.deviceKey)) return;
+    if (this.listByAccount(session.account).some(({ deviceKey }) => deviceKey === session.deviceKey)) return;
     this.sql('DELETE FROM device_keys WHERE hash = ?').run(session.deviceKey);
   }
 
@@ -110,7 +111,7 @@ export class SessionStore {
    * sessions ended.
    */
   endAll(account: string, keep: { session?: string; deviceKey?: string | null } = {}): number {
-    const ended = this.of(account).filter(({ id }) => id !== keep.session);
+    const ended = this.listByAccount(account).filter(({ id }) => id !== keep.session);
     this.db.transaction(() => {
       for (const session of ended) this.signOut(session);
       this.sql('DELETE FROM device_keys WHERE account = ? AND hash IS NOT ?').run(account, keep.deviceKey ?? null);
@@ -121,7 +122,7 @@ export class SessionStore {
   /** Ends and returns the sessions that were unused for longer than their account allows. */
   endUnused(): Session[] {
     return this.db.transaction(() => {
-      this.writeUses();
+      this.saveUses();
       const unused = this.sql<Session>(`${SESSION} WHERE lastUsed + lifeMs <= ?`).all(Date.now());
       for (const session of unused) this.end(session);
       return unused;
@@ -130,7 +131,7 @@ export class SessionStore {
 
   /** Ends the unused sessions of one account. Returns how many ended. */
   endUnusedOfAccount(account: string): number {
-    const unused = this.of(account).filter(({ lastUsed, lifeMs }) => lastUsed + lifeMs <= Date.now());
+    const unused = this.listByAccount(account).filter(({ lastUsed, lifeMs }) => lastUsed + lifeMs <= Date.now());
     this.db.transaction(() => unused.forEach((session) => this.end(session)))();
     return unused.length;
   }
@@ -149,9 +150,9 @@ export class SessionStore {
     return this.sql('SELECT 1 FROM device_keys WHERE hash = ? AND account = ?').get(hash, account) ? hash : null;
   }
 
-  private writeUses(): void {
+  private saveUses(): void {
     const write = this.sql('UPDATE sessions SET last_used = @lastUsed, ip = @ip, version = @version WHERE id = @id');
-    for (const [id, use] of this.uses) write.run({ ...use, id });
-    this.uses.clear();
+    for (const [id, use] of this.recentUses) write.run({ ...use, id });
+    this.recentUses.clear();
   }
 }

@@ -4,31 +4,31 @@
  */
 import { DAY } from '../../src/foundation/time/durations';
 import { CURRENCY_CODES, getLatestOfficialRate, type OfficialRate, getOfficialRate } from './currencies';
-import { json, type SimulatedService, xmlAnswer } from './service';
+import { createJsonResponse, type SimulatedService, createXmlResponse } from './service';
 import { FIRST_TRADING_DAY } from './price-path';
 
-const iso = (time: number) => new Date(time).toISOString().slice(0, 10);
+const formatDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 /** Converts "26.12.2026" or "26/12/2026" to "2026-12-26". */
-const isoOf = (text: string | null | undefined) => (text ?? '').replace(/^(\d\d)[./](\d\d)[./](\d{4})$/, '$3-$2-$1');
-const dotted = (day: string) => day.split('-').toReversed().join('.');
-const comma = (value: number) => value.toFixed(4).replace('.', ',');
-const rounded = (value: number) => Number(value.toFixed(4));
+const parseDay = (text: string | null | undefined) => (text ?? '').replace(/^(\d\d)[./](\d\d)[./](\d{4})$/, '$3-$2-$1');
+const formatDottedDay = (day: string) => day.split('-').toReversed().join('.');
+const formatWithComma = (value: number) => value.toFixed(4).replace('.', ',');
+const roundRate = (value: number) => Number(value.toFixed(4));
 
 /** The Central Bank of Russia. */
 export const cbr: SimulatedService = ({ path, query, now }) => {
   if (path !== '/scripts/XML_dynamic.asp') return undefined;
-  const [from, to] = [isoOf(query.get('date_req1')), isoOf(query.get('date_req2'))];
+  const [from, to] = [parseDay(query.get('date_req1')), parseDay(query.get('date_req2'))];
   const records: string[] = [];
   const last = Math.min(Date.parse(to), Date.parse(getLatestOfficialRate('RUB', now).date));
   for (let at = Math.max(FIRST_TRADING_DAY, Date.parse(from)); at <= last; at += DAY) {
-    const rate = getOfficialRate('RUB', iso(at));
-    if (rate?.date === iso(at))
+    const rate = getOfficialRate('RUB', formatDay(at));
+    if (rate?.date === formatDay(at))
       records.push(
-        `<Record Date="${dotted(rate.date)}" Id="R01235"><Nominal>1</Nominal><Value>${comma(rate.units)}</Value></Record>`,
+        `<Record Date="${formatDottedDay(rate.date)}" Id="R01235"><Nominal>1</Nominal><Value>${formatWithComma(rate.units)}</Value></Record>`,
       );
   }
-  return xmlAnswer(
-    `<ValCurs ID="R01235" DateRange1="${dotted(from)}" DateRange2="${dotted(to)}" name="Foreign Currency Market Dynamic">${records.join('')}</ValCurs>`,
+  return createXmlResponse(
+    `<ValCurs ID="R01235" DateRange1="${formatDottedDay(from)}" DateRange2="${formatDottedDay(to)}" name="Foreign Currency Market Dynamic">${records.join('')}</ValCurs>`,
   );
 };
 
@@ -38,10 +38,10 @@ export const cbrMirror: SimulatedService = ({ path, now }) => {
   if (archived === undefined && path !== '/daily_json.js') return undefined;
   const day = archived?.replaceAll('/', '-');
   const today = day ? getOfficialRate('RUB', day, now) : getLatestOfficialRate('RUB', now);
-  const before = today && getOfficialRate('RUB', iso(Date.parse(today.date) - DAY));
+  const before = today && getOfficialRate('RUB', formatDay(Date.parse(today.date) - DAY));
   // The bank has no page for a day without a rate of its own.
   if (!today || !before || (day && today.date !== day)) return undefined;
-  return json({
+  return createJsonResponse({
     Date: `${today.date}T11:30:00+03:00`,
     PreviousDate: `${before.date}T11:30:00+03:00`,
     Valute: {
@@ -51,20 +51,20 @@ export const cbrMirror: SimulatedService = ({ path, now }) => {
         CharCode: 'USD',
         Nominal: 1,
         Name: 'Доллар США',
-        Value: rounded(today.units),
-        Previous: rounded(before.units),
+        Value: roundRate(today.units),
+        Previous: roundRate(before.units),
       },
     },
   });
 };
 
 /** Creates the response for a single rate. Most banks publish one page per day. */
-type Page = (rate: OfficialRate) => ReturnType<SimulatedService>;
+type CreatePage = (rate: OfficialRate) => ReturnType<SimulatedService>;
 
-function bank(
+function createBankService(
   code: string,
   findDay: (path: string, query: URLSearchParams) => string | null | undefined,
-  createPage: Page,
+  createPage: CreatePage,
   /** The response for a day whose rate isn't published yet. Without it, the bank responds with its latest rate. */
   responseBeforeRate?: ReturnType<SimulatedService>,
 ): SimulatedService {
@@ -78,58 +78,60 @@ function bank(
   };
 }
 
-const on = (wanted: string, name?: string) => (path: string, query: URLSearchParams) =>
-  path === wanted ? (name ? isoOf(query.get(name)) : null) : undefined;
+const matchPath = (wanted: string, name?: string) => (path: string, query: URLSearchParams) =>
+  path === wanted ? (name ? parseDay(query.get(name)) : null) : undefined;
 
 /** An XML format that several banks use. */
-const valCurs: Page = ({ date, units }) =>
-  xmlAnswer(
-    `<ValCurs Date="${dotted(date)}" name="Official exchange rate"><Valute ID="840"><NumCode>840</NumCode><CharCode>USD</CharCode>` +
+const valCurs: CreatePage = ({ date, units }) =>
+  createXmlResponse(
+    `<ValCurs Date="${formatDottedDay(date)}" name="Official exchange rate"><Valute ID="840"><NumCode>840</NumCode><CharCode>USD</CharCode>` +
       `<Nominal>1</Nominal><Name>US Dollar</Name><Value>${units.toFixed(4)}</Value></Valute></ValCurs>`,
   );
 
 /** The National Bank of Belarus. */
-export const nbrb = bank(
+export const nbrb = createBankService(
   'BYN',
-  on('/exrates/rates/USD', 'ondate'),
+  matchPath('/exrates/rates/USD', 'ondate'),
   ({ date, units }) =>
-    json({
+    createJsonResponse({
       Cur_ID: 431,
       Date: `${date}T00:00:00`,
       Cur_Abbreviation: 'USD',
       Cur_Scale: 1,
       Cur_Name: 'Доллар США',
-      Cur_OfficialRate: rounded(units),
+      Cur_OfficialRate: roundRate(units),
     }),
-  json({ title: 'Not Found', status: 404 }, 404),
+  createJsonResponse({ title: 'Not Found', status: 404 }, 404),
 );
 
 /** The National Bank of Kazakhstan. */
-export const nbk = bank('KZT', on('/rss/get_rates.cfm', 'fdate'), ({ date, units }) =>
-  xmlAnswer(
-    `<rates><generator>Rates</generator><date>${dotted(date)}</date><item><fullname>ДОЛЛАР США</fullname><title>USD</title>` +
+export const nbk = createBankService('KZT', matchPath('/rss/get_rates.cfm', 'fdate'), ({ date, units }) =>
+  createXmlResponse(
+    `<rates><generator>Rates</generator><date>${formatDottedDay(date)}</date><item><fullname>ДОЛЛАР США</fullname><title>USD</title>` +
       `<description>${units.toFixed(2)}</description><quant>1</quant></item></rates>`,
   ),
 );
 
 /** The National Bank of Ukraine. */
-export const nbu = bank(
+export const nbu = createBankService(
   'UAH',
   (path, query) =>
     path === '/NBUStatService/v1/statdirectory/exchange'
       ? (query.get('date') ?? '').replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
       : undefined,
   ({ date, units }) =>
-    json([{ r030: 840, txt: 'Долар США', rate: rounded(units), cc: 'USD', exchangedate: dotted(date) }]),
-  json([]),
+    createJsonResponse([
+      { r030: 840, txt: 'Долар США', rate: roundRate(units), cc: 'USD', exchangedate: formatDottedDay(date) },
+    ]),
+  createJsonResponse([]),
 );
 
 /** The Central Bank of Uzbekistan. */
-export const cbu = bank(
+export const cbu = createBankService(
   'UZS',
   (path) => /^\/ru\/arkhiv-kursov-valyut\/json\/USD\/([\d-]{10})\/$/.exec(path)?.[1],
   ({ date, units }) =>
-    json([
+    createJsonResponse([
       {
         id: 69,
         Code: '840',
@@ -138,15 +140,15 @@ export const cbu = bank(
         Nominal: '1',
         Rate: units.toFixed(2),
         Diff: '0',
-        Date: dotted(date),
+        Date: formatDottedDay(date),
       },
     ]),
 );
 
 /** The National Bank of Kyrgyzstan. */
-export const nbkr = bank('KGS', on('/XML/daily.xml'), ({ date, units }) =>
-  xmlAnswer(
-    `<CurrencyRates Name="Daily Exchange Rates" Date="${dotted(date)}"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>${comma(units)}</Value></Currency></CurrencyRates>`,
+export const nbkr = createBankService('KGS', matchPath('/XML/daily.xml'), ({ date, units }) =>
+  createXmlResponse(
+    `<CurrencyRates Name="Daily Exchange Rates" Date="${formatDottedDay(date)}"><Currency ISOCode="USD"><Nominal>1</Nominal><Value>${formatWithComma(units)}</Value></Currency></CurrencyRates>`,
   ),
 );
 
@@ -160,9 +162,10 @@ export const nbt: SimulatedService = () => ({
 /** The Central Bank of Armenia. Its service accepts only SOAP requests that name the operation in a header. */
 export const cba: SimulatedService = ({ path, headers, body, now }) => {
   if (path !== '/exchangerates.asmx' || !body.includes('<ExchangeRatesLatest')) return undefined;
-  if (!headers['soapaction']) return { ...xmlAnswer('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
+  if (!headers['soapaction'])
+    return { ...createXmlResponse('<soap:Fault>No operation is named</soap:Fault>'), status: 500 };
   const { date, units } = getLatestOfficialRate('AMD', now);
-  return xmlAnswer(
+  return createXmlResponse(
     `<soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/"><soap:Body><ExchangeRatesLatestResponse xmlns="http://www.cba.am/">` +
       `<ExchangeRatesLatestResult><CurrentDate>${date}T00:00:00</CurrentDate><Rates><ExchangeRate><ISO>USD</ISO><Amount>1</Amount>` +
       `<Rate>${units.toFixed(2)}</Rate><Difference>0</Difference></ExchangeRate></Rates></ExchangeRatesLatestResult>` +
@@ -171,19 +174,28 @@ export const cba: SimulatedService = ({ path, headers, body, now }) => {
 };
 
 /** The National Bank of Georgia. */
-export const nbg = bank('GEL', on('/gw/api/ct/monetarypolicy/currencies/en/json/', 'date'), ({ date, units }) =>
-  json([
-    {
-      date: `${date}T00:00:00.000Z`,
-      currencies: [
-        { code: 'USD', quantity: 1, rate: rounded(units), name: 'US Dollar', validFromDate: `${date}T00:00:00.000Z` },
-      ],
-    },
-  ]),
+export const nbg = createBankService(
+  'GEL',
+  matchPath('/gw/api/ct/monetarypolicy/currencies/en/json/', 'date'),
+  ({ date, units }) =>
+    createJsonResponse([
+      {
+        date: `${date}T00:00:00.000Z`,
+        currencies: [
+          {
+            code: 'USD',
+            quantity: 1,
+            rate: roundRate(units),
+            name: 'US Dollar',
+            validFromDate: `${date}T00:00:00.000Z`,
+          },
+        ],
+      },
+    ]),
 );
 
 /** The National Bank of Moldova. */
-export const bnm = bank('MDL', on('/en/official_exchange_rates', 'date'), valCurs);
+export const bnm = createBankService('MDL', matchPath('/en/official_exchange_rates', 'date'), valCurs);
 
 /**
  * The National Bank of Poland. A single day has a page only if it has a rate of its own, whereas a period gives the
@@ -194,11 +206,11 @@ export const nbp: SimulatedService = ({ path, now }) => {
     /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?(?:([\d-]{10})\/)?$/i.exec(path) ?? [];
   const { date, units } = (to && getOfficialRate('PLN', to, now)) || getLatestOfficialRate('PLN', now);
   if (!request || (from && date < from)) return undefined;
-  return json({
+  return createJsonResponse({
     table: 'A',
     currency: 'dolar amerykański',
     code: 'USD',
-    rates: [{ no: '248/A/NBP', effectiveDate: date, mid: rounded(units) }],
+    rates: [{ no: '248/A/NBP', effectiveDate: date, mid: roundRate(units) }],
   });
 };
 
@@ -207,7 +219,7 @@ const FIXING =
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** The Czech National Bank. */
-export const cnb = bank('CZK', on(FIXING, 'date'), ({ date, units }) => {
+export const cnb = createBankService('CZK', matchPath(FIXING, 'date'), ({ date, units }) => {
   const [year, month, day] = date.split('-');
   return {
     status: 200,
@@ -217,9 +229,9 @@ export const cnb = bank('CZK', on(FIXING, 'date'), ({ date, units }) => {
 });
 
 /** The Central Bank of Turkey. */
-export const tcmb = bank('TRY', on('/kurlar/today.xml'), ({ date, units }) =>
-  xmlAnswer(
-    `<Tarih_Date Tarih="${dotted(date)}" Date="${date}"><Currency CrossOrder="0" Kod="USD" CurrencyCode="USD"><Unit>1</Unit><CurrencyName>US DOLLAR</CurrencyName>` +
+export const tcmb = createBankService('TRY', matchPath('/kurlar/today.xml'), ({ date, units }) =>
+  createXmlResponse(
+    `<Tarih_Date Tarih="${formatDottedDay(date)}" Date="${date}"><Currency CrossOrder="0" Kod="USD" CurrencyCode="USD"><Unit>1</Unit><CurrencyName>US DOLLAR</CurrencyName>` +
       `<ForexBuying>${units.toFixed(4)}</ForexBuying><ForexSelling>${(units * 1.002).toFixed(4)}</ForexSelling></Currency></Tarih_Date>`,
   ),
 );
@@ -228,7 +240,7 @@ const ECB_LISTS =
   'JPY CZK DKK GBP HUF PLN RON SEK CHF NOK TRY AUD BRL CAD CNY HKD IDR ILS INR KRW MXN SGD THB ZAR'.split(' ');
 
 /** The European Central Bank. */
-export const ecb = bank('EUR', on('/stats/eurofxref/eurofxref-daily.xml'), ({ date, units }) => {
+export const ecb = createBankService('EUR', matchPath('/stats/eurofxref/eurofxref-daily.xml'), ({ date, units }) => {
   const rates = [
     ['USD', 1] as const,
     ...ECB_LISTS.filter((code) => CURRENCY_CODES.includes(code)).map(
@@ -238,7 +250,7 @@ export const ecb = bank('EUR', on('/stats/eurofxref/eurofxref-daily.xml'), ({ da
   const cubes = rates.map(
     ([code, perDollar]) => `<Cube currency='${code}' rate='${Number((perDollar / units).toPrecision(5))}'/>`,
   );
-  return xmlAnswer(
+  return createXmlResponse(
     `<gesmes:Envelope xmlns:gesmes="http://www.gesmes.org/xml/2002-08-01" xmlns="http://www.ecb.int/vocabulary/2002-08-01/eurofxref">` +
       `<gesmes:subject>Reference rates</gesmes:subject><Cube><Cube time='${date}'>${cubes.join('')}</Cube></Cube></gesmes:Envelope>`,
   );

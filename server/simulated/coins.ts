@@ -1,6 +1,6 @@
 /** The coins of the simulated exchanges: the pairs that each exchange lists, and their prices. */
 import { isTokenizedShare, LIST, symFor } from '../../src/market/exchanges/exchanges';
-import { cross } from './currencies';
+import { getCrossRate } from './currencies';
 import { type Bar, PricePath } from './price-path';
 import { createRandom } from './random';
 
@@ -108,18 +108,18 @@ const STABLE: readonly Coin[] = [
 ];
 
 /** Closed pairs that an exchange still lists with their last price. */
-const CLOSED: Readonly<Partial<Record<string, readonly string[]>>> = {
+const CLOSED_PAIRS: Readonly<Partial<Record<string, readonly string[]>>> = {
   binance: ['EOS', 'XEM', 'WAVES'],
   gate: ['WAVES'],
   htx: ['XEM', 'WAVES'],
 };
-const CLOSED_ON = Date.UTC(2025, 5, 17);
+const CLOSED_AT = Date.UTC(2025, 5, 17);
 /** Coins that no exchange trades any more. */
-const GONE = ['XEM', 'WAVES'];
+const DELISTED_COINS = ['XEM', 'WAVES'];
 
 const ON_EVERY_EXCHANGE = 22;
 /** Coins with a pair in USDC in addition to the one in USDT. */
-const AGAINST_USDC = ['BTC', 'ETH', 'SOL', 'XRP'];
+const COINS_WITH_USDC_PAIR = ['BTC', 'ETH', 'SOL', 'XRP'];
 /** A different coin with the same ticker on one exchange, which the app's average price has to leave out. */
 const NAMESAKE = { ex: 'bitget', base: 'LUNA', factor: 2.6 };
 
@@ -137,7 +137,7 @@ export interface Pair {
 
 export type PriceSeries = Pick<PricePath, 'bar' | 'at'>;
 
-interface Traded {
+interface TradedCoin {
   path: PriceSeries;
   coin: Coin;
   /** How many exchanges list the coin, from 0 to 1. */
@@ -145,12 +145,12 @@ interface Traded {
 }
 
 /** Coins that represent a euro cost exactly what a euro costs on the currency market. */
-const EURO: PriceSeries = {
-  bar: (from, to) => cross('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
-  at: (time) => EURO.bar(time, time + 1000).o,
+const EURO_PRICE: PriceSeries = {
+  bar: (from, to) => getCrossRate('EUR', 'USD', from, to) ?? { o: 1, h: 1, l: 1, c: 1, v: 0 },
+  at: (time) => EURO_PRICE.bar(time, time + 1000).o,
 };
 
-const traded: readonly Traded[] = [
+const tradedCoins: readonly TradedCoin[] = [
   ...COINS.map((coin, rank) => ({
     coin,
     reach: rank < ON_EVERY_EXCHANGE ? 1 : isTokenizedShare(coin[0]) ? 0.35 : 0.75,
@@ -167,10 +167,10 @@ const traded: readonly Traded[] = [
     follows: isStable ? 0 : 0.72,
     memory: isStable ? 4 : 220,
   };
-  return { coin, reach, path: base.startsWith('EUR') ? EURO : new PricePath(base, behaviour) };
+  return { coin, reach, path: base.startsWith('EUR') ? EURO_PRICE : new PricePath(base, behaviour) };
 });
 
-function priced(path: PriceSeries, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
+function scalePrices(path: PriceSeries, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
   return {
     bar(from, to) {
       const { o, h, l, c, v } = path.bar(from, to);
@@ -181,7 +181,7 @@ function priced(path: PriceSeries, factor: number, share: number): Pick<Pair, 'b
 }
 
 /** Keeps the price constant after the pair's last trade. */
-function until(closed: number, { bar, at }: Pick<Pair, 'bar' | 'at'>): Pick<Pair, 'bar' | 'at' | 'closed'> {
+function freezePriceAfter(closed: number, { bar, at }: Pick<Pair, 'bar' | 'at'>): Pick<Pair, 'bar' | 'at' | 'closed'> {
   return {
     closed,
     at: (time) => at(Math.min(time, closed)),
@@ -193,10 +193,10 @@ function until(closed: number, { bar, at }: Pick<Pair, 'bar' | 'at'>): Pick<Pair
   };
 }
 
-function pairsOf(exchange: string): Pair[] {
-  return traded.flatMap(({ coin: [base, , , , year], path, reach }) => {
-    const closed = CLOSED[exchange]?.includes(base);
-    if (GONE.includes(base) && !closed) return [];
+function createPairs(exchange: string): Pair[] {
+  return tradedCoins.flatMap(({ coin: [base, , , , year], path, reach }) => {
+    const closed = CLOSED_PAIRS[exchange]?.includes(base);
+    if (DELISTED_COINS.includes(base) && !closed) return [];
     const random = createRandom(`${exchange}/${base}`);
     // MEXC lists nearly all coins.
     if (random() > (exchange === 'mexc' || closed ? 1 : reach)) return [];
@@ -205,32 +205,34 @@ function pairsOf(exchange: string): Pair[] {
     const factor = namesake * (1 + (random() - 0.5) * 0.0012);
     const share = 0.3 + random();
     const listed = Date.UTC(year, Math.floor(random() * 5), 1 + Math.floor(random() * 28));
-    return (AGAINST_USDC.includes(base) ? (['USDT', 'USDC'] as const) : (['USDT'] as const)).map((quote) => {
-      const prices = priced(path, factor, quote === 'USDT' ? share : share / 12);
+    return (COINS_WITH_USDC_PAIR.includes(base) ? (['USDT', 'USDC'] as const) : (['USDT'] as const)).map((quote) => {
+      const prices = scalePrices(path, factor, quote === 'USDT' ? share : share / 12);
       return {
         base,
         quote,
         sym: symFor(exchange, base, quote),
         listed,
-        ...(closed ? until(CLOSED_ON, prices) : prices),
+        ...(closed ? freezePriceAfter(CLOSED_AT, prices) : prices),
       };
     });
   });
 }
 
-const PAIRS: ReadonlyMap<string, readonly Pair[]> = new Map(LIST.map(([exchange]) => [exchange, pairsOf(exchange)]));
+const PAIRS: ReadonlyMap<string, readonly Pair[]> = new Map(
+  LIST.map(([exchange]) => [exchange, createPairs(exchange)]),
+);
 
-export function pairs(exchange: string): readonly Pair[] {
+export function listPairs(exchange: string): readonly Pair[] {
   return PAIRS.get(exchange) ?? [];
 }
 
-export function pair(exchange: string, symbol: string | null): Pair | undefined {
-  return pairs(exchange).find(({ sym }) => sym === symbol);
+export function findPair(exchange: string, symbol: string | null): Pair | undefined {
+  return listPairs(exchange).find(({ sym }) => sym === symbol);
 }
 
 /** The coin's price independent of any exchange. */
 export function getPricePath(base: string): PriceSeries {
-  const found = traded.find(({ coin }) => coin[0] === base);
+  const found = tradedCoins.find(({ coin }) => coin[0] === base);
   if (!found) throw new Error(`The simulated market has no ${base}`);
   return found.path;
 }
@@ -243,6 +245,6 @@ export interface FuturesMarket {
 }
 
 /** The coins with futures. */
-export const FUTURES: readonly FuturesMarket[] = traded
-  .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isTokenizedShare(base) && !GONE.includes(base))
+export const COINS_WITH_FUTURES: readonly FuturesMarket[] = tradedCoins
+  .filter(({ coin: [base, , swing] }) => swing > 0.01 && !isTokenizedShare(base) && !DELISTED_COINS.includes(base))
   .map(({ coin: [base, , , turnover], path }) => ({ base, path, turnover }));

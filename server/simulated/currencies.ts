@@ -64,17 +64,17 @@ const paths = new Map(
 
 export const CURRENCY_CODES: readonly string[] = [...paths.keys()];
 
-function dollar(): Bar {
+function createDollarBar(): Bar {
   return { o: 1, h: 1, l: 1, c: 1, v: 0 };
 }
 
 /** The exchange rate of a currency to the dollar in a period, as a candle. Null for an unknown currency. */
 export function getUnitsPerDollar(currency: string, from: number, to: number): Bar | null {
-  return currency === 'USD' ? dollar() : (paths.get(currency)?.bar(from, to) ?? null);
+  return currency === 'USD' ? createDollarBar() : (paths.get(currency)?.bar(from, to) ?? null);
 }
 
 /** The price of one unit of `base` in `quote` in a period, as a candle. */
-export function cross(base: string, quote: string, from: number, to: number): Bar | null {
+export function getCrossRate(base: string, quote: string, from: number, to: number): Bar | null {
   const [paid, bought] = [getUnitsPerDollar(quote, from, to), getUnitsPerDollar(base, from, to)];
   if (!paid || !bought) return null;
   const [o, c] = [paid.o / bought.o, paid.c / bought.c];
@@ -89,28 +89,28 @@ export function cross(base: string, quote: string, from: number, to: number): Ba
   };
 }
 
-const iso = (at: number): string => new Date(at).toISOString().slice(0, 10);
+const formatDay = (at: number): string => new Date(at).toISOString().slice(0, 10);
 
 /** When a central bank sets its rate and when it publishes the rate, in hours of a working day (UTC). */
-interface Setting {
-  at: number;
-  told: number;
+interface RateSchedule {
+  fixedAt: number;
+  publishedAt: number;
   /** The rate is valid from the next day. The one set on Friday is valid from Saturday to Monday. */
-  ahead?: true;
+  isForNextDay?: true;
 }
 
-const NEXT_DAY: Setting = { at: 12, told: 12.5, ahead: true };
-const FRANKFURT: Setting = { at: 13, told: 15 };
+const NEXT_DAY_SCHEDULE: RateSchedule = { fixedAt: 12, publishedAt: 12.5, isForNextDay: true };
+const FRANKFURT_SCHEDULE: RateSchedule = { fixedAt: 13, publishedAt: 15 };
 /** Most banks in the east set the rate for the next day, and those in the west for the same day. */
-const SETTINGS: Readonly<Record<string, Setting | undefined>> = {
-  KZT: { at: 10.5, told: 11, ahead: true },
-  PLN: { at: 10, told: 11 },
-  CZK: { at: 13, told: 13.5 },
-  TRY: { at: 12, told: 12.5 },
+const RATE_SCHEDULES: Readonly<Record<string, RateSchedule | undefined>> = {
+  KZT: { fixedAt: 10.5, publishedAt: 11, isForNextDay: true },
+  PLN: { fixedAt: 10, publishedAt: 11 },
+  CZK: { fixedAt: 13, publishedAt: 13.5 },
+  TRY: { fixedAt: 12, publishedAt: 12.5 },
   ...Object.fromEntries(
     'EUR GBP CHF HUF RON SEK NOK DKK CNY JPY INR KRW ILS THB IDR CAD AUD HKD SGD BRL MXN ZAR'
       .split(' ')
-      .map((currency) => [currency, FRANKFURT]),
+      .map((currency) => [currency, FRANKFURT_SCHEDULE]),
   ),
 };
 
@@ -120,19 +120,19 @@ export interface OfficialRate {
   units: number;
 }
 
-function setOn(currency: string, workday: number): OfficialRate {
-  const { at, ahead: isForNextDay } = SETTINGS[currency] ?? NEXT_DAY;
+function getRateSetOn(currency: string, workday: number): OfficialRate {
+  const { fixedAt: at, isForNextDay } = RATE_SCHEDULES[currency] ?? NEXT_DAY_SCHEDULE;
   const moment = workday + at * HOUR;
   return {
-    date: iso(workday + (isForNextDay ? DAY : 0)),
+    date: formatDay(workday + (isForNextDay ? DAY : 0)),
     units: getUnitsPerDollar(currency, moment, moment + 1000)?.o ?? 1,
   };
 }
 
 /** The last working day up to `day`. */
-function workday(currency: string, day: number): number {
+function findLastWorkday(currency: string, day: number): number {
   const isHoliday = (at: number): boolean =>
-    [0, 6].includes(new Date(at).getUTCDay()) || BANK_HOLIDAYS[currency]?.(iso(at)) === true;
+    [0, 6].includes(new Date(at).getUTCDay()) || BANK_HOLIDAYS[currency]?.(formatDay(at)) === true;
   let at = day;
   while (isHoliday(at)) at -= DAY;
   return at;
@@ -140,13 +140,13 @@ function workday(currency: string, day: number): number {
 
 /** The official rate for a day, or null if the bank hasn't published it yet. */
 export function getOfficialRate(currency: string, day: string, now = Infinity): OfficialRate | null {
-  const { told: publishedAt, ahead: isForNextDay } = SETTINGS[currency] ?? NEXT_DAY;
-  const set = workday(currency, Date.parse(day) - (isForNextDay ? DAY : 0));
-  return set + publishedAt * HOUR <= now ? setOn(currency, set) : null;
+  const { publishedAt, isForNextDay } = RATE_SCHEDULES[currency] ?? NEXT_DAY_SCHEDULE;
+  const set = findLastWorkday(currency, Date.parse(day) - (isForNextDay ? DAY : 0));
+  return set + publishedAt * HOUR <= now ? getRateSetOn(currency, set) : null;
 }
 
 /** The official rate that was published last. */
 export function getLatestOfficialRate(currency: string, now: number): OfficialRate {
-  const { told: publishedAt } = SETTINGS[currency] ?? NEXT_DAY;
-  return setOn(currency, workday(currency, Math.floor((now - publishedAt * HOUR) / DAY) * DAY));
+  const { publishedAt } = RATE_SCHEDULES[currency] ?? NEXT_DAY_SCHEDULE;
+  return getRateSetOn(currency, findLastWorkday(currency, Math.floor((now - publishedAt * HOUR) / DAY) * DAY));
 }

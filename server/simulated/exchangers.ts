@@ -48,10 +48,10 @@ const EXCHANGERS = [
   ['OrangeSwap', 5120],
   ['SevenCoins', 12],
 ] as const;
-const RENEWED_MS = 5 * MINUTE;
+const UPDATE_INTERVAL_MS = 5 * MINUTE;
 
 /** Encodes the table as Windows-1251. Only Russian letters are supported. */
-function file(rows: readonly (readonly unknown[])[]): Buffer {
+function encodeTable(rows: readonly (readonly unknown[])[]): Buffer {
   const text = rows.map((row) => row.join(';')).join('\n');
   return Buffer.from(
     text.replaceAll(/[А-я]/g, (letter) => String.fromCharCode(letter.charCodeAt(0) - 0x350)),
@@ -59,7 +59,7 @@ function file(rows: readonly (readonly unknown[])[]): Buffer {
   );
 }
 
-function offers(t: number) {
+function createOffers(t: number) {
   return BANKS.flatMap(([id, , , cur]) => {
     const official = getUnitsPerDollar(cur, t, t + 1000)?.o ?? 1;
     const random = createRandom(`exchangers/${id}/${t}`);
@@ -77,12 +77,12 @@ export const exchangerAggregator: SimulatedService = ({ path, now }) => {
   if (path !== '/info.zip') return undefined;
   const paymentMethods = [[USDT, 'Tether BEP20 (USDT)', 0, 'USD'] as const, ...BANKS];
   const body = zipSync({
-    'bm_cy.dat': file(
+    'bm_cy.dat': encodeTable(
       paymentMethods.map(([id, name, kind, cur], place) => [id, place, name, name, CURRENCIES.indexOf(cur), kind]),
     ),
-    'bm_bcodes.dat': file([...CURRENCIES.entries()]),
-    'bm_exch.dat': file(EXCHANGERS.map(([name], place) => [place + 1, name])),
-    'bm_rates.dat': file(offers(now - (now % RENEWED_MS))),
+    'bm_bcodes.dat': encodeTable([...CURRENCIES.entries()]),
+    'bm_exch.dat': encodeTable(EXCHANGERS.map(([name], place) => [place + 1, name])),
+    'bm_rates.dat': encodeTable(createOffers(now - (now % UPDATE_INTERVAL_MS))),
   });
   return { status: 200, type: 'application/zip', body };
 };

@@ -3,7 +3,7 @@
  * data sources in their own formats, so the app and the rest of the server work as with the real ones.
  */
 import { DIRECT_HOSTS, HOSTS } from '../../src/foundation/network/hosts';
-import type { LiquidationFeeds } from '../liquidations/recorder';
+import type { LiquidationFeeds } from '../liquidations/liquidation-recorder';
 import { isListedUrl } from '../outside/index';
 import type { FetchSource } from '../outside/source';
 import * as banks from './banks';
@@ -14,36 +14,36 @@ import { bybit } from './exchanges/bybit';
 import { coinGecko, coinMarketCap, fearAndGreedSite } from './documents/coin-sites';
 import { etfFlowSite } from './documents/funds';
 import { blockExplorer } from './documents/mining';
-import { earn } from './exchanges/earn';
+import { mexcEarnSite } from './exchanges/earn';
 import { exchangerAggregator } from './exchangers';
 import type { SimulatedService } from './service';
-import { withFutures } from './futures/contracts';
-import { generateMissedLiquidations } from './futures/liquidations';
+import { addFuturesLists } from './futures/contracts';
+import { generatePastLiquidations } from './futures/liquidations';
 import { connectSimulatedStream } from './futures/streams';
 import { gate } from './exchanges/gate';
 import { htx } from './exchanges/htx';
 import { kucoin } from './exchanges/kucoin';
 import { mexc } from './exchanges/mexc';
 import { okx } from './exchanges/okx';
-import { tickerLogos, screener, search } from './tradingview';
+import { tradingViewLogos, tradingViewScreener, tradingViewSearch } from './tradingview';
 import { yahoo } from './yahoo';
 
 const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
   [HOSTS.mexc]: mexc,
   [HOSTS.binance]: binance,
-  [HOSTS.bybit]: withFutures(bybit),
+  [HOSTS.bybit]: addFuturesLists(bybit),
   [HOSTS.bitget]: bitget,
-  [HOSTS.okx]: withFutures(okx),
+  [HOSTS.okx]: addFuturesLists(okx),
   [HOSTS.bingx]: bingx,
   [HOSTS.kucoin]: kucoin,
-  [HOSTS.gate]: withFutures(gate),
+  [HOSTS.gate]: addFuturesLists(gate),
   [HOSTS.htx]: htx,
-  [HOSTS.mexcSite]: earn,
+  [HOSTS.mexcSite]: mexcEarnSite,
   [HOSTS.yahoo]: yahoo,
   [HOSTS.yahoo2]: yahoo,
-  [HOSTS.tvSearch]: search,
-  [HOSTS.tvScan]: screener,
-  [HOSTS.tvLogo]: tickerLogos,
+  [HOSTS.tvSearch]: tradingViewSearch,
+  [HOSTS.tvScan]: tradingViewScreener,
+  [HOSTS.tvLogo]: tradingViewLogos,
   'api.coingecko.com': coinGecko,
   'api.coinmarketcap.com': coinMarketCap,
   'api.alternative.me': fearAndGreedSite,
@@ -55,20 +55,20 @@ const SERVICES: Readonly<Record<string, SimulatedService | undefined>> = {
 };
 
 /** The host of a service that never responds. */
-const SILENT: string = HOSTS.cbar;
+const UNRESPONSIVE_HOST: string = HOSTS.cbar;
 
 /**
  * Whether the relay gets this address from the simulated market. This includes the list of the largest coins, which the
  * page otherwise requests directly.
  */
-export function isSimulated(address: string): boolean {
+export function isSimulatedUrl(address: string): boolean {
   return isListedUrl(address) || address.startsWith(`https://${DIRECT_HOSTS.gecko}/`);
 }
 
 export function createSimulatedMarket(clock: () => number = Date.now): FetchSource {
   return async ({ url, headers, body }) => {
     const { hostname, pathname, searchParams } = new URL(url);
-    if (hostname === SILENT) return new Promise(() => {});
+    if (hostname === UNRESPONSIVE_HOST) return new Promise(() => {});
     const answer = SERVICES[hostname]?.({
       path: pathname,
       query: searchParams,
@@ -84,5 +84,5 @@ export function createSimulatedMarket(clock: () => number = Date.now): FetchSour
 export const simulatedLiquidationFeeds: LiquidationFeeds = {
   source: createSimulatedMarket(),
   connect: connectSimulatedStream,
-  loadMissed: generateMissedLiquidations,
+  loadMissed: generatePastLiquidations,
 };

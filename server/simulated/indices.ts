@@ -124,9 +124,9 @@ export const COMMODITIES: readonly IndexListing[] = [
 ];
 
 /** `of` is the future's underlying: a coin, or an index by its symbol on Yahoo Finance. */
-type Contract = readonly [ticker: string, yahoo: string, name: string, of: string, logo: string];
+type FuturesListing = readonly [ticker: string, yahoo: string, name: string, of: string, logo: string];
 
-export const CONTRACTS: readonly Contract[] = [
+export const FUTURES_LISTINGS: readonly FuturesListing[] = [
   ['CME:BTC1!', 'BTC=F', 'Bitcoin CME Futures', 'BTC', 'crypto/XTVCBTC'],
   ['CME:MBT1!', 'MBT=F', 'Micro Bitcoin Futures', 'BTC', 'crypto/XTVCBTC'],
   ['CME:ETH1!', 'ETH=F', 'Ether Futures', 'ETH', 'crypto/XTVCETH'],

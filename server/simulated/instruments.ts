@@ -1,9 +1,9 @@
 /** The instruments other than coins that the simulated TradingView and Yahoo Finance have quotes for. */
 import { getPricePath } from './coins';
-import { cross } from './currencies';
-import { CONTRACTS, COMMODITIES, type IndexListing, INDICES } from './indices';
+import { getCrossRate } from './currencies';
+import { FUTURES_LISTINGS, COMMODITIES, type IndexListing, INDICES } from './indices';
 import { type Bar, type PriceBehaviour, PricePath } from './price-path';
-import { type TradingHours, TRADING_HOURS, latestSessions } from './trading-hours';
+import { type TradingHours, TRADING_HOURS, getLatestSessions } from './trading-hours';
 
 export interface Instrument {
   /** All TradingView symbols of the instrument, the most common one first. */
@@ -74,9 +74,9 @@ const GERMANY: readonly Share[] = [
   ['XETR:SIE', 'Siemens AG', 238, 0.014, 'siemens'],
 ];
 
-const MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia', GB: 'uk', DE: 'germany' };
+const SCREENER_MARKETS: Readonly<Record<string, string>> = { US: 'america', RU: 'russia', GB: 'uk', DE: 'germany' };
 
-function shares(
+function createShares(
   list: readonly Share[],
   hours: TradingHours,
   country: string,
@@ -89,22 +89,22 @@ function shares(
     name,
     type: ticker.startsWith('AMEX') ? 'fund' : 'stock',
     specs: ticker.startsWith('AMEX') ? ['etf'] : ['common'],
-    market: MARKETS[country] ?? 'global',
+    market: SCREENER_MARKETS[country] ?? 'global',
     currency,
     country,
     logo,
     hours,
     ...(SPLITS[ticker] && { split: SPLITS[ticker] }),
-    ...along(ticker, { price, swing, growth: 0.08, turnover: 4e9, follows: 0.5 }),
+    ...createPriceSource(ticker, { price, swing, growth: 0.08, turnover: 4e9, follows: 0.5 }),
   }));
 }
 
-function along(name: string, behaviour: PriceBehaviour): Pick<Instrument, 'bar'> {
+function createPriceSource(name: string, behaviour: PriceBehaviour): Pick<Instrument, 'bar'> {
   const path = new PricePath(name, behaviour, 'shares');
   return { bar: (from, to) => path.bar(from, to) };
 }
 
-function others(list: readonly IndexListing[], type: string): Instrument[] {
+function createIndices(list: readonly IndexListing[], type: string): Instrument[] {
   return list.map(([tickers, yahoo, name, price, swing, hours, country, currency, logo]) => ({
     tickers: tickers.split(' '),
     ...(yahoo && { yahoo }),
@@ -116,7 +116,7 @@ function others(list: readonly IndexListing[], type: string): Instrument[] {
     country,
     logo,
     hours,
-    ...along(yahoo || tickers, {
+    ...createPriceSource(yahoo || tickers, {
       price,
       swing,
       growth: yahoo === '^VIX' ? 0 : 0.07,
@@ -127,12 +127,15 @@ function others(list: readonly IndexListing[], type: string): Instrument[] {
   }));
 }
 
-const LISTED: readonly Instrument[] = [...others(INDICES, 'index'), ...others(COMMODITIES, 'commodity')];
+const INDICES_AND_COMMODITIES: readonly Instrument[] = [
+  ...createIndices(INDICES, 'index'),
+  ...createIndices(COMMODITIES, 'commodity'),
+];
 
 /** Futures have the same price as their underlying. */
-function contracts(): Instrument[] {
-  return CONTRACTS.map(([ticker, yahoo, name, of, logo]) => {
-    const underlying = LISTED.find((one) => one.yahoo === of) ?? getPricePath(of);
+function createFutures(): Instrument[] {
+  return FUTURES_LISTINGS.map(([ticker, yahoo, name, of, logo]) => {
+    const underlying = INDICES_AND_COMMODITIES.find((one) => one.yahoo === of) ?? getPricePath(of);
     return {
       tickers: [ticker],
       ...(yahoo && { yahoo }),
@@ -160,24 +163,24 @@ const TETHER: Instrument = {
   country: '',
   logo: 'crypto/XTVCUSDT',
   hours: TRADING_HOURS.always,
-  ...along('USDT', { price: 0.9995, swing: 0.0003, turnover: 2e8, follows: 0, memory: 4 }),
+  ...createPriceSource('USDT', { price: 0.9995, swing: 0.0003, turnover: 2e8, follows: 0, memory: 4 }),
 };
 
 export const INSTRUMENTS: readonly Instrument[] = [
-  ...shares(USA, TRADING_HOURS.usa, 'US', 'USD'),
+  ...createShares(USA, TRADING_HOURS.usa, 'US', 'USD'),
   // Yahoo Finance no longer has shares from Moscow.
-  ...shares(RUSSIA, TRADING_HOURS.russia, 'RU', 'RUB', null),
-  ...shares(BRITAIN, TRADING_HOURS.europe, 'GB', 'GBX', '.L'),
-  ...shares(GERMANY, TRADING_HOURS.europe, 'DE', 'EUR', '.DE'),
-  ...LISTED,
-  ...contracts(),
+  ...createShares(RUSSIA, TRADING_HOURS.russia, 'RU', 'RUB', null),
+  ...createShares(BRITAIN, TRADING_HOURS.europe, 'GB', 'GBX', '.L'),
+  ...createShares(GERMANY, TRADING_HOURS.europe, 'DE', 'EUR', '.DE'),
+  ...INDICES_AND_COMMODITIES,
+  ...createFutures(),
   TETHER,
 ];
 
 /** Creates the instrument for a pair of currencies, such as "FX_IDC:USDRUB" or "FX:EURUSD". */
-function currencyPair(ticker: string): Instrument | undefined {
+function createCurrencyPair(ticker: string): Instrument | undefined {
   const [, base, quote] = /^(?:FX|FX_IDC|OANDA):([A-Z]{3})([A-Z]{3})$/.exec(ticker) ?? [];
-  if (!base || !quote || !cross(base, quote, 0, 1)) return undefined;
+  if (!base || !quote || !getCrossRate(base, quote, 0, 1)) return undefined;
   return {
     tickers: [ticker],
     name: `${base} / ${quote}`,
@@ -188,21 +191,21 @@ function currencyPair(ticker: string): Instrument | undefined {
     country: '',
     logo: `country/${base.slice(0, 2)}`,
     hours: TRADING_HOURS.weekdays,
-    bar: (from, to) => cross(base, quote, from, to),
+    bar: (from, to) => getCrossRate(base, quote, from, to),
   };
 }
 
-export function findByTicker(ticker: string): Instrument | undefined {
-  return INSTRUMENTS.find(({ tickers }) => tickers.includes(ticker)) ?? currencyPair(ticker);
+export function findInstrumentByTicker(ticker: string): Instrument | undefined {
+  return INSTRUMENTS.find(({ tickers }) => tickers.includes(ticker)) ?? createCurrencyPair(ticker);
 }
 
 /**
  * Finds an instrument by its symbol on Yahoo Finance, such as "AAPL", "^GSPC", or "RUB=X" for the price of a dollar in
  * rubles.
  */
-export function findByYahooSymbol(symbol: string): Instrument | undefined {
+export function findInstrumentByYahooSymbol(symbol: string): Instrument | undefined {
   const [, base = 'USD', quote] = /^([A-Z]{3})?([A-Z]{3})=X$/.exec(symbol) ?? [];
-  return quote ? currencyPair(`FX:${base}${quote}`) : INSTRUMENTS.find(({ yahoo }) => yahoo === symbol);
+  return quote ? createCurrencyPair(`FX:${base}${quote}`) : INSTRUMENTS.find(({ yahoo }) => yahoo === symbol);
 }
 
 /**
@@ -233,7 +236,7 @@ export interface InstrumentQuote extends Bar {
 
 /** The quote of the current session, or of the last one if the market is closed. */
 export function getInstrumentQuote(instrument: Instrument, now: number): InstrumentQuote | null {
-  const { last, before } = latestSessions(instrument.hours, now);
+  const { last, before } = getLatestSessions(instrument.hours, now);
   const at = Math.min(now, last.end);
   const { bar } = adjustForSplit(instrument, now);
   const today = bar(last.start, at);

@@ -4,7 +4,7 @@
  * lengths match each other, and nothing has to be stored.
  */
 import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
-import { type RandomSource, createRandom, normal } from './random';
+import { type RandomSource, createRandom, drawNormalNumber } from './random';
 
 export interface Bar {
   o: number;
@@ -41,51 +41,51 @@ const LEVELS = [
 ] as const;
 export const FIRST_TRADING_DAY = Date.UTC(2010, 0, 1);
 const FIRST_DAY = FIRST_TRADING_DAY / DAY;
-const ANCHOR = Date.UTC(2026, 0, 1) / DAY;
-const SPLITS_HELD = 300;
+const PRICE_ANCHOR_DAY = Date.UTC(2026, 0, 1) / DAY;
+const MAX_CACHED_SPLITS = 300;
 
 /** A day on which prices are close to those in the lists of coins and shares. */
-const STILL_DAY = Date.UTC(2025, 10, 9) / DAY;
+const FROZEN_DAY = Date.UTC(2025, 10, 9) / DAY;
 /** The part of the typical daily change that remains while the market is frozen. */
-const STIR = 0.1;
+const FROZEN_SWING_SHARE = 0.1;
 /**
  * The difference between the market's date and the real one in milliseconds, and the first day with hardly any price
  * changes.
  */
-let date = { shift: 0, quietFrom: Infinity };
+let marketDate = { shift: 0, quietFrom: Infinity };
 
 /** For tests: sets the market to a fixed date, from which prices hardly change. */
 export function freezeMarketDate(): void {
-  date = { shift: STILL_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: STILL_DAY - 1 };
+  marketDate = { shift: FROZEN_DAY * DAY - Math.floor(Date.now() / DAY) * DAY, quietFrom: FROZEN_DAY - 1 };
 }
 
 const WEEK = 7 * DAY;
 /** A Monday after the frozen day, so that skipping weekends doesn't change the frozen day's date. */
-const MONDAY = (STILL_DAY + 1) * DAY;
+const REFERENCE_MONDAY = (FROZEN_DAY + 1) * DAY;
 
 /** Converts a time to that of a market without weekends. */
-function onWeekdays(time: number): number {
-  const weeks = Math.floor((time - MONDAY) / WEEK);
-  return MONDAY + weeks * 5 * DAY + Math.min(time - MONDAY - weeks * WEEK, 5 * DAY);
+function skipWeekends(time: number): number {
+  const weeks = Math.floor((time - REFERENCE_MONDAY) / WEEK);
+  return REFERENCE_MONDAY + weeks * 5 * DAY + Math.min(time - REFERENCE_MONDAY - weeks * WEEK, 5 * DAY);
 }
 
-function reflected(price: number, low: number, high: number): number {
+function reflectIntoRange(price: number, low: number, high: number): number {
   const folded = price > high ? 2 * high - price : price < low ? 2 * low - price : price;
   return Math.min(high, Math.max(low, folded));
 }
 
 /** Splits a candle into shorter ones that together have its open, close, high, low and volume. */
-function split(bar: Bar, parts: number, next: RandomSource): Bar[] {
+function splitBar(bar: Bar, parts: number, next: RandomSource): Bar[] {
   const step = (bar.h - bar.l) / (1.6 * Math.sqrt(parts));
   const walk = [0];
-  for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + normal(next));
+  for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + drawNormalNumber(next));
   const drift = (walk[parts] ?? 0) / parts;
   const prices = walk.map((at, i) =>
     i === 0
       ? bar.o
       : i === parts
         ? bar.c
-        : reflected(bar.o + ((bar.c - bar.o) * i) / parts + step * (at - drift * i), bar.l, bar.h),
+        : reflectIntoRange(bar.o + ((bar.c - bar.o) * i) / parts + step * (at - drift * i), bar.l, bar.h),
   );
 
   const weights = prices
@@ -109,7 +109,7 @@ function split(bar: Bar, parts: number, next: RandomSource): Bar[] {
   return bars;
 }
 
-function join(earlier: Bar | null, later: Bar): Bar {
+function joinBars(earlier: Bar | null, later: Bar): Bar {
   if (!earlier) return later;
   return {
     o: earlier.o,
@@ -128,42 +128,42 @@ export class PricePath {
 
   constructor(
     private readonly name: string,
-    private readonly nature: PriceBehaviour,
+    private readonly behaviour: PriceBehaviour,
     private readonly market = 'crypto',
   ) {}
 
   /** The typical change on a day. It varies, so that calm periods alternate with volatile ones. */
-  private swingOf(day: number): number {
+  private getSwing(day: number): number {
     const week = Math.floor(day / 9);
-    const usual = this.nature.swing * (0.45 + createRandom(`${this.market}/mood/${week}`)() * 1.1);
-    return day < date.quietFrom ? usual : STIR * usual;
+    const usual = this.behaviour.swing * (0.45 + createRandom(`${this.market}/mood/${week}`)() * 1.1);
+    return day < marketDate.quietFrom ? usual : FROZEN_SWING_SHARE * usual;
   }
 
-  private distance(day: number): number {
-    const { follows = 0.7, memory = 250 } = this.nature;
+  private getDistance(day: number): number {
+    const { follows = 0.7, memory = 250 } = this.behaviour;
     const pull = Math.LN2 / memory;
     for (let at = this.distances.length - 1; at < day - FIRST_DAY; at++) {
       const date = FIRST_DAY + at;
-      const common = normal(createRandom(`${this.market}/${date}`));
-      const own = normal(createRandom(`${this.name}/${date}`));
+      const common = drawNormalNumber(createRandom(`${this.market}/${date}`));
+      const own = drawNormalNumber(createRandom(`${this.name}/${date}`));
       const move = follows * common + Math.sqrt(1 - follows * follows) * own;
-      this.distances.push((this.distances[at] ?? 0) * (1 - pull) + move * this.swingOf(date));
+      this.distances.push((this.distances[at] ?? 0) * (1 - pull) + move * this.getSwing(date));
     }
     return this.distances[day - FIRST_DAY] ?? 0;
   }
 
-  private openOf(day: number): number {
-    const { price, growth = 0 } = this.nature;
-    return price * Math.exp(this.distance(day) + (Math.log(1 + growth) * (day - ANCHOR)) / 365);
+  private getOpen(day: number): number {
+    const { price, growth = 0 } = this.behaviour;
+    return price * Math.exp(this.getDistance(day) + (Math.log(1 + growth) * (day - PRICE_ANCHOR_DAY)) / 365);
   }
 
-  private day(day: number): Bar {
+  private getDayBar(day: number): Bar {
     const held = this.days.get(day);
     if (held) return held;
     const next = createRandom(`${this.name}/day/${day}`);
-    const [o, c] = [this.openOf(day), this.openOf(day + 1)];
-    const swing = this.swingOf(day);
-    const { turnover = 1e7 } = this.nature;
+    const [o, c] = [this.getOpen(day), this.getOpen(day + 1)];
+    const swing = this.getSwing(day);
+    const { turnover = 1e7 } = this.behaviour;
     const bar = {
       o,
       c,
@@ -175,54 +175,54 @@ export class PricePath {
     return bar;
   }
 
-  private partsOf(level: number, index: number, bar: Bar, count: number): Bar[] {
+  private getParts(level: number, index: number, bar: Bar, count: number): Bar[] {
     const key = index * LEVELS.length + level;
     const held = this.splits.get(key);
     if (held) return held;
-    const parts = split(bar, count, createRandom(`${this.name}/${level}/${index}`));
+    const parts = splitBar(bar, count, createRandom(`${this.name}/${level}/${index}`));
     this.splits.set(key, parts);
     const [oldest] = this.splits.keys();
-    if (this.splits.size > SPLITS_HELD && oldest !== undefined) this.splits.delete(oldest);
+    if (this.splits.size > MAX_CACHED_SPLITS && oldest !== undefined) this.splits.delete(oldest);
     return parts;
   }
 
   /** The part of a candle between two moments, or null if there is none. */
-  private cut(level: number, index: number, bar: Bar, from: number, to: number): Bar | null {
+  private getPartOfBar(level: number, index: number, bar: Bar, from: number, to: number): Bar | null {
     const { ms, parts: count } = LEVELS[level] ?? { ms: SECOND, parts: 1 };
     const start = index * ms;
     if (from <= start && to >= start + ms) return bar;
     const length = ms / count;
-    const parts = this.partsOf(level, index, bar, count);
+    const parts = this.getParts(level, index, bar, count);
     const end = Math.min(count, Math.ceil((to - start) / length));
     let joined: Bar | null = null;
     for (let i = Math.max(0, Math.floor((from - start) / length)); i < end; i++) {
       const part = parts[i];
-      const inside = part && this.cut(level + 1, index * count + i, part, from, to);
-      if (inside) joined = join(joined, inside);
+      const inside = part && this.getPartOfBar(level + 1, index * count + i, part, from, to);
+      if (inside) joined = joinBars(joined, inside);
     }
     return joined;
   }
 
   /** Converts a time to the market's own time, in whole seconds. */
-  private second(time: number): number {
-    const shifted = Math.max(time + date.shift, FIRST_TRADING_DAY);
-    return Math.floor((this.nature.weekdays ? onWeekdays(shifted) : shifted) / SECOND) * SECOND;
+  private toMarketSecond(time: number): number {
+    const shifted = Math.max(time + marketDate.shift, FIRST_TRADING_DAY);
+    return Math.floor((this.behaviour.weekdays ? skipWeekends(shifted) : shifted) / SECOND) * SECOND;
   }
 
-  private between(start: number, end: number): Bar {
+  private getBarBetween(start: number, end: number): Bar {
     let joined: Bar | null = null;
     for (let day = Math.floor(start / DAY); day * DAY < end; day++) {
-      const inside = this.cut(0, day, this.day(day), start, end);
-      if (inside) joined = join(joined, inside);
+      const inside = this.getPartOfBar(0, day, this.getDayBar(day), start, end);
+      if (inside) joined = joinBars(joined, inside);
     }
     if (joined) return joined;
-    const still = this.between(start, start + SECOND).o;
+    const still = this.getBarBetween(start, start + SECOND).o;
     return { o: still, h: still, l: still, c: still, v: 0 };
   }
 
   /** The candle from one moment to another. Before 2010 the price is constant. */
   bar(from: number, to: number): Bar {
-    return this.between(this.second(from), this.second(to));
+    return this.getBarBetween(this.toMarketSecond(from), this.toMarketSecond(to));
   }
 
   at(time: number): number {

@@ -14,30 +14,30 @@ export interface ServiceRequest {
   now: number;
 }
 
-export interface ServiceAnswer {
+export interface ServiceResponse {
   status: number;
   type: string;
   body: string | Uint8Array;
 }
 
 /** Returns undefined if the service doesn't have the requested path. */
-export type SimulatedService = (request: ServiceRequest) => ServiceAnswer | undefined;
+export type SimulatedService = (request: ServiceRequest) => ServiceResponse | undefined;
 
-export function json(value: unknown, status = 200): ServiceAnswer {
+export function createJsonResponse(value: unknown, status = 200): ServiceResponse {
   return { status, type: 'application/json; charset=utf-8', body: JSON.stringify(value) };
 }
 
-export function xmlAnswer(text: string): ServiceAnswer {
+export function createXmlResponse(text: string): ServiceResponse {
   return { status: 200, type: 'text/xml; charset=utf-8', body: `<?xml version="1.0" encoding="utf-8"?>\n${text}` };
 }
 
 /** Formats a price as exchanges do: with a number of decimals that depends on the price, and without an exponent. */
-export function price(value: number): string {
+export function formatPrice(value: number): string {
   const digits = Math.max(0, 5 - Math.floor(Math.log10(Math.max(value, 1e-12))));
   return value.toFixed(Math.min(digits, 14));
 }
 
-export function amount(value: number): string {
+export function formatAmount(value: number): string {
   return value.toFixed(value < 100 ? 4 : 2);
 }
 
@@ -59,7 +59,7 @@ export interface SimulatedCandle extends Bar {
   end: number;
 }
 
-const LENGTHS: Readonly<Record<string, number>> = {
+const CANDLE_LENGTHS: Readonly<Record<string, number>> = {
   '1s': SECOND,
   '1m': MINUTE,
   '5m': 5 * MINUTE,
@@ -89,18 +89,18 @@ export function getSingaporeDayOffset(timeframe: string): number {
 }
 
 /** Returns undefined if the query parameter is missing or isn't a number. */
-export function number(value: string | null): number | undefined {
+export function parseQueryNumber(value: string | null): number | undefined {
   return value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value);
 }
 
 /** The candles that open in the requested period, oldest first. The last one may still be open. */
-export function candles(
+export function generateCandles(
   pair: Pair,
   timeframe: string,
   { from, to, limit, keep, early = 0 }: CandleQuery,
   now: number,
 ): SimulatedCandle[] {
-  const length = LENGTHS[timeframe];
+  const length = CANDLE_LENGTHS[timeframe];
   if (!length) return [];
   const getOpenTime = (time: number) => align(time + early, timeframe as Timeframe) - early;
   const last = getOpenTime(Math.min(to ?? now, now, pair.closed ?? now));

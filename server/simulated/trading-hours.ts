@@ -22,7 +22,7 @@ export interface TradingHours {
   weekends?: { from: number; to: number };
 }
 
-const EARLIER = 3 * HOUR;
+const EARLY_CLOSE_MS = 3 * HOUR;
 
 export const TRADING_HOURS = {
   usa: {
@@ -62,7 +62,7 @@ export interface TradingSession {
   end: number;
 }
 
-function sundayOf(year: number, [month, which]: Sunday): number {
+function findSunday(year: number, [month, which]: Sunday): number {
   const first = Date.UTC(year, which === 0 ? month + 1 : month, 1);
   const weekday = new Date(first).getUTCDay();
   return first + (((7 - weekday) % 7) + 7 * (which - 1)) * DAY;
@@ -70,12 +70,12 @@ function sundayOf(year: number, [month, which]: Sunday): number {
 
 function isSummer(day: number, [begins, ends]: NonNullable<TradingHours['summer']>): boolean {
   const year = new Date(day).getUTCFullYear();
-  return day >= sundayOf(year, begins) && day < sundayOf(year, ends);
+  return day >= findSunday(year, begins) && day < findSunday(year, ends);
 }
 
 const isWeekend = (day: number): boolean => [0, 6].includes(new Date(day).getUTCDay());
 
-function sessionOf(
+function getSessionOfDay(
   day: number,
   { from, to, always, summer, rests, short, weekends }: TradingHours,
 ): TradingSession | null {
@@ -84,21 +84,21 @@ function sessionOf(
   if (!always && isWeekend(day))
     return weekends ? { start: day + weekends.from * MINUTE, end: day + weekends.to * MINUTE } : null;
   const early = summer && isSummer(day, summer) ? HOUR : 0;
-  return { start: day + from * MINUTE - early, end: day + to * MINUTE - early - (short?.(name) ? EARLIER : 0) };
+  return { start: day + from * MINUTE - early, end: day + to * MINUTE - early - (short?.(name) ? EARLY_CLOSE_MS : 0) };
 }
 
 /** The sessions that begin between `from` (inclusive) and `to` (exclusive). */
-export function sessions(hours: TradingHours, from: number, to: number): TradingSession[] {
+export function listSessions(hours: TradingHours, from: number, to: number): TradingSession[] {
   const found: TradingSession[] = [];
   for (let day = Math.floor(from / DAY) * DAY; day < to; day += DAY) {
-    const session = sessionOf(day, hours);
+    const session = getSessionOfDay(day, hours);
     if (session && session.start >= from && session.start < to) found.push(session);
   }
   return found;
 }
 
 /** Merges weekend sessions with the session that follows them. */
-function joined(found: readonly TradingSession[]): TradingSession[] {
+function mergeWeekendSessions(found: readonly TradingSession[]): TradingSession[] {
   const whole: TradingSession[] = [];
   for (const { start, end } of found) {
     const before = whole.at(-1);
@@ -109,9 +109,9 @@ function joined(found: readonly TradingSession[]): TradingSession[] {
 }
 
 /** The current or last session, and the one before it. */
-export function latestSessions(hours: TradingHours, now: number): { last: TradingSession; before: TradingSession } {
-  const begun = sessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
-  const [before, last] = (hours.weekends ? joined(begun) : begun).slice(-2);
+export function getLatestSessions(hours: TradingHours, now: number): { last: TradingSession; before: TradingSession } {
+  const begun = listSessions(hours, Math.floor(now / DAY) * DAY - 14 * DAY, now);
+  const [before, last] = (hours.weekends ? mergeWeekendSessions(begun) : begun).slice(-2);
   if (!before || !last) throw new Error('Two weeks without two sessions');
   return { last, before };
 }

@@ -1,21 +1,21 @@
 /** Simulates TradingView's symbol search, its screener and its logos. */
-import { pairs } from './coins';
+import { listPairs } from './coins';
 import { CURRENCY_CODES } from './currencies';
-import { getDailyTicker, json, type SimulatedService } from './service';
-import { findByTicker, INSTRUMENTS, type Instrument, getInstrumentQuote } from './instruments';
+import { getDailyTicker, createJsonResponse, type SimulatedService } from './service';
+import { findInstrumentByTicker, INSTRUMENTS, type Instrument, getInstrumentQuote } from './instruments';
 import { TRADING_HOURS } from './trading-hours';
 
-const FOUND_AT_MOST = 50;
+const MAX_RESULTS = 50;
 
-function marked(symbol: string, text: string): string {
+function highlightMatch(symbol: string, text: string): string {
   const at = symbol.toUpperCase().indexOf(text.toUpperCase());
   return text === '' || at < 0
     ? symbol
     : `${symbol.slice(0, at)}<em>${symbol.slice(at, at + text.length)}</em>${symbol.slice(at + text.length)}`;
 }
 
-function coin(ticker: string): Instrument | undefined {
-  const found = pairs('binance').find(({ sym }) => ticker === `BINANCE:${sym}`);
+function findCoin(ticker: string): Instrument | undefined {
+  const found = listPairs('binance').find(({ sym }) => ticker === `BINANCE:${sym}`);
   return (
     found && {
       tickers: [ticker],
@@ -33,17 +33,17 @@ function coin(ticker: string): Instrument | undefined {
 }
 
 /** All instruments that the search can find. */
-function everything(): Instrument[] {
-  const coins = pairs('binance').flatMap(({ sym }) => coin(`BINANCE:${sym}`) ?? []);
-  const currencies = CURRENCY_CODES.flatMap((code) => findByTicker(`FX_IDC:USD${code}`) ?? []);
+function listAllInstruments(): Instrument[] {
+  const coins = listPairs('binance').flatMap(({ sym }) => findCoin(`BINANCE:${sym}`) ?? []);
+  const currencies = CURRENCY_CODES.flatMap((code) => findInstrumentByTicker(`FX_IDC:USD${code}`) ?? []);
   return [...INSTRUMENTS, ...coins, ...currencies];
 }
 
-export const search: SimulatedService = ({ path, query }) => {
+export const tradingViewSearch: SimulatedService = ({ path, query }) => {
   if (path !== '/symbol_search/v3/') return undefined;
   const text = (query.get('text') ?? '').trim();
   const wanted = text.toUpperCase();
-  const found = everything().flatMap((instrument) =>
+  const found = listAllInstruments().flatMap((instrument) =>
     instrument.tickers.map((ticker) => {
       const [exchange = '', symbol = ''] = ticker.split(':');
       const rank =
@@ -60,11 +60,11 @@ export const search: SimulatedService = ({ path, query }) => {
     }),
   );
   const best = found.filter(({ rank }) => rank < 4).toSorted((a, b) => a.rank - b.rank);
-  return json({
-    symbols_remaining: Math.max(0, best.length - FOUND_AT_MOST),
-    symbols: best.slice(0, FOUND_AT_MOST).map(({ instrument, exchange, symbol }) => ({
-      symbol: marked(symbol, text),
-      description: marked(instrument.name, text),
+  return createJsonResponse({
+    symbols_remaining: Math.max(0, best.length - MAX_RESULTS),
+    symbols: best.slice(0, MAX_RESULTS).map(({ instrument, exchange, symbol }) => ({
+      symbol: highlightMatch(symbol, text),
+      description: highlightMatch(instrument.name, text),
       type: instrument.type,
       exchange,
       currency_code: instrument.currency,
@@ -86,7 +86,7 @@ function isListed(market: string, instrument: Instrument): boolean {
   return market === instrument.market || (market === 'global' && ['stock', 'fund'].includes(instrument.type));
 }
 
-function columnsOf(instrument: Instrument, now: number): Record<string, unknown> | null {
+function getColumnValues(instrument: Instrument, now: number): Record<string, unknown> | null {
   const quote =
     instrument.hours === TRADING_HOURS.always
       ? {
@@ -112,26 +112,26 @@ function columnsOf(instrument: Instrument, now: number): Record<string, unknown>
   };
 }
 
-interface Scan {
+interface ScreenerQuery {
   symbols?: { tickers?: string[] };
   columns?: string[];
 }
 
-export const screener: SimulatedService = ({ path, body, now }) => {
+export const tradingViewScreener: SimulatedService = ({ path, body, now }) => {
   const market = /^\/(\w+)\/scan$/.exec(path)?.[1];
   if (!market) return undefined;
-  const { symbols, columns = [] } = JSON.parse(body || '{}') as Scan;
+  const { symbols, columns = [] } = JSON.parse(body || '{}') as ScreenerQuery;
   const data = (symbols?.tickers ?? []).flatMap((s) => {
-    const instrument = findByTicker(s) ?? coin(s);
-    const values = instrument && isListed(market, instrument) ? columnsOf(instrument, now) : null;
+    const instrument = findInstrumentByTicker(s) ?? findCoin(s);
+    const values = instrument && isListed(market, instrument) ? getColumnValues(instrument, now) : null;
     return values ? [{ s, d: columns.map((column) => values[column] ?? null) }] : [];
   });
-  return json({ totalCount: data.length, data });
+  return createJsonResponse({ totalCount: data.length, data });
 };
 
 const LETTERS = /([A-Za-z0-9]{1,3})[A-Za-z0-9-]*\.svg$/;
 
-export const tickerLogos: SimulatedService = ({ path }) => {
+export const tradingViewLogos: SimulatedService = ({ path }) => {
   const letters = LETTERS.exec(path.replace('XTVC', ''))?.[1];
   if (!letters) return undefined;
   const hue = [...path].reduce((sum, char) => sum + char.charCodeAt(0) * 7, 0) % 360;

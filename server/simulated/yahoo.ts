@@ -1,11 +1,11 @@
 /** Simulates the chart data of Yahoo Finance. It has candles only for times at which the instrument was traded. */
 import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { type Bar, FIRST_TRADING_DAY } from './price-path';
-import { json, number, type SimulatedService } from './service';
-import { adjustForSplit, findByYahooSymbol, type Instrument, getInstrumentQuote } from './instruments';
-import { latestSessions, type TradingSession, sessions } from './trading-hours';
+import { createJsonResponse, parseQueryNumber, type SimulatedService } from './service';
+import { adjustForSplit, findInstrumentByYahooSymbol, type Instrument, getInstrumentQuote } from './instruments';
+import { getLatestSessions, type TradingSession, listSessions } from './trading-hours';
 
-const INTRADAY: Readonly<Record<string, number>> = {
+const INTRADAY_MINUTES: Readonly<Record<string, number>> = {
   '1m': 1,
   '2m': 2,
   '5m': 5,
@@ -15,7 +15,7 @@ const INTRADAY: Readonly<Record<string, number>> = {
   '1h': 60,
   '90m': 90,
 };
-const RANGES: Readonly<Record<string, number>> = {
+const RANGE_DAYS: Readonly<Record<string, number>> = {
   '1d': 1,
   '5d': 7,
   '1mo': 31,
@@ -28,12 +28,17 @@ const RANGES: Readonly<Record<string, number>> = {
   max: 6000,
 };
 
-interface Row extends Bar {
+interface YahooCandle extends Bar {
   t: number;
 }
 
-function within(instrument: Instrument, session: TradingSession, step: number, now: number): Row[] {
-  const rows: Row[] = [];
+function listCandlesOfSession(
+  instrument: Instrument,
+  session: TradingSession,
+  step: number,
+  now: number,
+): YahooCandle[] {
+  const rows: YahooCandle[] = [];
   for (let t = session.start; t < Math.min(session.end, now); t += step) {
     const bar = instrument.bar(t, Math.min(t + step, session.end, now));
     if (bar) rows.push({ t, ...bar });
@@ -42,8 +47,8 @@ function within(instrument: Instrument, session: TradingSession, step: number, n
 }
 
 /** Merges the candles of each week into one that begins on Monday. */
-function weekly(rows: readonly Row[]): Row[] {
-  const weeks = new Map<number, Row>();
+function mergeIntoWeeks(rows: readonly YahooCandle[]): YahooCandle[] {
+  const weeks = new Map<number, YahooCandle>();
   for (const row of rows) {
     const monday = Math.floor((row.t / DAY - 4) / 7) * 7 * DAY + 4 * DAY;
     const week = weeks.get(monday);
@@ -61,23 +66,25 @@ function weekly(rows: readonly Row[]): Row[] {
   return [...weeks.values()];
 }
 
-function rowsOf(instrument: Instrument, interval: string, from: number, to: number, now: number): Row[] {
-  const begun = sessions(instrument.hours, Math.max(FIRST_TRADING_DAY, from - DAY), Math.min(to, now));
-  const minutes = INTRADAY[interval];
+function listCandles(instrument: Instrument, interval: string, from: number, to: number, now: number): YahooCandle[] {
+  const begun = listSessions(instrument.hours, Math.max(FIRST_TRADING_DAY, from - DAY), Math.min(to, now));
+  const minutes = INTRADAY_MINUTES[interval];
   if (minutes)
-    return begun.flatMap((session) => within(instrument, session, minutes * MINUTE, now)).filter(({ t }) => t >= from);
+    return begun
+      .flatMap((session) => listCandlesOfSession(instrument, session, minutes * MINUTE, now))
+      .filter(({ t }) => t >= from);
   const found = begun.filter(({ start }) => start >= from);
-  const days = found.flatMap((session) => within(instrument, session, session.end - session.start, now));
+  const days = found.flatMap((session) => listCandlesOfSession(instrument, session, session.end - session.start, now));
   // Today's candle has the time of its last trade and, in a weekly chart, comes in addition to the weekly candles.
   // Finished days have the time of their opening.
   const last = found.at(-1);
   const running = last && Math.floor(last.start / DAY) === Math.floor(now / DAY) ? days.splice(-1) : [];
   const stamped = running.map((day) => ({ ...day, t: Math.floor(Math.min(now, last?.end ?? now) / 1000) * 1000 }));
-  return [...(interval === '1wk' ? weekly(days) : days), ...stamped];
+  return [...(interval === '1wk' ? mergeIntoWeeks(days) : days), ...stamped];
 }
 
-function daysAtOnce(interval: string): number {
-  const minutes = INTRADAY[interval];
+function getMaxDays(interval: string): number {
+  const minutes = INTRADAY_MINUTES[interval];
   if (!minutes) return Infinity;
   return minutes === 1 ? 8 : minutes === 60 ? 730 : 60;
 }
@@ -89,33 +96,33 @@ function splitEvent({ at, ratio }: NonNullable<Instrument['split']>, { hours }: 
 
 export const yahoo: SimulatedService = ({ path, query, now }) => {
   const symbol = decodeURIComponent(/^\/v8\/finance\/chart\/([^/]+)$/.exec(path)?.[1] ?? '');
-  const instrument = findByYahooSymbol(symbol);
+  const instrument = findInstrumentByYahooSymbol(symbol);
   const quote = instrument && getInstrumentQuote(instrument, now);
   if (!instrument || !quote) {
-    return json(
+    return createJsonResponse(
       { chart: { result: null, error: { code: 'Not Found', description: 'No data found, symbol may be delisted' } } },
       404,
     );
   }
   const interval = query.get('interval') ?? '1d';
-  const period = number(query.get('period1'));
-  const days = RANGES[query.get('range') ?? '1d'] ?? 1;
+  const period = parseQueryNumber(query.get('period1'));
+  const days = RANGE_DAYS[query.get('range') ?? '1d'] ?? 1;
   const from =
     period === undefined
       ? days === 1
-        ? latestSessions(instrument.hours, now).last.start
+        ? getLatestSessions(instrument.hours, now).last.start
         : now - days * DAY
       : period * 1000;
-  const to = (number(query.get('period2')) ?? now / 1000) * 1000;
-  if (Math.min(to, now) - from > daysAtOnce(interval) * DAY) {
+  const to = (parseQueryNumber(query.get('period2')) ?? now / 1000) * 1000;
+  if (Math.min(to, now) - from > getMaxDays(interval) * DAY) {
     const error = { code: 'Unprocessable Entity', description: `${interval} data not available for this range` };
-    return json({ chart: { result: null, error } }, 422);
+    return createJsonResponse({ chart: { result: null, error } }, 422);
   }
-  const rows = rowsOf(adjustForSplit(instrument, now), interval, from, to, now);
+  const rows = listCandles(adjustForSplit(instrument, now), interval, from, to, now);
   const { split } = instrument;
   const hasSplit = query.get('events') === 'split' && split && split.at < Math.min(to, now) && split.at >= from;
-  const column = (read: (row: Row) => number) => rows.map(read);
-  return json({
+  const column = (read: (row: YahooCandle) => number) => rows.map(read);
+  return createJsonResponse({
     chart: {
       result: [
         {

@@ -4,14 +4,14 @@ import { MINUTE } from '../../src/foundation/time/durations';
 import type { AccountServices } from '../accounts/services';
 import { runEvery } from '../periodic-jobs';
 import { HttpError } from '../requests/kit/http-error';
-import type { SupportTickets } from './tickets';
+import type { SupportTickets } from './support-tickets';
 
 /** Enough for four pictures in base64. */
-const LARGEST = 6 * 1024 * 1024;
+const MAX_MESSAGE_BYTES = 6 * 1024 * 1024;
 
-export function support({ people: auth, settings }: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
+export function supportRoutes({ auth, settings }: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
   return async (api) => {
-    const messageOptions = { bodyLimit: LARGEST, config: { largeFromAnybody: true } } as const;
+    const messageOptions = { bodyLimit: MAX_MESSAGE_BYTES, config: { largeFromAnybody: true } } as const;
     api.post('/support/tickets', messageOptions, async (request) => tickets.receive(request, 'other'));
     runEvery(api, 5 * MINUTE, () => tickets.sendPending());
     api.addHook('onClose', () => tickets.waitUntilSent());
@@ -22,15 +22,15 @@ export function support({ people: auth, settings }: AccountServices, tickets: Su
     // This server has no Telegram bot.
     api.get('/support/telegram', async () => ({ bot: null, url: null }));
     api.get('/account/telegram', async (request) => {
-      auth.signedIn(request);
+      auth.requireSignedIn(request);
       return { available: false, linked: false };
     });
     api.post('/account/telegram/link', async (request) => {
-      auth.signedIn(request);
+      auth.requireSignedIn(request);
       throw new HttpError(403, 'no_bot', 'This server has no Telegram bot');
     });
     api.post('/account/telegram/unlink', async (request) => {
-      auth.signedIn(request);
+      auth.requireSignedIn(request);
       return {};
     });
   };

@@ -2,35 +2,35 @@
  * The synchronisation of the diary through its encrypted copy in the account, as the module `QZ.cloud`. `merge/` and
  * `sync/` hold the logic; `cloud/` connects them to the app.
  */
-import { runWhenLeader } from '../diary/portfolios/switch-portfolio';
+import { runWhenLeaderTab } from '../diary/portfolios/switch-portfolio';
 import { QZ } from '../foundation/qz';
 import { resetFormerSyncState, forgetFormerAccount, portfolioCreated } from './client/account-record';
 import { cloudForms } from './cloud-sheets/forms';
 import { backupObject, getLiveBackupData } from './cloud/backup-object';
-import { look, start, stop, sync } from './cloud/live-sync';
-import { removeLeftoverData, captureLeftoverData } from './cloud/leftover-data';
-import { markConflictOffered, enabled, syncPorts } from './cloud/sync-ports';
+import { syncAfterReturn, start, stop, synchroniser } from './cloud/live-sync';
+import { removeNonDiaryDataOfLastUser, copyNonDiaryDataOfLastUser } from './cloud/non-diary-data';
+import { markConflictAsShown, enabled, syncPorts } from './cloud/sync-ports';
 import { watchBackups } from './cloud/backup-event-stream';
 import { type BackupData, counts, isEmpty } from './merge/backup-data';
 import { fingerprint } from './merge/fingerprint';
 import { merge } from './merge/merge';
 import { server } from './server';
-import { recoveryList, recoveryObject } from './sync/recovery';
+import { listRecoveryCopies, openRecoveryCopy } from './sync/recovery';
 import type { RevisionInfo } from './sync/sync-state';
-import { SETTLE, type SignInResult } from './sync/synchroniser';
-import { download, type UploadResult, type UploadOptions } from './sync/transfer';
+import { SETTLE, type SignInResult } from './sync/diary-synchroniser';
+import { downloadCopy, type UploadResult, type UploadOptions } from './sync/transfer';
 
 /** Runs the first synchronisation after a sign-in, then starts listening for changes, whatever the result was. */
 async function afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
-  await new Promise<void>(runWhenLeader);
-  const result = await sync.afterSignIn(backup).finally(start);
-  if (result === 'ask') markConflictOffered();
+  await new Promise<void>(runWhenLeaderTab);
+  const result = await synchroniser.afterSignIn(backup).finally(start);
+  if (result === 'ask') markConflictAsShown();
   return result;
 }
 
 function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
   start();
-  return sync.upload(options);
+  return synchroniser.upload(options);
 }
 
 /**
@@ -39,7 +39,7 @@ function upload(options?: UploadOptions): Promise<UploadResult | undefined> {
  */
 function begunAnew(): void {
   forgetFormerAccount();
-  sync.begunAnew();
+  synchroniser.startNewDiary();
 }
 
 export const cloud = {
@@ -51,36 +51,36 @@ export const cloud = {
   fingerprint,
   merge,
   enabled,
-  status: sync.status.bind(sync),
+  status: synchroniser.getStatus.bind(synchroniser),
   /** Called when the diary may have changed. */
-  changed: sync.changed.bind(sync),
+  changed: synchroniser.handleDiaryChange.bind(synchroniser),
   /** Checks a reported change at once instead of after its delay. */
-  settle: sync.settle.bind(sync),
+  settle: synchroniser.checkPendingChange.bind(synchroniser),
   /** Called when a new diary is started. */
   begunAnew,
   portfolioCreated,
   /** Called when the whole diary is replaced or deleted while nobody is signed in. */
   endAgreement: resetFormerSyncState,
   /** Returns the alerts and the like that a user leaves on a device without a diary. */
-  leftBehind: captureLeftoverData,
+  leftBehind: copyNonDiaryDataOfLastUser,
   /** Removes that data before another user signs in. */
-  dropLeftBehind: removeLeftoverData,
+  dropLeftBehind: removeNonDiaryDataOfLastUser,
   /** Uploads all changes at once. */
-  flush: sync.flush.bind(sync),
+  flush: synchroniser.flush.bind(synchroniser),
   /** Replaces the diary with a revision of the account. */
-  restore: sync.restore.bind(sync),
+  restore: synchroniser.restore.bind(synchroniser),
   /** Replaces the account's copy with this device's diary. */
-  keepLocal: sync.keepLocal.bind(sync),
+  keepLocal: synchroniser.keepLocal.bind(synchroniser),
   /** Synchronises after the app has started or become active again. */
-  check: look,
+  check: syncAfterReturn,
   /** Whether the app may change the diary automatically, because the first synchronisation has ended. */
-  hasLooked: (): boolean => sync.firstLook.isOver(),
+  hasLooked: (): boolean => synchroniser.initialSync.isOpen(),
   upload,
-  download: (rev?: number) => download(syncPorts, rev),
+  download: (rev?: number) => downloadCopy(syncPorts, rev),
   /** Returns the last copy that both the account and this device had. */
-  base: (rev?: number): Promise<BackupData | null> => sync.session.base.read(rev),
-  recoveryList: () => recoveryList(syncPorts),
-  recoveryObject: (id: string) => recoveryObject(syncPorts, id),
+  base: (rev?: number): Promise<BackupData | null> => synchroniser.session.mergeBase.read(rev),
+  recoveryList: () => listRecoveryCopies(syncPorts),
+  recoveryObject: (id: string) => openRecoveryCopy(syncPorts, id),
   afterSignIn,
   start,
   stop,

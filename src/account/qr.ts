@@ -2,17 +2,17 @@
 import { utf8Encode } from '../foundation/bytes';
 import { QZ } from '../foundation/qz';
 import { html, type Markup } from '../foundation/text/markup';
-import { encodeCodewords } from './qr/codewords';
+import { encodeQrCodewords } from './qr/codewords';
 import { calculateMaskPenalty } from './qr/penalty';
-import { QR_MASKS, type QrMatrix, symbol } from './qr/symbol';
+import { QR_MASKS, type QrMatrix, drawQrMatrix } from './qr/qr-matrix';
 
 const QUIET_ZONE = 4;
 
 function matrix(text: string): QrMatrix {
   // Throws for an invalid text (half of a surrogate pair), which would otherwise be encoded wrongly.
   encodeURIComponent(text);
-  const { version, words } = encodeCodewords(utf8Encode(String(text)));
-  const symbols = QR_MASKS.map((_, mask) => symbol(version, words, mask));
+  const { version, words } = encodeQrCodewords(utf8Encode(String(text)));
+  const symbols = QR_MASKS.map((_, mask) => drawQrMatrix(version, words, mask));
   const penalties = symbols.map(calculateMaskPenalty);
   return symbols[penalties.indexOf(Math.min(...penalties))] ?? [];
 }

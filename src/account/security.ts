@@ -5,57 +5,63 @@ import type { Markup } from '../foundation/text/markup';
 import { findClickHandler, type ClickHandlers } from '../foundation/ui/click-delegation';
 import { signedIn } from './client/account-record';
 import { lockCard, lockClickHandlers } from './security/app-lock';
-import { cardMarkup, secRedraw } from './security/cards';
-import { e2eSheet } from './security/e2e-sheet';
-import { copyProjectMail, officialCards, getOfficialTelegramHandle } from './security/official-contacts';
+import { cardMarkup, redrawSecurityPage } from './security/cards';
+import { openEndToEndSheet } from './security/e2e-sheet';
+import { copyProjectEmail, officialContactCards, getOfficialTelegramHandle } from './security/official-contacts';
 import { e2eCard, securityData, totpCard } from './security/protection';
 import {
   confirmAndEndSession,
-  endOthers,
+  confirmAndEndOtherSessions,
   loadSessionsIfNeeded,
   sessionsData,
   sessionsCard,
-  setTtl,
+  changeSessionLifetime,
 } from './security/sessions';
-import { openTelegramHandle, tgCard, tgLink, telegramData, tgUnlink } from './security/telegram';
-import { totpOff, totpOn } from './security/totp-sheets';
+import {
+  openTelegramHandle,
+  telegramCard,
+  openTelegramLinkSheet,
+  telegramData,
+  confirmAndUnlinkTelegram,
+} from './security/telegram';
+import { openTotpDisableSheet, openTotpSetupSheet } from './security/totp-sheets';
 import { accountSheet } from './sheets/sign-in';
 import './security/security.css';
 import { haptic } from '../foundation/ui/elements';
 
-const PRESSES: ClickHandlers = {
+const CLICK_HANDLERS: ClickHandlers = {
   ...lockClickHandlers,
   secacc: () => accountSheet(),
-  sectotpon: totpOn,
-  sectotpoff: totpOff,
-  sece2e: () => e2eSheet(!securityData.data?.e2e),
+  sectotpon: openTotpSetupSheet,
+  sectotpoff: openTotpDisableSheet,
+  sece2e: () => openEndToEndSheet(!securityData.data?.e2e),
   sesend: confirmAndEndSession,
-  sesothers: endOthers,
-  sesttl: (days) => setTtl(Number(days)),
-  tgon: tgLink,
-  tgoff: tgUnlink,
+  sesothers: confirmAndEndOtherSessions,
+  sesttl: (days) => changeSessionLifetime(Number(days)),
+  tgon: openTelegramLinkSheet,
+  tgoff: confirmAndUnlinkTelegram,
   tgopen: () => openTelegramHandle(telegramData.data?.bot),
   offopen(which) {
     haptic();
     openTelegramHandle(getOfficialTelegramHandle(which));
   },
-  offcopy: copyProjectMail,
+  offcopy: copyProjectEmail,
 };
 
 /** Returns the cards with the data that are already loaded. */
 export function securityCards(): Markup {
-  if (!signedIn()) return settingColumns(officialCards(), [lockCard, totpCard].map(cardMarkup));
+  if (!signedIn()) return settingColumns(officialContactCards(), [lockCard, totpCard].map(cardMarkup));
   return settingColumns(
-    [...officialCards(), cardMarkup(lockCard)],
-    [totpCard, tgCard, sessionsCard, e2eCard].map(cardMarkup),
+    [...officialContactCards(), cardMarkup(lockCard)],
+    [totpCard, telegramCard, sessionsCard, e2eCard].map(cardMarkup),
   );
 }
 
 /** Returns the page and loads data that the cards still need. */
 export function securityPage(): Markup {
   if (signedIn()) {
-    securityData.need();
-    telegramData.need();
+    securityData.loadIfMissing();
+    telegramData.loadIfMissing();
     loadSessionsIfNeeded();
   }
   return securityCards();
@@ -64,15 +70,15 @@ export function securityPage(): Markup {
 /** Loads the data of all cards again, because another device may have changed them. */
 export function refreshSecurityData(): void {
   if (!signedIn()) return;
-  for (const serverData of [securityData, telegramData, sessionsData]) serverData.again();
+  for (const serverData of [securityData, telegramData, sessionsData]) serverData.refresh();
 }
 
 /** Handles a click on the page and returns whether it hit one of its buttons. */
 export function securityClick(event: MouseEvent): boolean {
-  const handler = findClickHandler(event, PRESSES);
+  const handler = findClickHandler(event, CLICK_HANDLERS);
   handler?.();
   return handler !== null;
 }
 
 Object.assign(QZ, { securityPage, securityClick });
-QZ.on('server:account', secRedraw);
+QZ.on('server:account', redrawSecurityPage);

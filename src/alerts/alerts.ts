@@ -10,8 +10,8 @@
  * - `sheets`: the alerts board and the forms of rules
  */
 import { QZ } from '../foundation/qz';
-import { move, sample } from './check/move';
-import { flush } from './check/samples';
+import { move, sample } from './check/price-move';
+import { flush } from './check/watched-value-samples';
 import {
   addDrawAlert,
   drawAlertOf,
@@ -20,28 +20,34 @@ import {
   removeDrawAlerts,
   watchDraw,
 } from './edits/drawing-alerts';
-import { updateRulesOfAsset, remove, saveRule, setRuleEnabled, removePortfolioRules } from './edits/save-rules';
+import {
+  updateAlertRulesOfAsset,
+  remove,
+  saveAlertRule,
+  setAlertRuleEnabled,
+  removeAlertRulesOfPortfolio,
+} from './edits/save-rules';
 import { addStorm, hasStorm, setMyMoves, stormPreset } from './edits/presets';
 import { fire } from './firing/fire';
-import { clearLog, isVol, log, markRead, unread } from './firing/history';
-import { permission, requestPermission } from './firing/permission';
+import { clearLog, isVol, log, markRead, unread } from './firing/alert-history';
+import { permission, requestPermission } from './firing/notification-permission';
 import { lastSeenMarketNews } from './host-job/last-seen';
 import { pullNative } from './host-job/import-fired-alerts';
 import { serverOn, serverRules } from './host-job/server-rules';
-import { setWatch, sync, syncServer } from './host-job/sync';
-import { heartbeat, watchAvailable, watchOn } from './host-job/watch';
-import { chartOf } from './rules/chart-of';
-import { activeRules, list, rules, listPortfolioRules } from './rules/list';
-import { active, expand, myMoves } from './rules/my-moves';
-import { getRuleAssetIdInOpenDiary, indexList, listWatchedAssets, listWatchedShares } from './rules/subjects';
-import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/texts';
+import { setWatch, sync, syncServer } from './host-job/sync-rules';
+import { heartbeat, watchAvailable, watchOn } from './host-job/continuous-monitoring';
+import { chartOf } from './rules/alert-chart';
+import { activeRules, list, rules, listPortfolioRules } from './rules/rule-list';
+import { active, expand, myMoves } from './rules/held-asset-moves';
+import { getRuleAssetIdInOpenDiary, indexList, listWatchedAssets, listWatchedShares } from './rules/rule-subject';
+import { describe, fmtJump, JUMP_TARGETS, jumpName, typeName, TYPES, windowLabel, WINDOWS } from './rules/rule-texts';
 import { alertForms } from './sheets/alerts-sheet';
-import { drawForm } from './sheets/draw-form';
-import { check, evaluate } from './ticks/evaluate';
-import { liqTick, startLiq } from './ticks/liquidations';
-import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/markets';
+import { drawForm } from './sheets/drawing-alert-form';
+import { check, evaluate } from './ticks/check-all-rules';
+import { liqTick, startLiq } from './ticks/liquidation-alerts';
+import { mkEtfMatches, mkMarks, mkText, mkTick, startMk } from './ticks/market-news-alerts';
 
-const reading = {
+const ruleQueries = {
   ofPortfolio: listPortfolioRules,
   list,
   rules,
@@ -59,19 +65,19 @@ const reading = {
   idInOpen: getRuleAssetIdInOpenDiary,
   chartOf,
 };
-const words = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
-const changing = {
-  saveRule,
-  switchRule: setRuleEnabled,
+const ruleTexts = { TYPES, WINDOWS, JUMP_TARGETS, typeName, describe, windowLabel, jumpName, fmtJump };
+const ruleChanges = {
+  saveRule: saveAlertRule,
+  switchRule: setAlertRuleEnabled,
   remove,
-  followAsset: updateRulesOfAsset,
+  followAsset: updateAlertRulesOfAsset,
   setMyMoves,
   /** Returns the fields of a rule on sharp moves of the whole portfolio. */
   stormPreset,
   hasStorm,
   addStorm,
 };
-const drawings = {
+const drawingAlerts = {
   drawAlertOf,
   addDrawAlert,
   removeDrawAlerts,
@@ -87,27 +93,46 @@ const drawings = {
  * a value has moved. `check` returns the notification that a rule would send now, and `evaluate` checks all rules.
  * `liqTick` checks the alerts on liquidations.
  */
-const checking = { sample, flush, move, check, evaluate, liqTick, startLiq };
+const ruleChecks = { sample, flush, move, check, evaluate, liqTick, startLiq };
 /**
  * Alerts on Bitcoin's mining difficulty and on the flows of Bitcoin funds: `mkTick` checks them, and `startMk` checks
  * them regularly.
  */
-const markets = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: lastSeenMarketNews.forget };
+const marketNews = { mkTick, startMk, mkMarks, mkText, mkEtfMatches, mkForget: lastSeenMarketNews.clear };
 /**
  * `log` is the alert history. `isVol` tells whether an entry reports a sharp move; the bell icon doesn't count these.
  */
-const firing = { fire, permission, requestPermission, log, isVol, unread, markRead, clearLog };
+const notifications = { fire, permission, requestPermission, log, isVol, unread, markRead, clearLog };
 /**
  * Alerts while the app is closed. `sync` sends the rules to the native host's background job, `pullNative` imports the
  * alerts that the job has sent, and `heartbeat` tells the job that the app is open. The names with `watch` are about
  * continuous monitoring on Android.
  */
-const away = { sync, pullNative, heartbeat, watchAvailable, watchOn, setWatch, serverOn, serverRules, syncServer };
+const backgroundChecks = {
+  sync,
+  pullNative,
+  heartbeat,
+  watchAvailable,
+  watchOn,
+  setWatch,
+  serverOn,
+  serverRules,
+  syncServer,
+};
 
-export const alerts = { ...reading, ...words, ...changing, ...drawings, ...checking, ...markets, ...firing, ...away };
+export const alerts = {
+  ...ruleQueries,
+  ...ruleTexts,
+  ...ruleChanges,
+  ...drawingAlerts,
+  ...ruleChecks,
+  ...marketNews,
+  ...notifications,
+  ...backgroundChecks,
+};
 
 QZ.alerts = alerts;
 QZ.forms = Object.assign(QZ.forms ?? {}, alertForms);
 // The background job gets the session's token, and the server checks the rules of the signed-in account.
 QZ.on('server:account', sync);
-QZ.on('portfolio:removed', removePortfolioRules);
+QZ.on('portfolio:removed', removeAlertRulesOfPortfolio);

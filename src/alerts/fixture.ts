@@ -1,8 +1,8 @@
 /** For tests: the app with its alerts, a small market and a fake clock that only tests move forward. */
 import { afterEach, beforeEach, vi } from 'vitest';
-import { startTestApp } from '../app/fixture';
+import { startTestApp } from '../app/test-app-fixture';
 import type { StoredAlertRule } from '../diary/document/alert-records';
-import { closed, diary, op } from '../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../diary/fixture';
 import type { Diary } from '../diary/types';
 // Imported here, so that the module is loaded before the first test begins.
 import './alerts';
@@ -20,25 +20,28 @@ export function installFakeClock(): void {
   });
 }
 
-export function rule(id: string, fields: Pick<StoredAlertRule, 'type'> & Partial<StoredAlertRule>): StoredAlertRule {
+export function createTestRule(
+  id: string,
+  fields: Pick<StoredAlertRule, 'type'> & Partial<StoredAlertRule>,
+): StoredAlertRule {
   return { id, enabled: true, repeat: 'each', ...fields };
 }
 
 /** A diary with one bitcoin and ten ether, worth 70 000 dollars. Yesterday closed at the current prices. */
-export function holding(alerts: StoredAlertRule[] = [], fields: Partial<Diary> = {}): Diary {
+export function createDiaryWithHoldings(alerts: StoredAlertRule[] = [], fields: Partial<Diary> = {}): Diary {
   const ops = [
-    op('2024-03-05', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 }),
-    op('2024-03-05', 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
+    createOperation('2024-03-05', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 }),
+    createOperation('2024-03-05', 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
   ];
-  return diary({ ops, days: [closed('2024-03-05', { BTC: 50_000, ETH: 2000 })], alerts, ...fields });
+  return createDiary({ ops, days: [createClosedDay('2024-03-05', { BTC: 50_000, ETH: 2000 })], alerts, ...fields });
 }
 
 /** Creates a fake native host, which keeps its files in `store` and reports each call to `log`. */
-type Host = (own: { store: Map<string, string>; log(name: string, args: readonly unknown[]): void }) => {
+type HostFactory = (own: { store: Map<string, string>; log(name: string, args: readonly unknown[]): void }) => {
   bridge: object;
 };
 
-export async function startAlerts(doc: Diary, host?: Host) {
+export async function startAlerts(doc: Diary, host?: HostFactory) {
   const files = new Map<string, string>();
   const calls: unknown[][] = [];
   const log = (name: string, args: readonly unknown[]): void => void calls.push([name, ...args]);

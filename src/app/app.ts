@@ -34,7 +34,7 @@ import { ENVS, NAV, parentView, PLACES } from './pages/pages';
 import { swipeReset } from './pages/swipe';
 import { categoriesOn, tabs, tabVisible } from './pages/tabs';
 import { boot } from './start/boot';
-import { applyPreload } from './start/prepare-data';
+import { applyPreload } from './start/prepare-diary';
 import { checkPreload } from './start/preloaded-history';
 import { state } from './state';
 

@@ -13,10 +13,10 @@ import { MINUTE } from '../foundation/time/durations';
  */
 export const DEVICE_SLEEP_THRESHOLD = 5 * MINUTE;
 /** How long to wait after requests were refused. A device that wakes up has no connection at first. */
-const AFTER_REFUSAL = MINUTE / 6;
+const TIMEOUT_AFTER_FAILURE = MINUTE / 6;
 
 /** An unstable connection can't prolong a wait beyond this. */
-const LONGEST = MINUTE;
+const MAX_WAIT = MINUTE;
 
 /** The waits by name: when each began, since when there has been a connection, and when it was last checked. */
 const waits = new Map<string, { began: EpochMilliseconds; since: EpochMilliseconds; seen: EpochMilliseconds }>();
@@ -25,26 +25,26 @@ QZ.on('server:conn', (answers) => {
   if (answers) for (const wait of waits.values()) wait.since = Date.now();
 });
 
-interface Patience {
-  most?: EpochMilliseconds;
+interface WaitOptions {
+  timeout?: EpochMilliseconds;
   /** Whether all sources have been asked since that moment without success. */
-  refused?: (since: EpochMilliseconds) => boolean;
+  hasFailedSince?: (since: EpochMilliseconds) => boolean;
 }
 
 /**
  * Whether a missing value may still arrive in a moment. `waitName` identifies the wait, so that its duration is known
  * at the next call.
  */
-export function shouldKeepWaiting(
+export function shouldKeepWaitingFor(
   waitName: string,
   isMissing: boolean,
-  { most = LONGEST, refused }: Patience = {},
+  { timeout: most = MAX_WAIT, hasFailedSince: refused }: WaitOptions = {},
 ): boolean {
   const now = Date.now();
   const last = waits.get(waitName);
   const { began, since } = last && !isOlderThan(last.seen, DEVICE_SLEEP_THRESHOLD) ? last : { began: now, since: now };
   if (isMissing) waits.set(waitName, { began, since, seen: now });
   else waits.delete(waitName);
-  const limit = refused?.(since) ? Math.min(most, AFTER_REFUSAL) : most;
-  return isMissing && !isOlderThan(began, LONGEST) && !isOlderThan(since, limit);
+  const limit = refused?.(since) ? Math.min(most, TIMEOUT_AFTER_FAILURE) : most;
+  return isMissing && !isOlderThan(began, MAX_WAIT) && !isOlderThan(since, limit);
 }

@@ -1,7 +1,7 @@
 /** The state of the running app. All modules read and change this one object, and it isn't saved. */
 import type { LiveView, EpochMilliseconds, PriceTable } from '../diary/types';
-import type { LastQuote, MarketKey, QuoteEntry, TvQuote } from '../market/types';
-import type { OfficialDollarRate } from './rates/official-dollar';
+import type { StoredQuote, MarketKey, QuoteEntry, TradingViewQuote } from '../market/types';
+import type { OfficialDollarRate } from './rates/official-dollar-rate';
 
 /** Information from the native host. A browser has only the platform. */
 export interface HostInfo {
@@ -56,11 +56,11 @@ export interface State {
   /** Today's figures; null before the first calculation and for an empty diary. */
   live: LiveView | null;
   /** Quotes by ticker. Those from Yahoo Finance have "YF:" before the symbol. */
-  tvq: Record<string, TvQuote | undefined>;
+  tvq: Record<string, TradingViewQuote | undefined>;
   /** Prices for sparklines by ticker: [start of a five-minute interval, price]. */
   tvSpark: Record<string, [EpochMilliseconds, number][] | undefined>;
   /** The last quotes from before this start, by ticker. They are only shown in the quote list, with their age. */
-  tvLast: Record<string, LastQuote | undefined>;
+  tvLast: Record<string, StoredQuote | undefined>;
   /** When each market or ticker was last polled. 0 means that it was polled only without a connection. */
   asked: Map<string, EpochMilliseconds>;
   cbrq: OfficialDollarRate | null;

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import { engine } from '../diary/engine';
-import { diary } from '../diary/fixture';
+import { createDiary } from '../diary/fixture';
 import { store } from '../foundation/store';
-import { retOf } from './kit/returns-shown';
+import { retOf } from './kit/period-return';
 import { vc } from './vc';
 
 it('a tap on a total shows it in the next of the chosen currencies', () => {
   const save = vi.spyOn(store, 'save').mockReturnValue();
   document.body.innerHTML = '<div id="toast-root"></div>';
-  const doc = engine.set(diary());
+  const doc = engine.set(createDiary());
   Object.assign(doc.settings, { curList: ['USD', 'RUB', 'BTC'], displayCur: 'RUB' });
   vc.cycleCur();
   expect(doc.settings.displayCur).toBe('BTC');

@@ -23,7 +23,7 @@ import { OP_AUTUMN, OP_STYLE, opColor, opIcon } from './kit/operations/styles';
 import { opDetails, opTitle } from './kit/operations/texts';
 import { pagerHtml } from './kit/pager';
 import { moneyPill, pctPill } from './kit/pills';
-import { retInfo, retInfoBtn, retOf, handleReturnInfoClicks } from './kit/returns-shown';
+import { retInfo, retInfoBtn, retOf, handleReturnInfoClicks } from './kit/period-return';
 import { shy } from './kit/soft-hyphens';
 import { StructDonut } from './kit/allocation/donut';
 import { exOptions } from './quotes/exchange-options';

@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MINUTE } from '../foundation/time/durations';
 import { CanvasChart } from './chart';
-import { flat, later, minutes } from './fixture';
-import { planFrame } from './model/layout';
+import { createFlatCandle, createDeferred, createMinuteCandles } from './fixture';
+import { createFramePlan } from './model/frame-plan';
 import type { Candle, ChartData, ChartOptions, ViewOptions } from './model/types';
 
 function chartOf(points: Candle[], view: ViewOptions = {}, opts: ChartOptions = {}, width = 360) {
@@ -16,7 +16,13 @@ function chartOf(points: Candle[], view: ViewOptions = {}, opts: ChartOptions = 
 /** A frame's numbers, without a canvas. */
 function plan(chart: CanvasChart<Candle>, data: ChartData = {}) {
   Object.assign(chart.data ?? {}, data);
-  const planned = planFrame(chart, { w: 600, h: 300, padT: 20, fontPx: 12, textWidth: (text) => 7 * text.length });
+  const planned = createFramePlan(chart, {
+    w: 600,
+    h: 300,
+    padT: 20,
+    fontPx: 12,
+    textWidth: (text) => 7 * text.length,
+  });
   chart.layout = planned.layout;
   return planned;
 }
@@ -34,15 +40,15 @@ describe('the view', () => {
     ['as much of a range as can be read', 600, { range: { from: 0, to: 499 * MINUTE } }, 600, [507, 208.5]],
     ['the end, for a range after it', 50, { range: { from: 99 * MINUTE } }, 360, [50, 9.5]],
   ])('opens on %s', (_, count, view, width, [right, bars]) =>
-    expect(chartOf(minutes(0, count), view, {}, width).vp).toEqual({ right, bars }),
+    expect(chartOf(createMinuteCandles(0, count), view, {}, width).vp).toEqual({ right, bars }),
   );
 
   it.each<[string, Candle[]]>([
-    ['older ones came in front', minutes(500, 700)],
-    ['the window moved on', minutes(1030, 200)],
-    ['newer ones came behind', minutes(1000, 260)],
+    ['older ones came in front', createMinuteCandles(500, 700)],
+    ['the window moved on', createMinuteCandles(1030, 200)],
+    ['newer ones came behind', createMinuteCandles(1000, 260)],
   ])('stays on the same moments when %s', (_, points) => {
-    const chart = chartOf(minutes(1000, 200));
+    const chart = chartOf(createMinuteCandles(1000, 200));
     Object.assign(chart, { vp: { right: 100, bars: 40 }, cross: { i: 90, y: 1 }, measure: { i1: 70, i2: 80 } });
     chart.set({ points }, { keepView: true });
     const named = [chart.vp?.right, chart.cross?.i, chart.measure?.i1, chart.measure?.i2];
@@ -50,17 +56,17 @@ describe('the view', () => {
   });
 
   it('follows new bars only from the end', () => {
-    const chart = chartOf(minutes(0, 100));
-    chart.set({ points: minutes(0, 103) }, { keepView: true });
-    chart.updateLast(flat(103 * MINUTE, 1));
+    const chart = chartOf(createMinuteCandles(0, 100));
+    chart.set({ points: createMinuteCandles(0, 103) }, { keepView: true });
+    chart.updateLast(createFlatCandle(103 * MINUTE, 1));
     expect(chart.vp?.right).toBe(105);
     chart.vp = { right: 50, bars: 30 };
-    chart.updateLast(flat(104 * MINUTE, 1));
+    chart.updateLast(createFlatCandle(104 * MINUTE, 1));
     expect([chart.vp.right, chart.points().length]).toEqual([50, 105]);
   });
 
   it('keeps the bar under the pointer through many turns of the wheel between two frames', () => {
-    const chart = chartOf(minutes(0, 1000));
+    const chart = chartOf(createMinuteCandles(0, 1000));
     chart.vp = { right: 600, bars: 100 };
     const x = plan(chart).layout.X(540);
     for (let turn = 0; turn < 8; turn++) chart.zoomAt(x, 0.8);
@@ -80,7 +86,7 @@ describe('the scale', () => {
     ['stays within its bounds', [2, 99], { bounds: [0, 100] }, [0, 100]],
     ['skips what is missing', [100, NaN, 110], {}, [99.3, 110.7]],
   ])('%s', (_, prices, data, range) => {
-    const { lo, hi } = plan(chartOf(prices.map((price, i) => flat(i, price))), data).layout;
+    const { lo, hi } = plan(chartOf(prices.map((price, i) => createFlatCandle(i, price))), data).layout;
     expect([lo, hi]).toEqual(range.map((value) => expect.closeTo(value, 9)));
   });
 
@@ -92,7 +98,7 @@ describe('the scale', () => {
     [3e12, 9e12],
   ])('has ticks that differ between %f and %f, however far it is squeezed', (low, high) => {
     for (const priceAxis of [true, false]) {
-      const chart = chartOf([flat(0, low), flat(1, high)]);
+      const chart = chartOf([createFlatCandle(0, low), createFlatCandle(1, high)]);
       const texts = plan(chart, { priceAxis }).ticks.map(({ text }) => text);
       expect(new Set(texts).size).toBe(Math.max(2, texts.length));
       for (let move = 0; move < 200; move++) chart.scaleY(-100);
@@ -102,23 +108,23 @@ describe('the scale', () => {
 });
 
 function asking() {
-  const piece = later<Candle[] | null>();
+  const piece = createDeferred<Candle[] | null>();
   const onNeedOlder = vi.fn<() => Promise<Candle[] | null>>(() => piece.answer);
-  return { piece, onNeedOlder, chart: chartOf(minutes(100, 20), {}, { onNeedOlder }) };
+  return { piece, onNeedOlder, chart: chartOf(createMinuteCandles(100, 20), {}, { onNeedOlder }) };
 }
 
 describe('older history', () => {
   it('comes in front, and all that names a bar moves along', async () => {
     const { chart, piece, onNeedOlder } = asking();
-    Object.assign(chart, { picking: { cb() {}, i: 3 }, pinched: 4 });
+    Object.assign(chart, { picking: { cb() {}, i: 3 }, pinchedBarIndex: 4 });
     chart.checkOlder();
-    piece.give(minutes(50, 55));
+    piece.give(createMinuteCandles(50, 55));
     await vi.runAllTimersAsync();
     expect(onNeedOlder).toHaveBeenCalledOnce();
-    expect([chart.points().length, chart.vp?.right, chart.picking?.i, chart.pinched]).toEqual([70, 71, 53, 54]);
+    expect([chart.points().length, chart.vp?.right, chart.picking?.i, chart.pinchedBarIndex]).toEqual([70, 71, 53, 54]);
   });
 
-  it.each([[null], [[]], [minutes(100, 5)], [new Error('no line')]])('ends with %o', async (answer) => {
+  it.each([[null], [[]], [createMinuteCandles(100, 5)], [new Error('no line')]])('ends with %o', async (answer) => {
     const { chart, piece, onNeedOlder } = asking();
     if (answer instanceof Error) piece.fail(answer);
     else piece.give(answer);
@@ -129,18 +135,18 @@ describe('older history', () => {
 
   it('that was asked for other data is dropped', async () => {
     const { chart, piece } = asking();
-    chart.set({ points: minutes(1000, 500) });
-    piece.give(minutes(50, 50));
+    chart.set({ points: createMinuteCandles(1000, 500) });
+    piece.give(createMinuteCandles(50, 50));
     await vi.runAllTimersAsync();
     expect([chart.points().length, chart.exhausted, chart.loadingOlder]).toEqual([500, false, false]);
   });
 });
 
 it('live values keep the volume, and paint once at once and once when the gap is over', () => {
-  const chart = chartOf(minutes(0, 5));
+  const chart = chartOf(createMinuteCandles(0, 5));
   const draw = vi.spyOn(chart, 'draw');
   for (let c = 1; c <= 10; c++) chart.updateLast({ t: 4 * MINUTE, o: 1, h: 10, l: 1, c });
-  chart.updateLast(flat(0, 7));
+  chart.updateLast(createFlatCandle(0, 7));
   vi.advanceTimersByTime(119);
   expect(draw).toHaveBeenCalledTimes(1);
   vi.advanceTimersByTime(1000);

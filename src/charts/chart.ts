@@ -2,22 +2,22 @@
 import { T } from '../foundation/i18n';
 import type { Markup } from '../foundation/text/markup';
 import { setText } from '../foundation/ui/elements';
-import { bindMouseInput } from './input/mouse';
+import { bindMouseInput } from './input/mouse-input';
 import { InteractiveChart } from './input/interactive-chart';
-import { bindTouchInput } from './input/touch';
+import { bindTouchInput } from './input/touch-input';
 import { renderBarLegend } from './model/legend';
-import type { Chart, ChartData, ChartOptions, ChartPoint, Value, ViewOptions } from './model/types';
-import { theme } from './paint/colours';
-import { ChartElements, show } from './paint/elements';
-import { safe } from './paint/frame';
+import type { Chart, ChartData, ChartOptions, ChartPoint, ValuePoint, ViewOptions } from './model/types';
+import { theme } from './paint/theme-colours';
+import { ChartElements, setVisible } from './paint/chart-elements';
+import { runOrLogOnce } from './paint/paint-frame';
 import { inkOf } from './paint/monochrome';
-import { ChartPainter } from './paint/painter';
+import { ChartPainter } from './paint/chart-painter';
 import './chart.css';
 
 /** The shortest time between two paints for live prices, in milliseconds. */
-const LIVE_MS = 120;
+const LIVE_PAINT_INTERVAL_MS = 120;
 /** The width in pixels that is assumed while the element has no layout yet. */
-const USUAL_WIDTH = 360;
+const FALLBACK_WIDTH = 360;
 
 export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> implements Chart<P> {
   readonly canvas: HTMLCanvasElement;
@@ -29,15 +29,15 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
 
   private readonly elements: ChartElements;
   private readonly painter: ChartPainter;
-  private readonly life = new AbortController();
-  private readonly resizes: ResizeObserver;
+  private readonly abortController = new AbortController();
+  private readonly resizeObserver: ResizeObserver;
   /**
    * The element's size, which is read again only after a resize, because reading it makes the browser compute the
    * page's layout.
    */
   private size: readonly [w: number, h: number] | null = null;
   private loading = false;
-  private request = 0;
+  private frameRequest = 0;
   private liveTimer: ReturnType<typeof setTimeout> | undefined;
   private livePaintedAt = -Infinity;
 
@@ -52,18 +52,18 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     this.canvas = this.elements.canvas;
     this.legend = this.elements.legend;
     this.painter = new ChartPainter(this, this.elements);
-    this.onPress(this.elements.toEnd, () => this.scrollToEnd(true));
-    this.onPress(this.elements.auto, () => this.autoScale());
-    bindMouseInput(this, this.life.signal);
-    bindTouchInput(this, this.life.signal);
-    this.resizes = new ResizeObserver(() => {
+    this.addClickHandler(this.elements.toEnd, () => this.scrollToEnd(true));
+    this.addClickHandler(this.elements.auto, () => this.autoScale());
+    bindMouseInput(this, this.abortController.signal);
+    bindTouchInput(this, this.abortController.signal);
+    this.resizeObserver = new ResizeObserver(() => {
       this.size = null;
       this.draw();
     });
-    this.resizes.observe(el);
+    this.resizeObserver.observe(el);
   }
 
-  private onPress(button: HTMLElement, handler: () => void): void {
+  private addClickHandler(button: HTMLElement, handler: () => void): void {
     button.addEventListener('click', (event) => {
       event.stopPropagation();
       handler();
@@ -74,17 +74,17 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     if (this.dead) return;
     this.dead = true;
     this.kit?.destroy?.();
-    this.life.abort();
-    this.resizes.disconnect();
+    this.abortController.abort();
+    this.resizeObserver.disconnect();
     this.stopAnimation();
-    cancelAnimationFrame(this.request);
+    cancelAnimationFrame(this.frameRequest);
     clearTimeout(this.liveTimer);
     this.el.replaceChildren();
     this.el.classList.remove('chart', 'chart-fs');
   }
 
   protected width(): number {
-    return this.el.clientWidth || USUAL_WIDTH;
+    return this.el.clientWidth || FALLBACK_WIDTH;
   }
 
   override set(data: ChartData<P>, view: ViewOptions = {}): void {
@@ -97,16 +97,16 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
 
   setLoading(on: boolean): void {
     this.loading = on;
-    this.showLoading();
+    this.updatePlaceholder();
   }
 
   /** Shows the spinner while data load, or the text that there are no data. */
-  protected showLoading(): void {
+  protected updatePlaceholder(): void {
     const waiting = this.loading || this.loadingOlder;
     const empty = this.points().length === 0;
-    show(this.elements.loading, waiting);
+    setVisible(this.elements.loading, waiting);
     setText(this.elements.empty, this.data?.nothing ?? T('Нет данных за выбранный период'));
-    show(this.elements.empty, empty && !waiting);
+    setVisible(this.elements.empty, empty && !waiting);
     this.elements.loading.classList.toggle('alone', empty);
   }
 
@@ -118,7 +118,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     const legendIndex = legendTime ? this.points().findLastIndex(({ t }) => t <= legendTime) : -1;
     const usesLastValues = !this.cross && data?.forecast;
     return renderBarLegend(
-      this.plotted(),
+      this.getPlotData(),
       legendIndex < 0 ? index : legendIndex,
       (color) => inkOf(color, theme()),
       usesLastValues,
@@ -133,7 +133,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
   drawPointer(): void {
     if (this.dirty || this.dead) return;
     this.dirty = true;
-    this.request = requestAnimationFrame(() => this.paint());
+    this.frameRequest = requestAnimationFrame(() => this.paint());
   }
 
   liveDraw(): void {
@@ -143,7 +143,7 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
       this.livePaintedAt = performance.now();
       this.draw();
     };
-    const wait = this.livePaintedAt + (this.opts.liveMs ?? LIVE_MS) - performance.now();
+    const wait = this.livePaintedAt + (this.opts.liveMs ?? LIVE_PAINT_INTERVAL_MS) - performance.now();
     if (wait > 0) this.liveTimer = setTimeout(paint, wait);
     else paint();
   }
@@ -154,20 +154,23 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
   }
 
   private paint(): void {
-    cancelAnimationFrame(this.request);
+    cancelAnimationFrame(this.frameRequest);
     this.dirty = false;
     const [w, h] = (this.size ??= [this.el.clientWidth, this.el.clientHeight]);
     if (w === 0 || h === 0) this.size = null;
     if (this.dead || !this.size) return;
-    this.showLoading();
+    this.updatePlaceholder();
     this.painter.paint(w, h);
-    for (const hook of [this.onFrame, ...this.frameHooks]) if (hook) safe(hook);
+    for (const hook of [this.onFrame, ...this.frameHooks]) if (hook) runOrLogOnce(hook);
   }
 }
 
 /** Creates a chart in an element. */
 export function create(el: HTMLElement, options?: ChartOptions & { kind?: 'price' }): Chart;
-export function create(el: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value>;
+export function create(
+  el: HTMLElement,
+  options: ChartOptions<ValuePoint> & { kind: 'bars' | 'lines' },
+): Chart<ValuePoint>;
 export function create(el: HTMLElement, options?: ChartOptions<ChartPoint>): Chart<ChartPoint> {
   return new CanvasChart(el, options);
 }

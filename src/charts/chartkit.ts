@@ -6,16 +6,16 @@ import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
 import { selectOnFocus } from '../foundation/ui/select-on-focus';
 import type { Sheet } from '../foundation/ui/sheets/sheets';
-import { drawingClipboard } from './drawings/gestures/keys';
-import type { LevelAlertOptions, DrawingToolbarOptions } from './drawings/layer';
-import { drawingMembers } from './drawings/members';
+import { drawingClipboard } from './drawings/gestures/keyboard-shortcuts';
+import type { LevelAlertOptions, DrawingToolbarOptions } from './drawings/drawing-layer';
+import { chartkitDrawingMembers } from './drawings/chartkit-members';
 import { STUDIES } from './indicators/catalogue';
 import { frameStart } from './indicators/frame-cache';
-import { formulas } from './indicators/maths/formulas';
-import { studyPalette } from './indicators/palette';
-import { refreshStudies } from './indicators/refresh';
-import { studiesSheet } from './indicators/sheets/catalogue-sheet';
-import { studySettingsSheet } from './indicators/sheets/settings-sheet';
+import { studyFormulas } from './indicators/maths/formulas';
+import { studyPalette } from './indicators/study-palette';
+import { refreshStudies } from './indicators/refresh-studies';
+import { studiesSheet } from './indicators/sheets/study-catalogue-sheet';
+import { studySettingsSheet } from './indicators/sheets/study-settings-sheet';
 import { resetStudyPalette, setStudyParams, studyKind, studyName, studyParams } from './indicators/study-params';
 import {
   GATES,
@@ -29,9 +29,9 @@ import {
   toggleStudyFavorite,
 } from './indicators/enabled-studies';
 import { active, onKey, setActive, bindChartKeys } from './kit/active-kit';
-import { attach, type ChartKit } from './kit/kit';
+import { attach, type ChartKit } from './kit/chart-kit';
 import { hideStudy, removeStudy } from './kit/study-buttons';
-import { flag, setFlag } from './model/settings';
+import { flag, setFlag } from './model/chart-settings';
 import { compact, roundPrice } from './model/short-numbers';
 import type { ValueFormatter } from './model/types';
 
@@ -56,7 +56,7 @@ export const chartkit = {
   frameStart,
   flag,
   setFlag,
-  ...drawingMembers,
+  ...chartkitDrawingMembers,
   levelAlertSheet,
   get clipboard() {
     return drawingClipboard.drawing;
@@ -82,7 +82,7 @@ export const chartkit = {
   studyKind,
   studiesSheet,
   studySettingsSheet,
-  ...formulas,
+  ...studyFormulas,
   compact,
   roundPrice,
   hexA,

@@ -2,15 +2,15 @@
 import { hexA } from '../foundation/pictures/colors';
 import { QZ } from '../foundation/qz';
 import { CanvasChart, create } from './chart';
-import { markIndex } from './model/marks';
-import { studyNamesOff } from './paint/elements';
-import { theme } from './paint/colours';
+import { markIndex } from './model/marks-by-bar';
+import { studyNamesOff } from './paint/chart-elements';
+import { theme } from './paint/theme-colours';
 import { donut } from './small/donut';
 import { inkOf } from './paint/monochrome';
 import { spark } from './small/sparkline';
-import { fontPx } from './paint/text-size';
+import { fontPx } from './paint/chart-font';
 import { fmtCrossTime } from './model/time-labels';
-import { axisLabel, niceStep, priceDec, priceLabel } from './model/value-scale';
+import { axisLabel, niceStep, priceDec, priceLabel } from './model/price-scale';
 
 export const charts = {
   create,

@@ -3,12 +3,12 @@ import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
 import { articlePage, view } from './library/article-page';
 import { get, list, picture, remove, save, task } from './library/client';
-import { editorPage } from './library/editor/page';
+import { editorPage } from './library/editor/editor-page';
 import { listPage } from './library/list-page';
 import { taskSheet } from './library/task-sheet';
-import { video } from './library/video';
-import { chosen, closed, editor, open } from './library/navigation';
-import { host, pic } from './markdown/addresses';
+import { video } from './library/upload-video';
+import { libraryState, closed, editor, open } from './library/navigation';
+import { host, pic } from './markdown/urls';
 import { renderMarkdown } from './markdown/render-markdown';
 import { inline } from './markdown/inline';
 import { MARKS } from './markdown/snippets';
@@ -17,7 +17,7 @@ import { MARKS } from './markdown/snippets';
  * The library's functions for other modules. `cur` is the id of the article that is being read, and `edit` the article
  * that is being written.
  */
-export const lib = Object.assign(chosen, {
+export const lib = Object.assign(libraryState, {
   // requests to the server
   list,
   get,

@@ -1,21 +1,21 @@
 /** Users of the community: how they are shown, their profiles, and the editor of the user's own profile. */
 import { QZ } from '../foundation/qz';
-import { avatar, dropBrokenPhoto } from './people/avatar';
+import { avatar, removeBrokenPhoto } from './people/avatar';
 import { fxHtml, negFxHtml } from './people/effects';
 import { glowVars } from './people/glow';
 import { fitJpeg, squareJpeg } from './people/jpeg';
 import { nameHtml } from './people/name';
 import { badgeHtml, levelSticker, sticker } from './people/sticker';
-import { appealSheet } from './profile/appeal';
-import { viewSheet } from './profile/card/card';
+import { appealSheet } from './profile/appeal-sheet';
+import { viewSheet } from './profile/card/profile-card';
 import { ratingHelp } from './profile/card/rating-help';
-import { coinIcon, favChips } from './profile/coins/chips';
-import { favSheet } from './profile/coins/sheet';
-import { depositNow, depositSeen, syncDeposit } from './profile/deposit';
-import { editSheet } from './profile/editor/editor';
-import { nameProblem } from './profile/editor/edits';
-import { pickPhoto } from './profile/editor/photo';
-import { ensureName, mine } from './profile/own';
+import { coinIcon, favChips } from './profile/coins/favorite-coin-chips';
+import { favSheet } from './profile/coins/favorite-coins-sheet';
+import { depositNow, depositSeen, syncDeposit } from './profile/published-deposit';
+import { editSheet } from './profile/editor/profile-editor';
+import { nameProblem } from './profile/editor/profile-edits';
+import { pickPhoto } from './profile/editor/pick-photo';
+import { ensureName, mine } from './profile/own-profile';
 import { BADGES, badgeOf, glowOf, GLOWS, rankNeed, rankOf, special } from './rules/look';
 import { NAME_RE } from './rules/names';
 import { level, LEVELS, NEG_LEVELS, ratingOf } from './rules/ranks';
@@ -69,4 +69,4 @@ export const profile = {
 
 QZ.profile = profile;
 QZ.on('live', syncDeposit);
-document.addEventListener('error', dropBrokenPhoto, true);
+document.addEventListener('error', removeBrokenPhoto, true);

@@ -1,7 +1,7 @@
 /** Animated drawings of the reactions. */
 import { QZ } from '../foundation/qz';
 import { burst } from './reactions/burst';
-import { KINDS, play, svg } from './reactions/drawing';
+import { KINDS, play, svg } from './reactions/reaction-drawing';
 
 export const rx3d = { KINDS, svg, play, burst };
 

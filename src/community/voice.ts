@@ -1,11 +1,11 @@
 /** The community page, the panel beside a chart, and a function that opens a thread. */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
-import { refreshAccountBar, destroy, render, sub } from './feed/page';
-import { mountPanel } from './feed/panel';
-import { aboutCoin } from './rules/about-coin';
+import { refreshAccountBar, destroy, render, getActiveFeed } from './feed/feed-page';
+import { mountPanel } from './feed/feed-panel';
+import { isAboutCoin } from './rules/coin-search-terms';
 import type { FeedKind, FeedItem } from './rules/records';
-import { thread } from './thread/thread';
+import { openThreadSheet } from './thread/thread';
 
 export const voice = {
   render,
@@ -14,9 +14,9 @@ export const voice = {
   // The page shows no logos of coins, so it needn't be drawn again when one has loaded.
   findsLogos: true,
   panel: mountPanel,
-  about: aboutCoin,
+  about: isAboutCoin,
   open(item: FeedItem, feed?: FeedKind): void {
-    if (item?.id) thread({ ...item, feed: item.feed ?? feed ?? sub() });
+    if (item?.id) openThreadSheet({ ...item, feed: item.feed ?? feed ?? getActiveFeed() });
   },
 };
 

@@ -11,8 +11,8 @@ import { vc } from '../app/vc';
 import { i18n } from '../foundation/i18n';
 import { logos } from '../foundation/logos';
 import { html, setInnerHtml } from '../foundation/text/markup';
-import { pieces } from './pieces';
-import { openSample } from './samples';
+import { renderUiComponents } from './ui-components';
+import { openSampleDiary } from './sample-diary';
 import { toggleSwitch, seg, chips } from '../foundation/ui/choices';
 import { toast } from '../foundation/ui/toasts';
 import { langMenu } from '../foundation/ui/menus/language-menu';
@@ -46,7 +46,7 @@ function draw(): void {
       SKINS.map(({ id, name }) => [id, name]),
       skin,
       'to-skin',
-    )}${seg(THEMES, theme, 'to-theme')}</header>${pieces()}`,
+    )}${seg(THEMES, theme, 'to-theme')}</header>${renderUiComponents()}`,
   );
   fitAll(view);
   const assets = $('#k-assets');
@@ -98,7 +98,7 @@ const ACTIONS: Record<string, () => unknown> = {
   },
 };
 
-function choose(button: HTMLElement): void {
+function selectOption(button: HTMLElement): void {
   for (const other of button.parentElement?.children ?? []) {
     other.classList.toggle('active', other === button);
     other.setAttribute('aria-pressed', String(other === button));
@@ -127,7 +127,7 @@ document.addEventListener('click', ({ target }) => {
     );
   else if (langpick) langMenu(button, 'ru', (code) => toast(code));
   else if (button.matches('.toggle')) toggleSwitch(button);
-  else if (button.matches('[data-choose]')) choose(button);
+  else if (button.matches('[data-choose]')) selectOption(button);
 });
 
 document.addEventListener(
@@ -141,5 +141,5 @@ document.addEventListener(
 const asked = new URLSearchParams(location.search);
 for (const name of ['skin', 'theme'] as const) root.dataset[name] = asked.get(name) ?? root.dataset[name];
 i18n.set(asked.get('lang') ?? 'ru');
-openSample(Number(asked.get('assets') ?? 12), asked.get('cur') ?? 'USD');
+openSampleDiary(Number(asked.get('assets') ?? 12), asked.get('cur') ?? 'USD');
 draw();

@@ -6,51 +6,57 @@ import { DAY } from '../foundation/time/durations';
 import { addDays, dayNow } from '../foundation/time/days';
 import { engine } from './engine';
 import { momentOf } from './document/moments';
-import { closed } from './fixture';
-import { anyHistory, closedDay, IDS, operation, TODAY } from './any-history-fixture';
+import { createClosedDay } from './fixture';
+import { anyHistory, anyClosedDay, ASSET_IDS, anyOperation, TODAY } from './any-history-fixture';
 import type { Diary, Operation, PriceTable } from './types';
 
-const market = (p: number): PriceTable => ({ BTC: { p: 30 + p / 7, ch24: 0.1 }, ETH: { p: 7 + p / 3, ch24: -0.1 } });
+const createTestPrices = (p: number): PriceTable => ({
+  BTC: { p: 30 + p / 7, ch24: 0.1 },
+  ETH: { p: 7 + p / 3, ch24: -0.1 },
+});
 
 export type DiaryChange = (doc: Diary) => void;
-const place = integer({ min: 0, max: 99 });
+const anyIndex = integer({ min: 0, max: 99 });
 const anyDay = integer({ min: 0, max: 26 }).map((n) => addDays('2024-02-27', n));
-const pick = <T>(list: readonly T[], at: number): T | undefined => list[at % Math.max(1, list.length)];
+const pickAt = <T>(list: readonly T[], at: number): T | undefined => list[at % Math.max(1, list.length)];
 
-const changes = {
-  add: tuple(operation, anyDay).map(([op, d]): DiaryChange => () => {
+const CHANGE_GENERATORS = {
+  add: tuple(anyOperation, anyDay).map(([op, d]): DiaryChange => () => {
     engine.addOp({ ...op, d, t: momentOf(d, op.time), id: '' });
   }),
   // A merge of two copies may have left two operations with the same id.
-  again: tuple(operation, anyDay, place).map(([op, d, at]): DiaryChange => ({ ops }) => {
-    const old = pick(ops, at);
+  again: tuple(anyOperation, anyDay, anyIndex).map(([op, d, at]): DiaryChange => ({ ops }) => {
+    const old = pickAt(ops, at);
     if (old) engine.addOp({ ...op, d, t: momentOf(d, op.time), id: old.id });
   }),
-  edit: tuple(operation, anyDay, place).map(([op, d, at]): DiaryChange => ({ ops }) => {
-    const old = pick(ops, at);
+  edit: tuple(anyOperation, anyDay, anyIndex).map(([op, d, at]): DiaryChange => ({ ops }) => {
+    const old = pickAt(ops, at);
     if (old) engine.updateOp({ ...op, d, id: old.id });
   }),
-  redate: tuple(anyDay, place).map(([d, at]): DiaryChange => ({ ops }) => {
-    const old = pick(ops, at);
+  redate: tuple(anyDay, anyIndex).map(([d, at]): DiaryChange => ({ ops }) => {
+    const old = pickAt(ops, at);
     if (old) engine.updateOp({ ...old, d });
   }),
-  editInPlace: tuple(integer({ min: 1, max: 50 }), place).map(([qty, at]): DiaryChange => ({ ops }) => {
-    const old = pick(ops, at);
+  editInPlace: tuple(integer({ min: 1, max: 50 }), anyIndex).map(([qty, at]): DiaryChange => ({ ops }) => {
+    const old = pickAt(ops, at);
     if (old) engine.updateOp(Object.assign(old, { qty }));
   }),
-  remove: place.map((at): DiaryChange => ({ ops }) => {
-    const old = pick(ops, at);
+  remove: anyIndex.map((at): DiaryChange => ({ ops }) => {
+    const old = pickAt(ops, at);
     if (old) engine.removeOp(old.id);
   }),
-  rename: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), place).map(([from, n]): DiaryChange => () => {
+  rename: tuple(constantFrom('BTC', 'ETH', 'Валютный фонд'), anyIndex).map(([from, n]): DiaryChange => () => {
     engine.renameCategory(from, `${from} ${n}`);
   }),
   // A share's ticker may be a number. JavaScript lists numeric keys of an object before all others, which changes the
   // order of the assets.
-  newAsset: tuple(operation, constantFrom('SOL', '600519'), boolean()).map(([op, ticker, cash]): DiaryChange => () => {
-    const { id } = engine.addAsset({ ticker, cat: 'ETH', kind: cash ? 'cash' : 'market' });
-    engine.addOp({ ...op, id: '', asset: id });
-  }),
+  newAsset: tuple(anyOperation, constantFrom('SOL', '600519'), boolean()).map(
+    ([op, ticker, cash]): DiaryChange =>
+      () => {
+        const { id } = engine.addAsset({ ticker, cat: 'ETH', kind: cash ? 'cash' : 'market' });
+        engine.addOp({ ...op, id: '', asset: id });
+      },
+  ),
   changedAsset: tuple(constantFrom('BTC', 'ETH'), constantFrom('BTC', 'ETH', 'Прочее'), boolean()).map(
     ([id, cat, cash]): DiaryChange =>
       () => {
@@ -89,8 +95,8 @@ const changes = {
         engine.rebuild();
       },
   ),
-  close: tuple(closedDay, place).map(([{ assets, fxs }, at]): DiaryChange => () => {
-    const d = pick(engine.missingDays(), at);
+  close: tuple(anyClosedDay, anyIndex).map(([{ assets, fxs }, at]): DiaryChange => () => {
+    const d = pickAt(engine.missingDays(), at);
     if (d)
       engine.closeDay(d, { BTC: assets?.['BTC']?.p, ETH: assets?.['ETH']?.p }, { src: 'auto', ...(fxs && { fxs }) });
   }),
@@ -102,8 +108,8 @@ const changes = {
   }),
   doubtOldDays: constantFrom((): void => engine.doubtOldDays()),
   // Prices and exchanger quotes that this device received on a day which another device has closed.
-  seen: tuple(integer({ min: 1, max: 50 }), place).map(([p, at]): DiaryChange => (doc) => {
-    const d = pick(doc.days, at)?.d;
+  seen: tuple(integer({ min: 1, max: 50 }), anyIndex).map(([p, at]): DiaryChange => (doc) => {
+    const d = pickAt(doc.days, at)?.d;
     if (!d) return;
     doc.live ??= { d: dayNow(), prices: {}, ts: 0, fx: null, btcPx: null, fxs: null };
     doc.live.ended = { [d]: { BTC: p, ETH: p } };
@@ -116,7 +122,7 @@ const changes = {
     if (engine.stakesStale() || engine.closedTooEarly()) engine.rebuild();
   }),
   quotes: integer({ min: 0, max: 50 }).map((p): DiaryChange => () => {
-    QZ.app = { prices: market(p) } as unknown as typeof QZ.app;
+    QZ.app = { prices: createTestPrices(p) } as unknown as typeof QZ.app;
     const prices = QZ.app?.prices ?? {};
     engine.trackLive(engine.liveView(prices), prices);
   }),
@@ -132,11 +138,11 @@ const changes = {
         engine.setEntryPrice(id, avg);
       },
   ),
-  stake: tuple(anyDay, constantFrom(...IDS)).map(([start, asset]): DiaryChange => () => {
+  stake: tuple(anyDay, constantFrom(...ASSET_IDS)).map(([start, asset]): DiaryChange => () => {
     engine.saveStake({ asset, qty: 10, start, apr: 36.5, term: 0, payout: 'D' });
   }),
-  unstake: place.map((at): DiaryChange => ({ stakes }) => {
-    const old = pick(stakes, at);
+  unstake: anyIndex.map((at): DiaryChange => ({ stakes }) => {
+    const old = pickAt(stakes, at);
     if (old) engine.removeStake(old.id);
   }),
   report: tuple(anyDay, boolean()).map(([d, counted]): DiaryChange => () => {
@@ -152,7 +158,7 @@ const changes = {
 /**
  * Adds a trade and a closed day for each of a hundred earlier days, enough for the calculations that store checkpoints.
  */
-function longAgo(doc: Diary): void {
+function addOldHistory(doc: Diary): void {
   const days = Array.from({ length: 100 }, (_, i) => addDays('2023-11-20', i));
   doc.ops.push(
     ...days.map((d, i): Operation => {
@@ -160,27 +166,27 @@ function longAgo(doc: Diary): void {
       return { id: `old${i}`, d, t: momentOf(d) + i, type: i % 4 ? 'buy' : 'sell', ...trade };
     }),
   );
-  doc.days.push(...days.map((d, i) => closed(d, { BTC: 3 + i / 11 }, { fx: 90 + i / 3 })));
+  doc.days.push(...days.map((d, i) => createClosedDay(d, { BTC: 3 + i / 11 }, { fx: 90 + i / 3 })));
 }
 
-export const entry: Arbitrary<DiaryChange> = changes.add;
-export const anyChange: Arbitrary<DiaryChange> = constantFrom(
-  ...Object.values(changes),
-  changes.add,
-  changes.add,
-  changes.edit,
-  changes.remove,
+export const anyNewOperation: Arbitrary<DiaryChange> = CHANGE_GENERATORS.add;
+export const anyDiaryChange: Arbitrary<DiaryChange> = constantFrom(
+  ...Object.values(CHANGE_GENERATORS),
+  CHANGE_GENERATORS.add,
+  CHANGE_GENERATORS.add,
+  CHANGE_GENERATORS.edit,
+  CHANGE_GENERATORS.remove,
 ).chain((one) => one);
 
 /** A random diary. Some of them also have a hundred earlier days. */
 export const anyDiary: Arbitrary<Diary> = tuple(anyHistory, boolean()).map(([doc, long]) => {
-  if (long) longAgo(doc);
+  if (long) addOldHistory(doc);
   return doc;
 });
 
 /** Opens a copy of a diary at noon of `TODAY`. The test must use fake timers. */
 export function openDiaryOnToday(doc: Diary): Diary {
   vi.setSystemTime(new Date(`${TODAY}T12:00:00`));
-  QZ.app = { prices: market(1) } as unknown as typeof QZ.app;
+  QZ.app = { prices: createTestPrices(1) } as unknown as typeof QZ.app;
   return engine.set(structuredClone(doc));
 }

@@ -1,6 +1,6 @@
 /** Generators of random diaries, for property tests of rules that hold for every history. */
 import { array, boolean, constantFrom, integer, option, record } from 'fast-check';
-import { closed, diary } from './fixture';
+import { createClosedDay, createDiary } from './fixture';
 import { setFxLive } from './document/currencies';
 import { momentOf } from './document/moments';
 import { OP_TYPES } from './ledger/operations';
@@ -8,17 +8,17 @@ import type { Operation, OperationType, Stake } from './types';
 import { dayStartMs } from '../foundation/time/days';
 
 export const TODAY = '2024-03-20';
-export const IDS = ['USDT', 'BTC', 'ETH'];
+export const ASSET_IDS = ['USDT', 'BTC', 'ETH'];
 const CATS = ['Валютный фонд', 'BTC', 'ETH', 'Трейдинг'];
 
 const LAST = '2024-03-12';
 const day = integer({ min: 1, max: 12 }).map((n) => `2024-03-${String(n).padStart(2, '0')}`);
 const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
 const cat = option(constantFrom(...CATS), { nil: undefined });
-const id = constantFrom(...IDS);
+const id = constantFrom(...ASSET_IDS);
 
 /** Any operation, also one that no form would save: more sold than held, no price, a category that lacks the units. */
-export const operation = record({
+export const anyOperation = record({
   d: day,
   time: constantFrom('', '09:00', '09:01', '18:30'),
   type: constantFrom(...(Object.keys(OP_TYPES) as OperationType[])),
@@ -52,7 +52,7 @@ export const operation = record({
 );
 
 /** A stake that pays every day until the last day that may have operations. */
-const stake = record({ asset: id, qty: amount, start: day }).map((fields): Stake => ({
+const anyStake = record({ asset: id, qty: amount, start: day }).map((fields): Stake => ({
   ...fields,
   id: 'stake',
   apr: 36.5,
@@ -62,21 +62,21 @@ const stake = record({ asset: id, qty: amount, start: day }).map((fields): Stake
 }));
 
 const price = integer({ min: 1, max: 5000 }).map((n) => n / 100);
-export const closedDay = record({
+export const anyClosedDay = record({
   d: day,
   BTC: price,
   ETH: option(price, { nil: undefined }),
   KZT: option(price, { freq: 1 }),
-}).map(({ d, BTC, ETH, KZT }) => closed(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
+}).map(({ d, BTC, ETH, KZT }) => createClosedDay(d, ETH ? { BTC, ETH } : { BTC }, KZT ? { fxs: { KZT } } : {}));
 
 /** Operations in any order, some days closed and others not, sometimes a stake and a current exchange rate. */
 export const anyHistory = record({
-  ops: array(operation, { maxLength: 25 }),
-  days: array(closedDay, { maxLength: 12 }),
-  stakes: array(stake, { maxLength: 1 }),
+  ops: array(anyOperation, { maxLength: 25 }),
+  days: array(anyClosedDay, { maxLength: 12 }),
+  stakes: array(anyStake, { maxLength: 1 }),
   rateNow: option(price),
 }).map(({ ops, days, stakes, rateNow }) => {
-  const doc = diary({
+  const doc = createDiary({
     stakes,
     ops: ops.map((op, i) => ({ ...op, id: `op${i}` })),
     days: [...new Map(days.map((one) => [one.d, one])).values()],

@@ -1,18 +1,25 @@
 import { assert, property } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { catValues } from './ledger/allocation';
-import { applyOp } from './ledger/apply-operation';
+import { applyOperation } from './ledger/apply-operation';
 import type { ComputedDiary } from './document/computed-diary';
 import { copyLedgerState } from './document/computed-diary';
 import { computeDiaryOn } from './fixture';
-import { anyHistory, IDS, TODAY } from './any-history-fixture';
-import { firstAssetDay, sumFlowsBetween, listAssetsEverHeld, intraday, stateAt, stateBefore } from './ledger/ledger';
+import { anyHistory, ASSET_IDS, TODAY } from './any-history-fixture';
+import {
+  firstAssetDay,
+  sumFlowsBetween,
+  listAssetsEverHeld,
+  intraday,
+  getLedgerStateAt,
+  stateBefore,
+} from './ledger/ledger';
 import { EMPTY_MARKET_SNAPSHOT } from './rates/market-snapshot';
 import { assetRows, createSoldAssetRows } from './figures/asset-rows';
 import { composition } from './figures/structure';
-import { liveView } from './days/live-view';
+import { createLiveView } from './days/live-view';
 import { lastClosed } from './days/find-views';
-import { pnlIn, getRateOfDay } from './rates/day-in-currency';
+import { getIncomeInCurrency, getRateFromView } from './rates/day-in-currency';
 import type { DayRecord, DayView, Diary, LedgerState } from './types';
 import { appendClosedDay } from './days/compute-diary';
 import { addDays, diffDays } from '../foundation/time/days';
@@ -37,14 +44,14 @@ const sum = (values: readonly number[]): number => values.reduce((all, value) =>
 
 /** The units of each asset over all categories. */
 function unitsOf({ alloc }: LedgerState): number[] {
-  return IDS.map((one) => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
+  return ASSET_IDS.map((one) => Object.values(alloc).reduce((sum, { a }) => sum + (a[one] ?? 0), 0));
 }
 
 describe('any history', () => {
   it('has every unit in one category, on every day', () => {
-    forAny((doc, { walk: ledger }) => {
-      for (const state of [ledger.final, ...doc.days.map(({ d }) => stateAt(ledger, d))]) {
-        expect(unitsOf(state)).toEqual(IDS.map((one) => near(state.q[one] ?? 0, state.q[one])));
+    forAny((doc, { ledger }) => {
+      for (const state of [ledger.finalState, ...doc.days.map(({ d }) => getLedgerStateAt(ledger, d))]) {
+        expect(unitsOf(state)).toEqual(ASSET_IDS.map((one) => near(state.q[one] ?? 0, state.q[one])));
       }
     });
   });
@@ -52,7 +59,7 @@ describe('any history', () => {
   it('has days that are worth what was held, and whose money and income explain the change', () => {
     forAny((_, computed) => {
       for (const [place, view] of computed.views.entries()) {
-        const { alloc } = stateAt(computed.walk, view.d);
+        const { alloc } = getLedgerStateAt(computed.ledger, view.d);
         const worth = Object.values(catValues(alloc, (one) => view.a?.[one]?.p ?? 0)).reduce(
           (sum, value) => sum + value,
           0,
@@ -72,7 +79,9 @@ describe('any history', () => {
     forAny((_, computed) => {
       const first = firstAssetDay(computed, TODAY) ?? '2024-03-01';
       const days = Array.from({ length: diffDays(first, TODAY) + 1 }, (_, i) => addDays(first, i));
-      const held = days.flatMap((day) => intraday(computed, day) ?? []).flatMap(({ q }) => IDS.filter((one) => q[one]));
+      const held = days
+        .flatMap((day) => intraday(computed, day) ?? [])
+        .flatMap(({ q }) => ASSET_IDS.filter((one) => q[one]));
       expect(listAssetsEverHeld(computed, TODAY)).toEqual(new Set(held));
     });
   });
@@ -88,7 +97,7 @@ describe('any history', () => {
       }
       const again = computeDiaryOn(doc, TODAY);
       expect(written(again.views)).toEqual(before);
-      expect(again.walk.final).toEqual(computed.walk.final);
+      expect(again.ledger.finalState).toEqual(computed.ledger.finalState);
     });
   });
 
@@ -99,39 +108,41 @@ describe('any history', () => {
       const grown = appendClosedDay(computeDiaryOn(doc, TODAY), last as DayRecord, EMPTY_MARKET_SNAPSHOT, TODAY);
       expect(written(grown.views)).toEqual(written(whole.views));
       expect(grown.unpricedHoldings).toEqual(whole.unpricedHoldings);
-      expect(IDS.map((one) => grown.index.lastPrice(one))).toEqual(IDS.map((one) => whole.index.lastPrice(one)));
+      expect(ASSET_IDS.map((one) => grown.index.getLastPrice(one))).toEqual(
+        ASSET_IDS.map((one) => whole.index.getLastPrice(one)),
+      );
     });
   });
 
   it('knows what was held before each operation, also before one that is being moved', () => {
     forAny((doc, computed) => {
-      const state = copyLedgerState(computed.walk.base);
-      for (const { op, flow } of computed.walk.steps.flatMap(({ entries }) => entries)) {
+      const state = copyLedgerState(computed.ledger.initialState);
+      for (const { op, flow } of computed.ledger.steps.flatMap(({ entries }) => entries)) {
         expect(stateBefore(computed, op)).toEqual(state);
-        expect(applyOp(computed.index, op, state).flow).toBe(flow);
+        expect(applyOperation(computed.index, op, state).flow).toBe(flow);
       }
-      expect(state).toEqual(computed.walk.final);
+      expect(state).toEqual(computed.ledger.finalState);
 
       const others = computeDiaryOn({ ...doc, ops: doc.ops.slice(1) }, TODAY);
-      expect(stateBefore(computed, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.walk.final);
+      expect(stateBefore(computed, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.ledger.finalState);
     });
   });
 
   it('is the same when the device has travelled eight hours west or east of where it was written', () => {
-    forAny((doc, { walk: ledger }) => {
+    forAny((doc, { ledger }) => {
       for (const hours of [-8, 8]) {
         const ops = doc.ops.map((op) => ({ ...op, t: op.t + hours * HOUR }));
-        expect(computeDiaryOn({ ...doc, ops }, TODAY).walk.final).toEqual(ledger.final);
+        expect(computeDiaryOn({ ...doc, ops }, TODAY).ledger.finalState).toEqual(ledger.finalState);
       }
     });
   });
 
   it('is worth the same now as a whole, by category and by asset', () => {
     forAny((_, computed) => {
-      const live = liveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
       const parts = composition(computed, live);
       for (const [name, value] of Object.entries(live.cats)) {
-        const { USDT = 0, BTC = 0, ETH = 0 } = computed.walk.final.alloc[name]?.a ?? {};
+        const { USDT = 0, BTC = 0, ETH = 0 } = computed.ledger.finalState.alloc[name]?.a ?? {};
         expect(USDT + 31 * BTC + 7 * ETH).toEqual(near(value, value));
         expect(sum((parts[name] ?? []).map(({ v }) => v))).toEqual(near(value, value));
       }
@@ -144,27 +155,27 @@ describe('any history', () => {
     forAny((doc) => {
       const computed = computeDiaryOn({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
-      const live = liveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
-      const now = getRateOfDay(live, currency);
+      const live = createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const now = getRateFromView(live, currency);
       // A currency's day begins with something that it can be counted from.
       if (!now || (currency !== 'USD' && !live.prevUsd)) return;
       const earned = sum(assetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
-      expect(earned).toEqual(near((pnlIn(live, currency) ?? 0) / now, live.usd));
+      expect(earned).toEqual(near((getIncomeInCurrency(live, currency) ?? 0) / now, live.usd));
     });
   });
 
   it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (currency) => {
     forAny((_, computed) => {
-      const live = liveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
       const closed = lastClosed(computed);
-      const now = getRateOfDay(live, currency);
+      const now = getRateFromView(live, currency);
       // A currency's day begins with something that it can be counted from.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
-      const rise = (getRateOfDay(closed, currency) ?? now) / now;
+      const rise = (getRateFromView(closed, currency) ?? now) / now;
       const rows = [...assetRows(computed, live, currency), ...createSoldAssetRows(computed, live, currency)];
       const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(
-        near((pnlIn(live, currency) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow),
+        near((getIncomeInCurrency(live, currency) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow),
       );
     });
   });

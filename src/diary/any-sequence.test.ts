@@ -6,9 +6,9 @@ import { array, assert, constantFrom, property, record } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../foundation/qz';
 import { addDays } from '../foundation/time/days';
-import { anyChange, anyDiary, entry, openDiaryOnToday } from './any-change-fixture';
+import { anyDiaryChange, anyDiary, anyNewOperation, openDiaryOnToday } from './any-change-fixture';
 import { engine } from './engine';
-import { IDS } from './any-history-fixture';
+import { ASSET_IDS } from './any-history-fixture';
 import { requireOpenDiary } from './opening/open-diary';
 import type { LiveView } from './types';
 
@@ -40,7 +40,7 @@ const reads: Record<string, () => unknown> = {
   rows: () => CURRENCIES.map((currency) => [engine.assetRows(look(), currency), engine.soldRows(look(), currency)]),
   costs: () => engine.costBasis(),
   sales: () => engine.get()?.ops.map(({ id }) => engine.tradeResult(id)),
-  averages: () => IDS.map((id) => [engine.avgPrice(id), engine.lastPrice(id), engine.exHoldings(id)]),
+  averages: () => ASSET_IDS.map((id) => [engine.avgPrice(id), engine.lastPrice(id), engine.exHoldings(id)]),
   stats: () =>
     CURRENCIES.map((currency) => [
       engine.stats(null, null, look(), currency),
@@ -64,18 +64,18 @@ const reads: Record<string, () => unknown> = {
       .get()
       ?.ops.slice(0, 3)
       .map((op) => engine.removal(op, true)),
-  stakes: () => [engine.stakeJournal(), IDS.map((id) => engine.stakedQty(id))],
+  stakes: () => [engine.stakeJournal(), ASSET_IDS.map((id) => engine.stakedQty(id))],
   rates: () => [engine.ratesNow(), engine.fxNow()],
 };
 
 const figures = (): Record<string, string> =>
   Object.fromEntries(Object.entries(reads).map(([name, read]) => [name, said(read())]));
 
-const turn = record({ change: anyChange, read: array(constantFrom(...Object.keys(reads)), { maxLength: 3 }) });
+const turn = record({ change: anyDiaryChange, read: array(constantFrom(...Object.keys(reads)), { maxLength: 3 }) });
 
 it('has the figures of a diary made anew, after any sequence of changes', () => {
   assert(
-    property(anyDiary, array(turn, { minLength: 1, maxLength: 12 }), entry, (doc, turns, last) => {
+    property(anyDiary, array(turn, { minLength: 1, maxLength: 12 }), anyNewOperation, (doc, turns, last) => {
       openDiaryOnToday(doc);
       for (const { change, read } of turns) {
         change(requireOpenDiary());

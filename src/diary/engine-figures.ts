@@ -8,10 +8,10 @@ import {
   closeDay,
   type DayCloseDetails,
   markClosesForRecheck,
-  markOldDaysForRecheck,
+  markOutdatedDaysForRecheck,
   applyBetterCloses,
   findMissingCloses,
-  missingDays,
+  listUnclosedDays,
   type ClosingPrices,
 } from './days/close-day';
 import type { KnownClose } from './days/merge-day-records';
@@ -20,7 +20,7 @@ import {
   calculateAveragePriceAfter,
   costBasis,
   calculateSaleResult,
-  setEntryPrice,
+  setManualAveragePrice,
   tradeResult,
 } from './figures/cost-basis';
 import {
@@ -36,25 +36,25 @@ import {
   setFxLive,
 } from './document/currencies';
 import { listFiatCodes } from './document/asset-currency';
-import { applyImport, type ImportResult } from './opening/import';
-import { liveView, trackLive } from './days/live-view';
+import { mergeImportedReports, type ImportResult } from './opening/import';
+import { createLiveView, updateLiveRecord } from './days/live-view';
 import { applyLivePricesToDays } from './days/apply-live-prices';
 import { listExchangerQuotes, archiveQuotes } from './rates/exchanger-history';
 import { isTv } from './document/assets';
-import { assetEx, exHoldings, mk, primaryEx } from './days/exchange-holdings';
+import { getDefaultExchange, listHoldingsByExchange, mk, getPrimaryExchange } from './days/exchange-holdings';
 import { getMarketSnapshot } from './rates/market-snapshot';
 import { requireComputedDiary, requireOpenDiary, rebuild, replaceComputedDiary } from './opening/open-diary';
 import { allViews, lastClosed, rangeViews, view, views } from './days/find-views';
 import { getRatesOnDay } from './rates/rates-on-day';
-import { type DayRates, inCur, pnlIn, retIn, getRateOfDay } from './rates/day-in-currency';
-import { fxNow, rate, rateBuy, ratesBuyNow, ratesNow } from './rates/current-rates';
+import { type DayRates, convertAtViewRate, getIncomeInCurrency, retIn, getRateFromView } from './rates/day-in-currency';
+import { getCurrentRubleRate, getCurrentRate, rateBuy, ratesBuyNow, getCurrentRates } from './rates/current-rates';
 import { mwr, stats } from './figures/returns';
 import { assetRows, createSoldAssetRows, sortRows } from './figures/asset-rows';
-import { deleteStake, storeStake, stake, stakedQty, stakeOps, stakes } from './staking/stakes';
+import { deleteStake, storeStake, stake, sumStakedUnits, createRewardOperations, stakes } from './staking/stakes';
 import { findEmptyingOperation } from './figures/emptied-stake';
-import { stakeChanges, stakeEndDay, stakeEnds, stakeJournal } from './staking/journal';
+import { listStakeChanges, getStakeEndDay, listStakeEnds, listStakeJournalRecords } from './staking/journal';
 import type { StakingContext } from './staking/stake-splits';
-import { stakePlan } from './staking/plan';
+import { calculateStakePlan } from './staking/plan';
 import {
   addMonthsIso,
   STAKE_PAYOUTS,
@@ -74,10 +74,11 @@ import { hasNewlyPricedAsset, getAssetPriceOnDay } from './days/price-on-day';
 import { dayNow } from '../foundation/time/days';
 
 /** The days with outdated closing rules that were already marked since the app started, by portfolio id. */
-const lookedThrough = new Map<string, Set<Day>>();
+const recheckedDaysByPortfolio = new Map<string, Set<Day>>();
 
 const settings = (): Settings => requireOpenDiary().settings;
-const now = (currency: string): number | null => rate(requireComputedDiary(), currency, getMarketSnapshot());
+const getRateNow = (currency: string): number | null =>
+  getCurrentRate(requireComputedDiary(), currency, getMarketSnapshot());
 
 const staking = {
   STAKE_PAYOUTS,
@@ -87,16 +88,17 @@ const staking = {
   stakeAprAt,
   stakeEvery,
   stakeSnap,
-  stakePlan: (stake: Stake, until: Day = dayNow()) => stakePlan(stake, until),
-  stakeEndDay: (stake: Stake, plan?: StakePlan | null) => stakeEndDay(stake, plan ?? stakePlan(stake, dayNow())),
+  stakePlan: (stake: Stake, until: Day = dayNow()) => calculateStakePlan(stake, until),
+  stakeEndDay: (stake: Stake, plan?: StakePlan | null) =>
+    getStakeEndDay(stake, plan ?? calculateStakePlan(stake, dayNow())),
   ...bindFirstArgument(() => requireComputedDiary().index, {
     stakes,
     stake,
-    stakeChanges: ({ doc }: StakingContext) => stakeChanges(doc),
-    stakeOps: (journal: StakingContext, until: Day = dayNow()) => stakeOps(journal, until),
-    stakeEnds: (journal: StakingContext) => stakeEnds(journal, Date.now()),
-    stakeJournal: (journal: StakingContext) => stakeJournal(journal, Date.now()),
-    stakedQty: (journal: StakingContext, asset: string) => stakedQty(journal, asset, dayNow()),
+    stakeChanges: ({ doc }: StakingContext) => listStakeChanges(doc),
+    stakeOps: (journal: StakingContext, until: Day = dayNow()) => createRewardOperations(journal, until),
+    stakeEnds: (journal: StakingContext) => listStakeEnds(journal, Date.now()),
+    stakeJournal: (journal: StakingContext) => listStakeJournalRecords(journal, Date.now()),
+    stakedQty: (journal: StakingContext, asset: string) => sumStakedUnits(journal, asset, dayNow()),
   }),
   /** The operation that removed the stake's units from the portfolio, or null. */
   stakeGoneWith: (stake: Stake) => findEmptyingOperation(requireComputedDiary(), stake),
@@ -130,19 +132,21 @@ const rates = {
   /** All currencies whose rates the diary needs: those in which it is shown, and those of its assets. */
   fiatCodes: (): string[] => listFiatCodes(requireOpenDiary()),
   ...bindFirstArgument(requireComputedDiary, {
-    rate: (computed: ComputedDiary, currency?: string | null) => rate(computed, currency, getMarketSnapshot()),
-    fxNow: (computed: ComputedDiary) => fxNow(computed, getMarketSnapshot()),
+    rate: (computed: ComputedDiary, currency?: string | null) =>
+      getCurrentRate(computed, currency, getMarketSnapshot()),
+    fxNow: (computed: ComputedDiary) => getCurrentRubleRate(computed, getMarketSnapshot()),
     fxBuyNow: (computed: ComputedDiary) => rateBuy(computed, 'RUB'),
-    ratesNow: (computed: ComputedDiary) => ratesNow(computed, getMarketSnapshot()),
+    ratesNow: (computed: ComputedDiary) => getCurrentRates(computed, getMarketSnapshot()),
     rateBuy,
     ratesBuyNow,
     ratesThen: getRatesOnDay,
   }),
   /** Units of a currency for one dollar on the day of a view. */
-  unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) => getRateOfDay(view, currency, cost, now),
+  unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) =>
+    getRateFromView(view, currency, cost, getRateNow),
   inCur: (view: DayView, amount: number | null | undefined, currency?: string | null) =>
-    inCur(view, amount, currency, now),
-  pnlIn: (view: DayView | null, currency?: string | null) => pnlIn(view, currency, now),
+    convertAtViewRate(view, amount, currency, getRateNow),
+  pnlIn: (view: DayView | null, currency?: string | null) => getIncomeInCurrency(view, currency, getRateNow),
 };
 
 const days = {
@@ -150,22 +154,23 @@ const days = {
   mk,
   ...bindFirstArgument(requireComputedDiary, {
     liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
-      liveView(computed, prices, day, getMarketSnapshot()),
+      createLiveView(computed, prices, day, getMarketSnapshot()),
     /** Returns whether earlier days were recomputed because one of their assets got its first price. */
     trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
       const isNew = hasNewlyPricedAsset(computed, prices);
-      trackLive(computed, live, prices, Date.now());
+      updateLiveRecord(computed, live, prices, Date.now());
       if (isNew) rebuild();
       return isNew;
     },
-    lastPrice: ({ index }: ComputedDiary, id: string) => index.lastPrice(id) || undefined,
+    lastPrice: ({ index }: ComputedDiary, id: string) => index.getLastPrice(id) || undefined,
     worthOn: getAssetPriceOnDay,
     /** Whether the day itself has a price of the asset. */
-    isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.closes(id).some(({ d }) => d === day),
-    assetEx: ({ index }: ComputedDiary, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
-    exHoldings: (computed: ComputedDiary, id: string) => exHoldings(computed, id, dayNow()),
-    primaryEx: (computed: ComputedDiary, id: string) => primaryEx(computed, id, dayNow()),
-    missingDays: (computed: ComputedDiary, today: Day = dayNow()) => missingDays(computed, today),
+    isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.listCloses(id).some(({ d }) => d === day),
+    assetEx: ({ index }: ComputedDiary, of: Asset | string) =>
+      getDefaultExchange(typeof of === 'string' ? index.findAsset(of) : of),
+    exHoldings: (computed: ComputedDiary, id: string) => listHoldingsByExchange(computed, id, dayNow()),
+    primaryEx: (computed: ComputedDiary, id: string) => getPrimaryExchange(computed, id, dayNow()),
+    missingDays: (computed: ComputedDiary, today: Day = dayNow()) => listUnclosedDays(computed, today),
     missingCloses: findMissingCloses,
     closedTooEarly: (computed: ComputedDiary) => isLastDayClosedEarly(computed),
   }),
@@ -196,9 +201,9 @@ const days = {
   /** Marks days that were closed by outdated rules, so that their prices and rates are looked up again. */
   doubtOldDays(): void {
     const { pfId = '' } = requireOpenDiary();
-    const recheckedDays = lookedThrough.get(pfId) ?? new Set();
-    lookedThrough.set(pfId, recheckedDays);
-    if (markOldDaysForRecheck(requireOpenDiary(), recheckedDays) > 0)
+    const recheckedDays = recheckedDaysByPortfolio.get(pfId) ?? new Set();
+    recheckedDaysByPortfolio.set(pfId, recheckedDays);
+    if (markOutdatedDaysForRecheck(requireOpenDiary(), recheckedDays) > 0)
       requireComputedDiary().memo.delete('missing closes');
   },
 };
@@ -228,13 +233,13 @@ const results = {
     shortfallsWith: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
       findShortfallsAfterEdit(computed, op, byCategory, dayNow()),
     setEntryPrice: (computed: ComputedDiary, id: string, avg?: number | null) =>
-      setEntryPrice(computed, id, avg, Date.now()),
+      setManualAveragePrice(computed, id, avg, Date.now()),
   }),
   applyImport(result: ImportResult): void {
-    applyImport(requireOpenDiary(), result, Date.now());
+    mergeImportedReports(requireOpenDiary(), result, Date.now());
     rebuild();
   },
 };
 
 /** All functions that return figures of the open diary. */
-export const figures = { ...staking, ...rates, ...days, ...results };
+export const engineFigures = { ...staking, ...rates, ...days, ...results };

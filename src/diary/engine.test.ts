@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { QZ } from '../foundation/qz';
 import { engine } from './engine';
-import { closed, coin, diary, op } from './fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from './fixture';
 import type { Diary, Operation } from './types';
 
 const TODAY = '2024-03-07';
@@ -16,7 +16,7 @@ afterEach(() => {
 
 describe('the open diary', () => {
   it('is the very document that was opened, and every change makes its figures anew', () => {
-    const doc = diary({ days: [closed('2024-03-06', {})] });
+    const doc = createDiary({ days: [createClosedDay('2024-03-06', {})] });
     const heard = vi.fn<() => void>();
     const remove = QZ.on('db:rebuilt', heard);
     expect(engine.set(doc)).toBe(doc);
@@ -31,12 +31,16 @@ describe('the open diary', () => {
   });
 
   it('lists each category that something lies in, and none that only the past knows', () => {
-    const lost = op('2024-03-01', 'deposit', { asset: 'ETH', qty: 3, cat: 'Трейдинг' });
-    const emptied = op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, cat: 'Продано' });
-    const stored = diary({
-      assets: [coin('BTC'), coin('ETH', { cat: 'Пусто' })],
-      ops: [lost, emptied, op('2024-03-02', 'sell', { asset: 'BTC', qty: 1, price: 9, cat: 'Продано', fund: 'ext' })],
-      days: [closed('2024-03-06', {}, { cats: { Отчёт: 5 } })],
+    const lost = createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 3, cat: 'Трейдинг' });
+    const emptied = createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, cat: 'Продано' });
+    const stored = createDiary({
+      assets: [createCoin('BTC'), createCoin('ETH', { cat: 'Пусто' })],
+      ops: [
+        lost,
+        emptied,
+        createOperation('2024-03-02', 'sell', { asset: 'BTC', qty: 1, price: 9, cat: 'Продано', fund: 'ext' }),
+      ],
+      days: [createClosedDay('2024-03-06', {}, { cats: { Отчёт: 5 } })],
     });
     const names = stored.categories.map(({ name }) => name);
     const { categories } = engine.set(structuredClone(engine.set(stored)));
@@ -46,9 +50,9 @@ describe('the open diary', () => {
   });
 
   it("stays open with its figures when another can't be read", () => {
-    const doc = engine.set(diary({ ops: [op(TODAY, 'deposit', { asset: 'USDT', qty: 5 })] }));
+    const doc = engine.set(createDiary({ ops: [createOperation(TODAY, 'deposit', { asset: 'USDT', qty: 5 })] }));
     const rev = engine.rev();
-    const broken = diary();
+    const broken = createDiary();
     Object.defineProperty(broken, 'days', {
       get() {
         throw new Error('unreadable');
@@ -67,9 +71,9 @@ const conversion = (d: string) =>
 describe('a conversion', () => {
   it('of today keeps the prices of its moment, one of the past takes those of its day', () => {
     engine.set(
-      diary({
-        days: [closed('2024-03-05', { BTC: 300, ETH: 15 })],
-        ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 2, price: 100 })],
+      createDiary({
+        days: [createClosedDay('2024-03-05', { BTC: 300, ETH: 15 })],
+        ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 2, price: 100 })],
       }),
     );
     QZ.app = { prices: { BTC: { p: 500 }, ETH: { p: 25 } } } as unknown as typeof QZ.app;
@@ -89,12 +93,12 @@ describe('the moment of an operation', () => {
     ['imported without a time', { t: at('00:00'), imported: true }, null, at('12:00')],
     ['unknown', { t: 0, time: 'x' }, null, at('12:00')],
   ])('%s', (_, fields, time, moment) => {
-    const one: Operation = { ...op(TODAY, 'buy'), ...fields };
+    const one: Operation = { ...createOperation(TODAY, 'buy'), ...fields };
     expect([engine.opTime(one), engine.opMoment(one)]).toEqual([time, moment]);
   });
 });
 
 it('tells before and after the report from which the ledger starts', () => {
-  engine.set(diary({ baseline: { d: '2024-03-31', q: {}, alloc: {}, flow: 0 } } satisfies Partial<Diary>));
+  engine.set(createDiary({ baseline: { d: '2024-03-31', q: {}, alloc: {}, flow: 0 } } satisfies Partial<Diary>));
   expect(['2024-03-31', '2024-04-01'].map((d) => engine.opAffectsHistory({ d }))).toEqual([false, true]);
 });

@@ -4,7 +4,7 @@
  */
 import { QZ } from '../foundation/qz';
 import { catValue, catValues, applyMoveToAllocation, createCategoryMoves } from './ledger/allocation';
-import { applyOp } from './ledger/apply-operation';
+import { applyOperation } from './ledger/apply-operation';
 import {
   activeAssets,
   addAsset,
@@ -25,7 +25,7 @@ import {
   catAlias,
   catColor,
   category,
-  findOrCreateCategory,
+  findOrCreateCategoryByCurrentName,
   ensureCategory,
   FUND,
   fundCat,
@@ -38,7 +38,7 @@ import {
 } from './document/categories';
 import { deleteOperation, insertOperation, replaceOperation } from './document/edit-operations';
 import { newDb, SCHEMA } from './document/document';
-import { figures } from './engine-figures';
+import { engineFigures } from './engine-figures';
 import { getStakesAfterEdit } from './figures/ended-stake';
 import { flowItems, inflowAdj, inflowEdits } from './ledger/flows';
 import {
@@ -76,22 +76,22 @@ import {
   set,
   touch,
 } from './opening/open-diary';
-import { OP_TYPES, opPrice, tradeCat } from './ledger/operations';
+import { OP_TYPES, getOperationPrice, chooseTradeCategory } from './ledger/operations';
 import { feeSplit, feeUsd, calculateTradeTotal, calculateTradeUnits, chooseUnitPrice } from './ledger/trade-totals';
 import type { Allocation, LedgerState, NewOperation, Operation } from './types';
 import { dayNow } from '../foundation/time/days';
 
-const prices = () => QZ.app?.prices ?? {};
+const getPrices = () => QZ.app?.prices ?? {};
 
 /** Recomputes the figures after a change of the operations. Archived assets that are held again become active. */
-function afterChange(derive: () => void): void {
+function deriveAfterChange(derive: () => void): void {
   const before = qtyNow(requireComputedDiary());
   derive();
   unarchiveHeldAssets(requireOpenDiary(), before, qtyNow(requireComputedDiary()));
 }
 
 /** Recomputes everything after a change of the operations that was made without the functions below. */
-const replay = (): void => afterChange(rebuild);
+const replay = (): void => deriveAfterChange(rebuild);
 
 /**
  * Functions that change the operations. The caller must then call the app's `afterDataChange`, which saves the diary.
@@ -99,21 +99,21 @@ const replay = (): void => afterChange(rebuild);
 const journal = {
   replay,
   addOp(op: NewOperation): Operation {
-    const stored = insertOperation(requireComputedDiary(), op, prices(), dayNow());
-    afterChange(recomputeAfterEdit);
+    const stored = insertOperation(requireComputedDiary(), op, getPrices(), dayNow());
+    deriveAfterChange(recomputeAfterEdit);
     return stored;
   },
   updateOp(op: Operation): void {
     // An operation that was edited in place can't be compared with its previous state, so everything is recomputed.
     const inPlace = requireOpenDiary().ops.includes(op);
     requireOpenDiary().stakes = getStakesAfterEdit(requireComputedDiary(), op.id, op, dayNow());
-    replaceOperation(requireComputedDiary(), op, prices(), dayNow());
-    afterChange(inPlace ? rebuild : recomputeAfterEdit);
+    replaceOperation(requireComputedDiary(), op, getPrices(), dayNow());
+    deriveAfterChange(inPlace ? rebuild : recomputeAfterEdit);
   },
   removeOp(id: string): void {
     requireOpenDiary().stakes = getStakesAfterEdit(requireComputedDiary(), id, null, dayNow());
     deleteOperation(requireOpenDiary(), id);
-    afterChange(recomputeAfterEdit);
+    deriveAfterChange(recomputeAfterEdit);
   },
   renameCategory(from: string, to: string): boolean {
     const renamed = renameCategory(requireOpenDiary(), from, to);
@@ -124,10 +124,10 @@ const journal = {
 
 /** Functions that tell what an operation does to the holdings. */
 const operations = {
-  applyOp: ({ index }: ComputedDiary, op: Operation, state: LedgerState) => applyOp(index, op, state).flow,
-  opPrice: ({ index }: ComputedDiary, op: Operation, id: string) => opPrice(index, op, id),
-  tradeCat: ({ index, walk: ledger }: ComputedDiary, id: string, units: number, sell: boolean) =>
-    tradeCat(index, ledger.final.alloc, id, units, sell),
+  applyOp: ({ index }: ComputedDiary, op: Operation, state: LedgerState) => applyOperation(index, op, state).flow,
+  opPrice: ({ index }: ComputedDiary, op: Operation, id: string) => getOperationPrice(index, op, id),
+  tradeCat: ({ index, ledger }: ComputedDiary, id: string, units: number, sell: boolean) =>
+    chooseTradeCategory(index, ledger.finalState.alloc, id, units, sell),
   applyQtyToAlloc({ index }: ComputedDiary, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
     for (const move of createCategoryMoves(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
   },
@@ -165,7 +165,7 @@ export const engine = {
   opTime,
   opMoment,
   ...journal,
-  ...figures,
+  ...engineFigures,
   ...bindFirstArgument(requireOpenDiary, {
     asset,
     activeAssets,
@@ -174,7 +174,7 @@ export const engine = {
     ensureBuiltin,
     freeColor: findUnusedAssetColor,
     category,
-    categoryCalled: findOrCreateCategory,
+    categoryCalled: findOrCreateCategoryByCurrentName,
     catAlias,
     ensureCategory,
     catColor,

@@ -7,7 +7,7 @@ import type { Asset, Day, DayRecord, Diary, NewOperation, Operation, OperationTy
 import { computeDiary } from './days/compute-diary';
 import { diffDays } from '../foundation/time/days';
 
-export function coin(id: string, fields: Partial<Asset> = {}): Asset {
+export function createCoin(id: string, fields: Partial<Asset> = {}): Asset {
   return {
     id,
     ticker: id,
@@ -22,20 +22,20 @@ export function coin(id: string, fields: Partial<Asset> = {}): Asset {
   };
 }
 
-export const USDT = coin('USDT', { sym: null, cat: 'Валютный фонд', kind: 'cash' });
+export const USDT = createCoin('USDT', { sym: null, cat: 'Валютный фонд', kind: 'cash' });
 
 /** A diary with USDT, BTC and ETH, each coin in a category of its own. */
-export function diary(fields: Partial<Diary> = {}): Diary {
+export function createDiary(fields: Partial<Diary> = {}): Diary {
   const doc = newDb();
   doc.categories.push({ name: 'BTC', plan: 0, color: '#000000' }, { name: 'ETH', plan: 0, color: '#000000' });
-  return { ...doc, assets: [USDT, coin('BTC'), coin('ETH')].map((asset) => ({ ...asset })), ...fields };
+  return { ...doc, assets: [USDT, createCoin('BTC'), createCoin('ETH')].map((asset) => ({ ...asset })), ...fields };
 }
 
-let made = 0;
+let operationCount = 0;
 
 /** An operation at a time of its day, noon when none is given. */
-export function op(d: Day, type: OperationType, fields: Partial<NewOperation> = {}): Operation {
-  return { id: `op${++made}`, d, t: momentOf(d, fields.time), type, ...fields };
+export function createOperation(d: Day, type: OperationType, fields: Partial<NewOperation> = {}): Operation {
+  return { id: `op${++operationCount}`, d, t: momentOf(d, fields.time), type, ...fields };
 }
 
 /** Rubles for one dollar. Each day has a different rate. */
@@ -44,7 +44,7 @@ export function getTestRubleRate(d: Day): number {
 }
 
 /** A day closed by the app. */
-export function closed(d: Day, prices: Record<string, number>, fields: Partial<DayRecord> = {}): DayRecord {
+export function createClosedDay(d: Day, prices: Record<string, number>, fields: Partial<DayRecord> = {}): DayRecord {
   const assets = Object.fromEntries(Object.entries(prices).map(([id, p]) => [id, { p }]));
   return { d, src: 'auto', assets, fx: getTestRubleRate(d), btcPx: prices['BTC'] ?? null, ...fields };
 }

@@ -35,27 +35,27 @@ const LONGEST_NAME = 60;
 const GROUP_ID = /^[\w-]{1,80}$/;
 const DEFAULT = { id: 'main', name: 'Операции' } as const;
 
-function trimmed(name: unknown): string {
+function trimName(name: unknown): string {
   return String(name ?? '')
     .trim()
     .slice(0, LONGEST_NAME);
 }
 
-function list(value: unknown): unknown[] {
+function toList(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-function normal(stored: unknown, order: unknown): ShortcutGroup[] {
+function normalizeGroups(stored: unknown, order: unknown): ShortcutGroup[] {
   const groups = new Map<string, ShortcutGroup>();
   const left = new Set(IDS);
   const take = (items: unknown): string[] =>
-    list(items)
+    toList(items)
       .map(String)
       .filter((id) => left.delete(id));
-  for (const group of list(stored).slice(0, MOST_GROUPS) as (Partial<ShortcutGroup> | null)[]) {
+  for (const group of toList(stored).slice(0, MOST_GROUPS) as (Partial<ShortcutGroup> | null)[]) {
     const id = group?.id;
     if (typeof id !== 'string' || !GROUP_ID.test(id) || groups.has(id)) continue;
-    groups.set(id, { id, name: trimmed(group?.name) || DEFAULT.name, items: take(group?.items) });
+    groups.set(id, { id, name: trimName(group?.name) || DEFAULT.name, items: take(group?.items) });
   }
   const [first = { ...DEFAULT, items: [] }, ...rest] = groups.values();
   first.items.push(...take(order), ...take(IDS));
@@ -64,12 +64,12 @@ function normal(stored: unknown, order: unknown): ShortcutGroup[] {
 
 function groups(): ShortcutGroup[] {
   const settings = get()?.settings;
-  return normal(settings?.opActionGroups, settings?.opOrder);
+  return normalizeGroups(settings?.opActionGroups, settings?.opOrder);
 }
 
 function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
   const settings = get()?.settings;
-  const kept = normal(wanted, settings?.opOrder);
+  const kept = normalizeGroups(wanted, settings?.opOrder);
   if (settings) {
     settings.opActionGroups = kept;
     settings.opOrder = kept.flatMap(({ items }) => items);
@@ -89,8 +89,8 @@ function change(update: (all: ShortcutGroup[]) => boolean): boolean {
 function create(name: string): string | null {
   const id = `opg_${uid()}`;
   const made = change((all) => {
-    if (!trimmed(name) || all.length >= MOST_GROUPS) return false;
-    return all.push({ id, name: trimmed(name), items: [] }) > 0;
+    if (!trimName(name) || all.length >= MOST_GROUPS) return false;
+    return all.push({ id, name: trimName(name), items: [] }) > 0;
   });
   return made ? id : null;
 }
@@ -98,8 +98,8 @@ function create(name: string): string | null {
 function rename(id: string, name: string): boolean {
   return change((all) => {
     const group = all.find((one) => one.id === id);
-    if (!group || !trimmed(name)) return false;
-    group.name = trimmed(name);
+    if (!group || !trimName(name)) return false;
+    group.name = trimName(name);
     return true;
   });
 }

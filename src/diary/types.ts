@@ -671,32 +671,32 @@ export interface ReplayInputs {
   /** The day records from which prices were read. */
   days: readonly DayRecord[];
   /** For each asset, a text with the properties that affect the ledger. */
-  assets: readonly string[];
+  assetKeys: readonly string[];
   /** The ids of assets that were looked up but don't exist. */
-  unknown: Set<string>;
+  missingAssetIds: Set<string>;
   /** A text with all other inputs. */
-  ground: string;
+  otherInputs: string;
 }
 
 /** The result of replaying all operations. */
 export interface LedgerReplay {
-  source: ReplayInputs;
+  inputs: ReplayInputs;
   /** The holdings before the first step. */
-  base: LedgerState;
+  initialState: LedgerState;
   /** The days that have operations. */
   steps: LedgerDay[];
   /** The holdings after the last step. */
-  final: LedgerState;
+  finalState: LedgerState;
   /** Saved states between the steps. Any other state is replayed from the nearest one. */
-  marks: LedgerState[];
+  checkpoints: LedgerState[];
   /** The last requested state. */
   lastRequested: { steps: number; state: LedgerState } | null;
   /** Assets for which an operation used the latest known price. The next close changes the value of that operation. */
-  open: ReadonlySet<string>;
+  assetsAwaitingClose: ReadonlySet<string>;
   /** The first day with an operation on an asset that has no price on any day. */
   firstUnpricedDay: Day;
   /** The first day that differs from the earlier replay that this one continued. Empty if all days were replayed. */
-  since: Day;
+  firstChangedDay: Day;
 }
 
 /** The units held of an asset, with their price and value. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { op } from '../diary/fixture';
+import { createOperation } from '../diary/fixture';
 import { engine } from '../diary/engine';
 import { exporter } from './exporter';
 import { createEdgeCaseDiary } from './fixture';
@@ -8,7 +8,7 @@ import { readWorkbook } from './read/workbook';
 
 it('a period from before the valued days holds what was entered in it', () => {
   const doc = createEdgeCaseDiary();
-  doc.ops.push(op('2020-05-01', 'deposit', { asset: 'USDT', qty: 5 }));
+  doc.ops.push(createOperation('2020-05-01', 'deposit', { asset: 'USDT', qty: 5 }));
   doc.days = doc.days.slice(3);
   engine.set(doc);
   const { byName } = readWorkbook(exporter.build('2020-01-01', '2020-12-31'));

@@ -12,7 +12,7 @@ import type { OperationLabels } from './export/operations';
 import { collectOperations, createExportPeriod } from './export/export-period';
 import { createOperationsWorkbook, createMonthlyWorkbook } from './export/workbook';
 
-interface Options {
+interface ExportOptions {
   /** Today's figures, if today should be included. */
   live?: LiveView | null;
   charts?: boolean;
@@ -20,23 +20,23 @@ interface Options {
   async?: boolean;
 }
 
-const journal: OperationLabels = {
-  amount: (op) => opAmount(op)?.v,
-  exchangeName: (id) => ex.name(id),
-  portfolioName: (id) => pf.entry(id)?.name,
+const operationLabels: OperationLabels = {
+  getAmount: (op) => opAmount(op)?.v,
+  getExchangeName: (id) => ex.name(id),
+  getPortfolioName: (id) => pf.entry(id)?.name,
 };
 
 /** Builds the workbook of a period. Without `from` or `to`, the period is open at that end. */
-function build(from: Day | null, to: Day | null, options: Options & { async: true }): Promise<Bytes>;
-function build(from?: Day | null, to?: Day | null, options?: Options & { async?: false }): Bytes;
-function build(from?: Day | null, to?: Day | null, options: Options = {}): Bytes | Promise<Bytes> {
+function build(from: Day | null, to: Day | null, options: ExportOptions & { async: true }): Promise<Bytes>;
+function build(from?: Day | null, to?: Day | null, options?: ExportOptions & { async?: false }): Bytes;
+function build(from?: Day | null, to?: Day | null, options: ExportOptions = {}): Bytes | Promise<Bytes> {
   const computed = requireComputedDiary();
   const operations = collectOperations(computed, from, to);
   const isValued = rangeViews(computed, from, to, options.live).length > 0;
   const workbook =
     operations.ops.length > 0 && !isValued
-      ? createOperationsWorkbook(operations, journal)
-      : createMonthlyWorkbook(createExportPeriod(computed, from, to, options.live), journal, options.charts);
+      ? createOperationsWorkbook(operations, operationLabels)
+      : createMonthlyWorkbook(createExportPeriod(computed, from, to, options.live), operationLabels, options.charts);
   return options.async ? workbook.buildAsync() : workbook.build();
 }
 

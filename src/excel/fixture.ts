@@ -1,6 +1,6 @@
 /** Diaries and workbooks for tests and benchmarks. */
 import ExcelJS from 'exceljs';
-import { computeDiaryOn, closed, coin, diary, op, USDT } from '../diary/fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation, USDT } from '../diary/fixture';
 import type { Day, Diary } from '../diary/types';
 import { createExportPeriod } from './export/export-period';
 import { createMonthlyWorkbook } from './export/workbook';
@@ -8,33 +8,40 @@ import type { Workbook } from './write/workbook';
 import { Writer } from './zip/writer';
 
 // As written: category names as users enter them.
-export const NAMES = { fund: 'Валютный фонд', flat: 'Измайлово', odd: `R&D <"it's">` };
+export const CATEGORY_NAMES = { fund: 'Валютный фонд', flat: 'Измайлово', odd: `R&D <"it's">` };
 
 /**
  * A diary of six days in March with cases that are difficult to export: coins bought in the middle of the period, a
  * coin in two categories, a cash fund with a negative value on the 4th, and all money withdrawn on the 6th.
  */
 export function createEdgeCaseDiary(): Diary {
-  const { fund, flat, odd } = NAMES;
-  return diary({
+  const { fund, flat, odd } = CATEGORY_NAMES;
+  return createDiary({
     categories: [
       { name: fund, plan: 0.2, color: '#26A17B', fund: true },
       { name: flat, plan: 0.5, color: '#F7931A' },
       { name: odd, plan: 0.3, color: 'red' },
     ],
-    assets: [USDT, coin('BTC', { cat: flat }), coin('ETH', { cat: odd })],
+    assets: [USDT, createCoin('BTC', { cat: flat }), createCoin('ETH', { cat: odd })],
     ops: [
-      op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 }),
-      op('2024-03-02', 'buy', { asset: 'BTC', qty: 0.01, price: 50_000, fund: 'USDT', ex: 'okx', time: '09:30' }),
-      op('2024-03-02', 'note', { note: '=1+1', time: '08:00' }),
-      op('2024-03-03', 'buy', { asset: 'BTC', qty: 0.002, price: 52_000, fund: 'ext', cat: odd }),
-      op('2024-03-04', 'buy', { asset: 'ETH', qty: 0.25, price: 3000, fund: 'USDT', fee: 2 }),
-      op('2024-03-05', 'deposit', { asset: 'USDT', qty: 252, price: 1 }),
-      op('2024-03-06', 'withdraw', { asset: 'BTC', qty: 0.012, price: 55_000 }),
-      op('2024-03-06', 'withdraw', { asset: 'ETH', qty: 0.25, price: 3200 }),
+      createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 }),
+      createOperation('2024-03-02', 'buy', {
+        asset: 'BTC',
+        qty: 0.01,
+        price: 50_000,
+        fund: 'USDT',
+        ex: 'okx',
+        time: '09:30',
+      }),
+      createOperation('2024-03-02', 'note', { note: '=1+1', time: '08:00' }),
+      createOperation('2024-03-03', 'buy', { asset: 'BTC', qty: 0.002, price: 52_000, fund: 'ext', cat: odd }),
+      createOperation('2024-03-04', 'buy', { asset: 'ETH', qty: 0.25, price: 3000, fund: 'USDT', fee: 2 }),
+      createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 252, price: 1 }),
+      createOperation('2024-03-06', 'withdraw', { asset: 'BTC', qty: 0.012, price: 55_000 }),
+      createOperation('2024-03-06', 'withdraw', { asset: 'ETH', qty: 0.25, price: 3200 }),
     ],
     days: [50_000, 51_000, 52_000, 54_000, 55_000, 55_000].map((BTC, i) =>
-      closed(`2024-03-0${i + 1}`, { BTC, ETH: i < 4 ? 3000 : 3200 }, { fx: i < 4 ? 90 + i : 95, fxBuy: 96 }),
+      createClosedDay(`2024-03-0${i + 1}`, { BTC, ETH: i < 4 ? 3000 : 3200 }, { fx: i < 4 ? 90 + i : 95, fxBuy: 96 }),
     ),
   });
 }
@@ -42,9 +49,9 @@ export function createEdgeCaseDiary(): Diary {
 export function exportTestDiary(doc: Diary, from: Day | null = null, to: Day | null = null): Workbook {
   const period = createExportPeriod(computeDiaryOn(doc, '2025-01-01'), from, to);
   return createMonthlyWorkbook(period, {
-    amount: ({ qty = NaN, price = NaN }) => qty * price,
-    exchangeName: (id) => id.toUpperCase(),
-    portfolioName: (id) => `№ ${id}`,
+    getAmount: ({ qty = NaN, price = NaN }) => qty * price,
+    getExchangeName: (id) => id.toUpperCase(),
+    getPortfolioName: (id) => `№ ${id}`,
   });
 }
 
@@ -57,7 +64,7 @@ export function createTestArchive(parts: Readonly<Record<string, string | Uint8A
 export type WorksheetRows = readonly (readonly (string | number | Date | null)[])[];
 
 /** Creates a workbook with another library, with the rows of each sheet by its name. */
-export async function createForeignWorkbook(
+export async function createWorkbookWithExcelJs(
   sheets: Readonly<Record<string, WorksheetRows>>,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const workbook = new ExcelJS.Workbook();
@@ -66,6 +73,6 @@ export async function createForeignWorkbook(
 }
 
 /** Reads one of the app's workbooks with another library. */
-export function readWithOtherProgram(bytes: Uint8Array<ArrayBuffer>): Promise<ExcelJS.Workbook> {
+export function readWithExcelJs(bytes: Uint8Array<ArrayBuffer>): Promise<ExcelJS.Workbook> {
   return new ExcelJS.Workbook().xlsx.load(bytes.buffer);
 }

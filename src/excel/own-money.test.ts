@@ -3,7 +3,7 @@ import { opAmount, convertOperationMoney } from '../app/kit/operations/amounts';
 import { conv } from '../app/kit/format-money';
 import { state } from '../app/state';
 import { engine } from '../diary/engine';
-import { closed, coin, diary, op } from '../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../diary/fixture';
 import { build } from '../diary/combined/build-portfolio';
 import type { Diary, NewOperation, OperationType } from '../diary/types';
 import { sum } from '../foundation/lists';
@@ -48,17 +48,17 @@ afterEach(() => {
   state.prices = {};
 });
 
-const first = (asset: string, qty: number) => op('2024-03-04', 'deposit', { asset, qty, time: '08:00' });
+const first = (asset: string, qty: number) => createOperation('2024-03-04', 'deposit', { asset, qty, time: '08:00' });
 
 function holding({ code, rates, held }: Money, moved: NewOperation): Diary {
   const onDay = (d: (typeof DAYS)[number]) =>
-    code === 'RUB' ? closed(d, {}, { fx: rates[d] }) : closed(d, { BTC: 1 / rates[d] });
-  const doc = diary({
-    ops: [first(code, held), first('USDT', USDT), op(moved.d, moved.type, moved)],
+    code === 'RUB' ? createClosedDay(d, {}, { fx: rates[d] }) : createClosedDay(d, { BTC: 1 / rates[d] });
+  const doc = createDiary({
+    ops: [first(code, held), first('USDT', USDT), createOperation(moved.d, moved.type, moved)],
     days: DAYS.slice(0, -1).map(onDay),
   });
   const roubles = { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null, cat: 'RUB' } as const;
-  doc.assets.push(coin('RUB', roubles), coin('CASH', roubles));
+  doc.assets.push(createCoin('RUB', roubles), createCoin('CASH', roubles));
   Object.assign(doc.settings, {
     curList: ['USD', code],
     displayCur: code,
@@ -137,7 +137,7 @@ describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it 
       ['for an earlier day', '2024-03-05', '2024-03-04'],
     ] as const)('%s', (_, day, before) => {
       const own = holding(money, { asset: code, ...fields, d: day, type });
-      const whole = diary({
+      const whole = createDiary({
         pfId: 'sum',
         sum: { members: ['a'], created: 0 },
         settings: structuredClone(own.settings),

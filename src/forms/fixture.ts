@@ -1,12 +1,12 @@
 /** For tests: a small diary, and the context of an operation in it. */
-import { computeDiaryOn, coin, diary, op, USDT } from '../diary/fixture';
+import { computeDiaryOn, createCoin, createDiary, createOperation, USDT } from '../diary/fixture';
 import { stateBefore } from '../diary/ledger/ledger';
 import { momentOf } from '../diary/document/moments';
 import { listCategoriesAt } from '../diary/document/category-roles';
 import type { Diary, Operation } from '../diary/types';
-import type { OperationDraft, OperationContext } from './draft/draft';
-import { withDefaults } from './draft/defaults';
-import { resolveOperationTime } from './draft/moment';
+import type { OperationDraft, OperationContext } from './draft/operation-draft';
+import { fillInDefaults } from './draft/draft-defaults';
+import { resolveOperationTime } from './draft/operation-time';
 
 export const FUND = 'Валютный фонд';
 export const TODAY = '2026-03-10';
@@ -17,23 +17,23 @@ const PRICES: Record<string, number> = { BTC: 60_000, ETH: 2000, DAI: 0.99 };
  * Coins in their categories, stablecoins in the cash fund, a category that is valued by hand, an archived coin and a
  * coin without a price.
  */
-export function holdings(ops: Operation[] = []): Diary {
-  const doc = diary({
+export function createTestDiary(ops: Operation[] = []): Diary {
+  const doc = createDiary({
     ops: [
-      op('2026-03-01', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
-      op('2026-03-02', 'deposit', { asset: 'BTC', qty: 0.5, price: 50_000 }),
-      op('2026-03-03', 'deposit', { asset: 'ETH', qty: 1.23456789, price: 2000 }),
-      op('2026-03-04', 'deposit', { asset: 'USDT', qty: 60, price: 1, cat: 'ETH' }),
+      createOperation('2026-03-01', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
+      createOperation('2026-03-02', 'deposit', { asset: 'BTC', qty: 0.5, price: 50_000 }),
+      createOperation('2026-03-03', 'deposit', { asset: 'ETH', qty: 1.23456789, price: 2000 }),
+      createOperation('2026-03-04', 'deposit', { asset: 'USDT', qty: 60, price: 1, cat: 'ETH' }),
       ...ops,
     ],
   });
   doc.categories.push({ name: 'Трейдинг', plan: 0, color: '#000000', manual: true });
   doc.assets.push(
-    coin('DAI', { cat: FUND }),
-    coin('OLD', { cat: 'ETH', archived: true }),
-    coin('NEW', { cat: 'ETH' }),
+    createCoin('DAI', { cat: FUND }),
+    createCoin('OLD', { cat: 'ETH', archived: true }),
+    createCoin('NEW', { cat: 'ETH' }),
     { ...USDT, id: 'USDC', ticker: 'USDC' },
-    coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }),
+    createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }),
   );
   return doc;
 }
@@ -48,7 +48,7 @@ export interface ContextOptions {
 /** Creates the context of an operation at the draft's time. */
 export function createOperationContext(
   draft: OperationDraft,
-  { doc = holdings(), catsOn = true, edited, now = NOW }: ContextOptions = {},
+  { doc = createTestDiary(), catsOn = true, edited, now = NOW }: ContextOptions = {},
 ): OperationContext {
   const { d, time } = draft;
   const at = resolveOperationTime({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
@@ -71,10 +71,10 @@ export function createOperationContext(
   const opened: OperationDraft = { ...edited, time: edited.time ?? '' };
   return {
     ...context,
-    edited: { stored: edited, opened: withDefaults({ ...context, edited: { stored: edited, opened } }, opened) },
+    edited: { stored: edited, opened: fillInDefaults({ ...context, edited: { stored: edited, opened } }, opened) },
   };
 }
 
-export function draft(type: OperationDraft['type'], fields: Partial<OperationDraft> = {}): OperationDraft {
+export function createTestDraft(type: OperationDraft['type'], fields: Partial<OperationDraft> = {}): OperationDraft {
   return { type, d: TODAY, time: '15:20', ...fields };
 }

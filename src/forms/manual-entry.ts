@@ -4,13 +4,13 @@ import { sumpf } from '../app/sumpf';
 import { QZ } from '../foundation/qz';
 import { toast } from '../foundation/ui/toasts';
 
-const SHOWN_MS = 3400;
-const QUIET_MS = 3000;
+const TOAST_DURATION_MS = 3400;
+const MIN_TOAST_INTERVAL_MS = 3000;
 
-let toldAt = -Infinity;
+let lastToastAt = -Infinity;
 
 /** Whether the portfolio is filled from an exchange account or a wallet. */
-export function isLinked(): boolean {
+export function isLinkedToAccount(): boolean {
   return engine.get()?.settings.pfKind === 'api';
 }
 
@@ -18,12 +18,12 @@ export function isLinked(): boolean {
  * Whether the portfolio is filled automatically, from an account, a wallet or other portfolios, so that nothing can be
  * entered by hand.
  */
-export function isLocked(): boolean {
-  return isLinked() || sumpf.isSum();
+export function isManualEntryLocked(): boolean {
+  return isLinkedToAccount() || sumpf.isSum();
 }
 
 /** The explanation for the user why nothing can be entered. */
-export function getLockReason(): string {
+export function getManualEntryLockReason(): string {
   return sumpf.isSum() ? sumpf.handsOffText() : (QZ.api?.handsOffText() ?? '');
 }
 
@@ -32,10 +32,10 @@ export function getLockReason(): string {
  * an account can still be changed.
  */
 export function refuseManualEntry(subject?: 'cats'): boolean {
-  if (!isLocked() || (subject === 'cats' && isLinked())) return false;
-  if (performance.now() - toldAt >= QUIET_MS) {
-    toldAt = performance.now();
-    toast(getLockReason(), 'err', SHOWN_MS);
+  if (!isManualEntryLocked() || (subject === 'cats' && isLinkedToAccount())) return false;
+  if (performance.now() - lastToastAt >= MIN_TOAST_INTERVAL_MS) {
+    lastToastAt = performance.now();
+    toast(getManualEntryLockReason(), 'err', TOAST_DURATION_MS);
   }
   return true;
 }

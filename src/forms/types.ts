@@ -5,7 +5,7 @@ import type { UnsupportedPair } from '../market/average/average-pairs';
 import type { InstrumentMatch } from './asset/instrument-search';
 
 /** The initial values of a new operation, or changes to a stored one when its form opens. */
-export type OpPreset = Partial<Omit<Operation, 'id' | 't' | 'type'>>;
+export type OperationPreset = Partial<Omit<Operation, 'id' | 't' | 'type'>>;
 
 export interface AssetFormOptions {
   /** The category that is selected first. */
@@ -46,7 +46,7 @@ export interface AssetBody {
 /** The sheets that change the diary, and some functions that other screens need. They are available as `QZ.forms`. */
 export interface DiaryForms {
   /** Opens a new operation, by default a purchase, or a stored one with the id `editId`. */
-  opForm(type?: OperationType | null, editId?: string | null, preset?: OpPreset): void;
+  opForm(type?: OperationType | null, editId?: string | null, preset?: OperationPreset): void;
   /** Shows how the holdings will change, and deletes the operation when the user confirms. */
   deleteOp(id: string, done?: () => void): void;
   /** Whether the operation is a sale for which a trade card with a result can be shown. */

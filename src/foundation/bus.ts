@@ -3,7 +3,7 @@ import type { Events } from '../events';
 export type EventName = keyof Events;
 export type EventHandler<Name extends EventName = EventName> = (value: Events[Name]) => void;
 /** The arguments of `emit` after the event's name: none for an event that carries no value. */
-type Carried<Value> = undefined extends Value ? [value?: Value] : [value: Value];
+type EventArguments<Value> = undefined extends Value ? [value?: Value] : [value: Value];
 
 const handlers = new Map<string, ((value: never) => void)[]>();
 
@@ -22,7 +22,7 @@ export function on<Name extends EventName>(event: Name, handler: EventHandler<Na
 }
 
 /** Calls the handlers that are registered at this moment. A handler that throws doesn't stop the others. */
-export function emit<Name extends EventName>(event: Name, ...[value]: Carried<Events[Name]>): void {
+export function emit<Name extends EventName>(event: Name, ...[value]: EventArguments<Events[Name]>): void {
   for (const handler of handlers.get(event)?.slice() ?? []) {
     try {
       handler(value as never);

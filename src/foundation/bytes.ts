@@ -2,7 +2,7 @@
  * Bytes are converted in chunks, because a call with all bytes of a large picture as arguments would overflow the
  * stack.
  */
-const PIECE = 0x8000;
+const CHUNK_SIZE = 0x8000;
 
 export function utf8Encode(text: string): Uint8Array<ArrayBuffer> {
   return new TextEncoder().encode(text);
@@ -14,7 +14,8 @@ export function utf8Decode(bytes: Uint8Array): string {
 
 export function bytesToBase64(bytes: Uint8Array): string {
   let binary = '';
-  for (let i = 0; i < bytes.length; i += PIECE) binary += String.fromCharCode(...bytes.subarray(i, i + PIECE));
+  for (let i = 0; i < bytes.length; i += CHUNK_SIZE)
+    binary += String.fromCharCode(...bytes.subarray(i, i + CHUNK_SIZE));
   return btoa(binary);
 }
 

@@ -11,7 +11,7 @@ export function parseIdTimestamp(id: string): number {
   return /^[a-z0-9]{14}$/.test(id) ? parseInt(id.slice(0, 8), 36) : 0;
 }
 
-export function errorMessage(error: unknown): string {
+export function getErrorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 

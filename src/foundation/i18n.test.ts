@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
 import '../lang/en';
-import { i18n, pluralForm, translateWithMarkup, T } from './i18n';
+import { i18n, getPluralForm, translateWithMarkup, T } from './i18n';
 import { html } from './text/markup';
 
 type ReadFile = NonNullable<typeof i18n.readFile>;
@@ -53,7 +53,7 @@ test('a Russian noun goes with its count, whatever the value holds', () => {
   ]);
 });
 
-const counted = (): string[] => [1, 2, 7, 22, 25].map((n) => pluralForm(n, 'операций'));
+const counted = (): string[] => [1, 2, 7, 22, 25].map((n) => getPluralForm(n, 'операций'));
 
 test('a noun under its figure goes with it in every language', async () => {
   expect(counted()).toEqual(['операция', 'операции', 'операций', 'операции', 'операций']);

@@ -1,6 +1,6 @@
 import { inflectRussianNouns, getRussianNounForm } from './text/russian-plurals';
 import { hash, addTranslationContext } from './text/dictionary-key';
-import { baseOf, known, LANGS, LAZY, LOCALE, getHtmlLang, getServerLanguage } from './text/languages';
+import { getBuiltInLanguage, known, LANGS, LAZY, LOCALE, getHtmlLang, getServerLanguage } from './text/languages';
 import { html, type Markup, type MarkupPart } from './text/markup';
 import { FALLBACK, NAMES, type CalendarNameKind, getCalendarNames, hasIntlDateSupport } from './text/month-names';
 import { QZ } from './qz';
@@ -14,14 +14,17 @@ export type TranslationValues = Readonly<Record<string, string | number | null |
 
 const PLACEHOLDER = /\{([A-Za-z0-9_]+)\}/g;
 
-function table(): Dictionary {
+function createDictionary(): Dictionary {
   return Object.create(null) as Dictionary;
 }
 
 const state = { lang: 'ru', arrivals: 0 };
-const dict: Record<string, Dictionary> = Object.assign(Object.create(null), { en: table(), zh: table() });
+const dict: Record<string, Dictionary> = Object.assign(Object.create(null), {
+  en: createDictionary(),
+  zh: createDictionary(),
+});
 const byHash: Record<string, Dictionary> = Object.create(null);
-const loading = new Map<string, Promise<boolean>>();
+const pendingLoads = new Map<string, Promise<boolean>>();
 
 function translate(phrase: string, values?: Readonly<Record<string, unknown>>): string {
   if (state.lang === 'ru') return values ? inflectRussianNouns(phrase, values) : phrase;
@@ -45,7 +48,7 @@ export function T(phrase: string, values?: TranslationValues): string {
  * For a Russian word with two meanings: returns the word in Russian, and in other languages the phrase `meaning`, which
  * is translated instead.
  */
-export function disambiguate(word: string, meaning: string): string {
+export function translateAmbiguousWord(word: string, meaning: string): string {
   return state.lang === 'ru' ? word : meaning;
 }
 
@@ -53,7 +56,7 @@ export function disambiguate(word: string, meaning: string): string {
  * The form of a noun beside a number. The other languages' translations list the forms for one, two and five things:
  * "operacja|operacje|operacji".
  */
-export function pluralForm(count: number, noun: string): string {
+export function getPluralForm(count: number, noun: string): string {
   if (state.lang === 'ru') return getRussianNounForm(count, noun);
   const forms = translate(noun).split('|');
   const form = new Intl.PluralRules(LOCALE[state.lang]).select(count);
@@ -61,7 +64,7 @@ export function pluralForm(count: number, noun: string): string {
 }
 
 /** Appends the reason of an error to a message. The colon is translated, because languages write it differently. */
-export function withReason(message: string, reason: string | null | undefined): string {
+export function appendReason(message: string, reason: string | null | undefined): string {
   return reason ? T('{a}: {b}', { a: message, b: reason }) : message;
 }
 
@@ -77,7 +80,7 @@ export function translateWithMarkup(phrase: string, values: Readonly<Record<stri
 }
 
 function add(code: string, texts: Readonly<Record<string, string>>): void {
-  dict[code] = Object.assign(dict[code] ?? table(), texts);
+  dict[code] = Object.assign(dict[code] ?? createDictionary(), texts);
 }
 
 /**
@@ -87,10 +90,10 @@ function add(code: string, texts: Readonly<Record<string, string>>): void {
  * text together.
  */
 function addHashed(code: string, texts: Readonly<Record<string, string>>): void {
-  const merged = Object.assign(byHash[code] ?? table(), texts);
+  const merged = Object.assign(byHash[code] ?? createDictionary(), texts);
   byHash[code] = merged;
   const hashes = new Map<string, string>();
-  const fresh = table();
+  const fresh = createDictionary();
   for (const [phrase, english] of Object.entries(dict['en'] ?? {})) {
     const key = hashes.get(english) ?? hash(english);
     hashes.set(english, key);
@@ -111,14 +114,14 @@ function arrived(code: string): void {
   }
 }
 
-async function readIn(code: string): Promise<boolean> {
+async function loadDictionary(code: string): Promise<boolean> {
   try {
     const texts = await i18n.readFile?.(code);
     if (texts) addHashed(code, texts);
   } catch (error) {
     console.warn(`dictionary ${code}`, error);
   }
-  loading.delete(code);
+  pendingLoads.delete(code);
   const there = dict[code] !== undefined;
   if (there) arrived(code);
   return there;
@@ -127,8 +130,8 @@ async function readIn(code: string): Promise<boolean> {
 function load(code: string): Promise<boolean> {
   if (!LAZY.includes(code) || dict[code]) return Promise.resolve(true);
   if (typeof document === 'undefined') return Promise.resolve(false);
-  const current = loading.get(code) ?? readIn(code);
-  loading.set(code, current);
+  const current = pendingLoads.get(code) ?? loadDictionary(code);
+  pendingLoads.set(code, current);
   return current;
 }
 
@@ -167,7 +170,7 @@ export const i18n = {
   addHashed,
   hash,
   known,
-  base: (code = state.lang) => baseOf(code),
+  base: (code = state.lang) => getBuiltInLanguage(code),
   serverLang: (code = state.lang) => getServerLanguage(code),
   intlLang: (code = state.lang) => hasIntlDateSupport(code),
   names: (kind: CalendarNameKind, code = state.lang) => getCalendarNames(kind, code),

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest';
-import { makeHost } from '../../tests/standins/host';
+import { createHost } from '../../tests/standins/simulated-host';
 import type { SymbolSearchResult } from './pictures/logos/search';
 
 type Search = (text: string) => Promise<SymbolSearchResult[]>;
@@ -11,7 +11,7 @@ const device = new Map<string, string>();
 async function fresh(search?: Search) {
   vi.resetModules();
   vi.stubGlobal('QZ', undefined);
-  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: device }).bridge);
+  vi.stubGlobal('QZAndroid', createHost({ kind: 'android', store: device }).bridge);
   const { QZ } = await import('./qz');
   const { store } = await import('./store');
   // What a logo belongs to is written into the diary.

@@ -9,13 +9,13 @@ import {
   canSearchCoinLogo,
   isLogoId,
   type LogoAsset,
-  picture,
+  renderLogoImage,
   TV,
   getTradingViewLogoUrl,
   urls,
 } from './pictures/logos/images';
 import { isBrokenImage, markBad } from './pictures/logos/cache';
-import { cryptoResolve, tvLogo } from './pictures/logos/search';
+import { cryptoResolve, getOrSearchLogoId } from './pictures/logos/search';
 import { html, type Markup } from './text/markup';
 import { QZ } from './qz';
 import { store } from './store';
@@ -33,14 +33,14 @@ export interface QuotedInstrument {
   tr?: boolean;
 }
 
-const resolving = new Set<string>();
+const searchedAssetIds = new Set<string>();
 
 /** The logo that covers the asset's letters; empty as long as no logo is known. */
-function logoOf(asset: LogoAsset): Markup {
+function renderAssetLogo(asset: LogoAsset): Markup {
   const images = urls(asset);
   const base = canSearchCoinLogo(asset) ? getCoinTicker(asset) : undefined;
   if (images.length === 0 && base) cryptoResolve(base);
-  return picture(images, base);
+  return renderLogoImage(images, base);
 }
 
 function img(value: string | null | undefined, crypto = false): Markup {
@@ -50,17 +50,18 @@ function img(value: string | null | undefined, crypto = false): Markup {
     (address) => !isBrokenImage(address),
   );
   if (images.length === 0 && base) cryptoResolve(base);
-  return picture(images, base);
+  return renderLogoImage(images, base);
 }
 
-function tickerPart(sym: string): string {
+function getTickerOfSymbol(sym: string): string {
   return sym.slice(sym.lastIndexOf(':') + 1);
 }
 
-function tvQuoted(sym: string): Markup {
-  const text = tickerPart(sym);
+function renderTradingViewLogo(sym: string): Markup {
+  const text = getTickerOfSymbol(sym);
   return img(
-    tvLogo(sym, text, (found) => found.tv === sym) || tvLogo(`*${sym}`, text, (found) => found.symbol === text),
+    getOrSearchLogoId(sym, text, (found) => found.tv === sym) ||
+      getOrSearchLogoId(`*${sym}`, text, (found) => found.symbol === text),
   );
 }
 
@@ -68,7 +69,7 @@ function tvQuoted(sym: string): Markup {
 function quote(item: QuotedInstrument | null | undefined): Markup {
   if (!item?.sym) return html``;
   if (item.logo) return img(item.logo);
-  if (item.src === 'tv') return tvQuoted(item.sym);
+  if (item.src === 'tv') return renderTradingViewLogo(item.sym);
   const base = resolveCoinAlias(item.sym.toUpperCase().replace(/[-_]?(?:USDT|USDC|USD)$/, ''));
   const company = stockOf(item.name) ?? stockOf(base);
   if (company) return img(getCompanyLogoId(company));
@@ -77,7 +78,7 @@ function quote(item: QuotedInstrument | null | undefined): Markup {
     const ticker = token.slice(0, -2).toUpperCase();
     return img(
       getCompanyLogoId(ticker) ??
-        tvLogo(`stock:${ticker}`, ticker, (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found)),
+        getOrSearchLogoId(`stock:${ticker}`, ticker, (found) => found.symbol === ticker && !QZ.tv?.isCrypto(found)),
     );
   }
   return /^[A-Z0-9]{2,10}$/.test(base) ? img(base, true) : html``;
@@ -108,7 +109,7 @@ function err(image: HTMLImageElement): void {
   image.remove();
 }
 
-function needsSearch(asset: LogoAsset): boolean {
+function needsLogoSearch(asset: LogoAsset): boolean {
   if (asset.logo || asset.kind === 'manual' || !isOlderThan(asset.logoTried, WEEK)) return false;
   if (asset.source === 'tv' || asset.tv) return true;
   return isStockToken(asset.ticker) && !getCompanyLogoId(asset.ticker?.slice(0, -2) ?? '');
@@ -120,9 +121,9 @@ function needsSearch(asset: LogoAsset): boolean {
  */
 async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
   const id = asset?.id ?? '';
-  if (!asset || !QZ.tv || resolving.has(id) || !needsSearch(asset)) return;
-  const text = asset.tv ? tickerPart(asset.tv) : (asset.ticker ?? '').slice(0, -2).toUpperCase();
-  resolving.add(id);
+  if (!asset || !QZ.tv || searchedAssetIds.has(id) || !needsLogoSearch(asset)) return;
+  const text = asset.tv ? getTickerOfSymbol(asset.tv) : (asset.ticker ?? '').slice(0, -2).toUpperCase();
+  searchedAssetIds.add(id);
   try {
     const found = (await QZ.tv.search(text)).filter(({ logo }) => logo);
     const hit = found.find(({ tv }) => tv === asset.tv) ?? found.find(({ symbol }) => symbol === text);
@@ -135,13 +136,13 @@ async function resolve(asset: LogoAsset | null | undefined): Promise<void> {
   } catch {
     asset.logoTried = Date.now();
   } finally {
-    resolving.delete(id);
+    searchedAssetIds.delete(id);
   }
 }
 
 export const logos = {
   urls,
-  html: logoOf,
+  html: renderAssetLogo,
   /** The image of a TradingView logo id, or of a coin's ticker. */
   img,
   quote,

@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { makeHost, type Host, type HostOptions } from '../../tests/standins/host';
+import { createHost, type Host, type HostOptions } from '../../tests/standins/simulated-host';
 
 const spy = () => vi.fn<(...args: unknown[]) => void>();
 
 /** The bridge is read once, when the module loads. */
 async function inside(options: HostOptions | null) {
   vi.resetModules();
-  const host = options && makeHost(options);
+  const host = options && createHost(options);
   vi.stubGlobal('QZAndroid', host?.bridge);
   vi.stubGlobal('QZ', undefined);
-  const { native, nativeTimed: callNativeWithTimeout } = await import('./native');
+  const { native, callNativeWithTimeout } = await import('./native');
   const { QZ } = await import('./qz');
   return { native, nativeTimed: callNativeWithTimeout, QZ, host: host as Host };
 }

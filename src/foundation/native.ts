@@ -1,27 +1,27 @@
-import { errorMessage } from './helpers';
+import { getErrorMessage } from './helpers';
 import { QZ } from './qz';
 
 /**
  * The result of an asynchronous call of the native host. `status` is 1 when done, 0 when cancelled or when there was
  * nothing to do, and negative after a failure, whose reason is in `text`.
  */
-export interface BridgeResult {
+export interface NativeCallResult {
   status: number;
   text: string | null;
 }
 
-type Member = (...args: unknown[]) => unknown;
+type HostFunction = (...args: unknown[]) => unknown;
 /** The object that the native host adds to the page before any script runs. Older hosts lack some functions. */
-type Bridge = Record<string, Member | undefined>;
+type HostFunctions = Record<string, HostFunction | undefined>;
 
-const page = globalThis as { QZAndroid?: Bridge; QZNative?: { _resolve: (id: string, status: number) => void } };
+const page = globalThis as { QZAndroid?: HostFunctions; QZNative?: { _resolve: (id: string, status: number) => void } };
 const bridge = page.QZAndroid;
 
 /**
  * Timeouts in milliseconds for calls that the host completes alone or with a short question to the user. File dialogs
  * and share sheets have no timeout: the user may leave them open.
  */
-const LIMITS: Readonly<Record<string, number | undefined>> = {
+const TIMEOUTS_MS: Readonly<Record<string, number | undefined>> = {
   tvHistory: 15_000,
   bestchange: 30_000,
   vaultSave: 20_000,
@@ -33,8 +33,8 @@ const LIMITS: Readonly<Record<string, number | undefined>> = {
   vaultTrade: 300_000,
 };
 
-const pending = new Map<string, (result: BridgeResult) => void>();
-let calls = 0;
+const pendingCalls = new Map<string, (result: NativeCallResult) => void>();
+let callCount = 0;
 
 function invoke(operation: string, args: readonly unknown[]): unknown {
   if (!bridge) throw new Error('no native host');
@@ -59,15 +59,15 @@ function sync(operation: string, ...args: unknown[]): unknown {
   }
 }
 
-function begin(operation: string, args: readonly unknown[]): Promise<BridgeResult> {
+function startCall(operation: string, args: readonly unknown[]): Promise<NativeCallResult> {
   return new Promise((finish) => {
-    const id = `r${++calls}_${Date.now()}`;
-    pending.set(id, finish);
+    const id = `r${++callCount}_${Date.now()}`;
+    pendingCalls.set(id, finish);
     try {
       invoke(operation, [id, ...args]);
     } catch (error) {
-      pending.delete(id);
-      finish({ status: -1, text: errorMessage(error) });
+      pendingCalls.delete(id);
+      finish({ status: -1, text: getErrorMessage(error) });
     }
   });
 }
@@ -79,14 +79,18 @@ function takePayload(id: string): string | null {
 
 /** The host calls this when an asynchronous call has ended. The page then fetches the result's text. */
 function resolve(id: string, status: number): void {
-  const finish = pending.get(id);
+  const finish = pendingCalls.get(id);
   if (!finish) return;
-  pending.delete(id);
+  pendingCalls.delete(id);
   finish({ status, text: takePayload(id) });
 }
 
 /** Waits a second longer than the host's own timeout, which doesn't cover the DNS lookup, for example. */
-function within(ms: number, answer: Promise<BridgeResult>, reason: string | null): Promise<BridgeResult> {
+function withHostTimeout(
+  ms: number,
+  answer: Promise<NativeCallResult>,
+  reason: string | null,
+): Promise<NativeCallResult> {
   return new Promise((finish) => {
     const timer = setTimeout(() => finish({ status: -1, text: reason }), ms + 1000);
     void answer.then((result) => {
@@ -97,19 +101,23 @@ function within(ms: number, answer: Promise<BridgeResult>, reason: string | null
 }
 
 /** Calls the host, and fails when the result takes longer than `timeoutMs`. */
-export function nativeTimed(timeoutMs: number, operation: string, ...args: unknown[]): Promise<BridgeResult> {
-  const answer = begin(operation, args);
-  return timeoutMs > 0 ? within(timeoutMs, answer, `timeout ${Math.round(timeoutMs / 1000)} s`) : answer;
+export function callNativeWithTimeout(
+  timeoutMs: number,
+  operation: string,
+  ...args: unknown[]
+): Promise<NativeCallResult> {
+  const answer = startCall(operation, args);
+  return timeoutMs > 0 ? withHostTimeout(timeoutMs, answer, `timeout ${Math.round(timeoutMs / 1000)} s`) : answer;
 }
 
 /**
  * Calls a function of the host asynchronously. The promise never rejects: after a timeout the result has a negative
  * status and no text.
  */
-function call(operation: string, ...args: unknown[]): Promise<BridgeResult> {
-  const answer = begin(operation, args);
-  const limit = LIMITS[operation];
-  return limit ? within(limit, answer, null) : answer;
+function call(operation: string, ...args: unknown[]): Promise<NativeCallResult> {
+  const answer = startCall(operation, args);
+  const limit = TIMEOUTS_MS[operation];
+  return limit ? withHostTimeout(limit, answer, null) : answer;
 }
 
 export const native = {
@@ -124,7 +132,7 @@ export const native = {
   sync,
 };
 
-function hide(hidden: boolean): void {
+function setWindowHidden(hidden: boolean): void {
   native.hiddenWin = hidden;
   try {
     if (hidden) QZ.onPause?.();
@@ -135,7 +143,7 @@ function hide(hidden: boolean): void {
 }
 
 /** Handles the events of the Windows program. Unknown events are ignored, because a newer program may send more. */
-function hear(event: unknown, a: unknown, b: unknown): void {
+function handleHostEvent(event: unknown, a: unknown, b: unknown): void {
   switch (event) {
     case 'resolve':
       return resolve(String(a), Number(b));
@@ -148,14 +156,14 @@ function hear(event: unknown, a: unknown, b: unknown): void {
     case 'link':
       return void QZ.server?.oauthLink(a ? String(a) : '');
     case 'pause':
-      return hide(true);
+      return setWindowHidden(true);
     case 'resume':
-      return hide(false);
+      return setWindowHidden(false);
     case 'netChanged':
       return QZ.net?.changed('windows');
   }
 }
 
 page.QZNative = { _resolve: resolve };
-if (has('onNative')) sync('onNative', hear);
+if (has('onNative')) sync('onNative', handleHostEvent);
 QZ.native = native;

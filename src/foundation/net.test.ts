@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { makeHost, type Answer } from '../../tests/standins/host';
+import { createHost, type HostResult } from '../../tests/standins/simulated-host';
 import { HOSTS } from './network/hosts';
 import type { Namespace } from './qz';
 
@@ -10,7 +10,7 @@ const DOWN = new Error('unreachable');
 
 interface Network {
   /** How a request to an address ends, and after how many ms. */
-  answer: (url: string) => Answer | Error;
+  answer: (url: string) => HostResult | Error;
   delay?: (url: string) => number;
   inHost?: boolean;
   servers?: string[];
@@ -23,7 +23,7 @@ async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN,
   const began = Date.now();
   const sent: string[] = [];
   const name = (url: string) => (url.startsWith(MAIN) ? 'main' : url.startsWith(MIRROR) ? 'mirror' : 'direct');
-  const ask = (url: string): Promise<Answer> =>
+  const ask = (url: string): Promise<HostResult> =>
     new Promise((done, fail) => {
       sent.push(`${name(url)} ${Date.now() - began}`);
       const result = answer(url);
@@ -31,7 +31,7 @@ async function page({ answer, delay = () => 10, inHost = false, servers = [MAIN,
     });
   vi.stubGlobal(
     'QZAndroid',
-    inHost ? makeHost({ kind: 'android', lacks: ['httpEx'], answer: { http: ask } }).bridge : undefined,
+    inHost ? createHost({ kind: 'android', lacks: ['httpEx'], answer: { http: ask } }).bridge : undefined,
   );
   const fetched = vi.fn<typeof fetch>(async (url, init) => {
     const gone = new Promise<never>((_, fail) => {
@@ -66,7 +66,7 @@ async function failure(asking: Promise<unknown>): Promise<unknown> {
   return caught;
 }
 
-const ok: Answer = { status: 200, text: '{"a":1}' };
+const ok: HostResult = { status: 200, text: '{"a":1}' };
 const isRelay = (url: string) => url.startsWith(MAIN) || url.startsWith(MIRROR);
 
 beforeEach(() => void vi.useFakeTimers());
@@ -135,7 +135,7 @@ test('a broken relay costs one try and then rests; the direct way answers meanwh
 });
 
 test('a relay that answers again has the server looked at, once', async () => {
-  let answer: Answer | Error = DOWN;
+  let answer: HostResult | Error = DOWN;
   const { net, ping } = await page({ answer: () => answer });
   await settle(net.get(SOURCE));
   expect(ping).not.toHaveBeenCalled();
@@ -197,7 +197,7 @@ test('a source that lacks something, or a server without time for it, is no sile
 function sharedRelay(most: number) {
   const said = { answered: [] as string[], refused: 0 };
   let [began, count] = [0, 0];
-  const answer = (url: string): Answer | Error => {
+  const answer = (url: string): HostResult | Error => {
     if (!isRelay(url)) return DOWN;
     if (Date.now() - began >= 2000) [began, count] = [Date.now(), 0];
     if (++count <= most) {
@@ -271,7 +271,7 @@ test('a source of which this address has had its share is left alone that long, 
   expect(await settle(net.get(`https://${HOSTS.gate}/`))).toEqual(ok);
 });
 
-test.each<[string, Answer, string[], boolean]>([
+test.each<[string, HostResult, string[], boolean]>([
   [
     'the server can’t reach the source: no mirror is asked',
     { status: 503, text: '{"code":"source"}' },
@@ -324,7 +324,7 @@ test('inside a host the slower way is joined by the other one, and the first ans
   await settle(net.get(SOURCE));
   expect(asked()).toEqual(['direct']);
   const means = (host: { server: number; direct: number }) => {
-    net.route.hosts.set('h', { ...host, at: Date.now() });
+    net.route.hosts.set('h', { ...host, measuredAt: Date.now() });
     return net.route.plan('h', Date.now());
   };
   expect(means({ server: 600, direct: 200 })).toEqual({ first: 'direct', delay: 600 });
@@ -332,7 +332,7 @@ test('inside a host the slower way is joined by the other one, and the first ans
   net.route.lat.server = 0;
   expect(means({ server: 0, direct: 0 })).toEqual({ first: 'server', delay: 1500 });
 
-  net.route.hosts.set(HOSTS.okx, { server: 500, direct: 900, at: Date.now() });
+  net.route.hosts.set(HOSTS.okx, { server: 500, direct: 900, measuredAt: Date.now() });
   server = 100_000;
   expect(await settle(net.get(SOURCE))).toEqual(ok);
   expect(asked().slice(0, 2)).toEqual(['main', 'direct']);
@@ -349,7 +349,7 @@ test('identical requests in flight are sent once; a fresh one is another', async
 });
 
 test('failures of a JSON answer carry what the server said', async () => {
-  let answer: Answer = { status: 429, text: '{"error":"Slow down","code":"busy","retryAfter":3,"msg":"other"}' };
+  let answer: HostResult = { status: 429, text: '{"error":"Slow down","code":"busy","retryAfter":3,"msg":"other"}' };
   const { net } = await page({ answer: () => answer, mode: 'direct' });
   expect(await failure(net.requestJson('GET', SOURCE))).toMatchObject({
     message: 'Slow down',

@@ -9,7 +9,7 @@ import { native } from './native';
 import type { ErrorCode } from './network/error-codes';
 import {
   resetRouteStatistics,
-  resetCooldowns,
+  resetRouteCooldowns,
   getUrlHost,
   isUnreachable,
   route,
@@ -18,10 +18,10 @@ import {
 } from './network/route';
 import { resetRateLimits, isThrottledByServer } from './network/rate-limits';
 import {
-  direct,
+  requestDirectly,
   requestThroughRelay,
   type RequestHeaders,
-  type HttpResult,
+  type HttpResponse,
   type OutgoingRequest,
 } from './network/transports';
 import { QZ } from './qz';
@@ -42,7 +42,7 @@ export interface ResponseError extends Error {
   body?: unknown;
 }
 
-type Send = (ms: number) => Promise<HttpResult>;
+type SendRequest = (ms: number) => Promise<HttpResponse>;
 
 /** Timeouts of the first attempt, which leave time for a second one within the caller's timeout. */
 const FIRST_RELAY_MS = 9000;
@@ -52,12 +52,12 @@ const FIRST_DIRECT_MS = 8000;
  * Sends a hedged request: the second route starts after `delay` milliseconds, or at once when the first route fails.
  * The first response wins.
  */
-function hedged(
-  senders: Record<NetworkRoute, Send>,
+function sendHedgedRequest(
+  senders: Record<NetworkRoute, SendRequest>,
   first: NetworkRoute,
   ms: number,
   delay: number,
-): Promise<HttpResult> {
+): Promise<HttpResponse> {
   const second: NetworkRoute = first === 'direct' ? 'server' : 'direct';
   return new Promise((response, fail) => {
     const failures: Partial<Record<NetworkRoute, unknown>> = {};
@@ -89,12 +89,12 @@ function hedged(
 }
 
 /** Tries one route after the other. When both fail, the direct route's error is thrown, because it is more specific. */
-async function inTurn(
-  senders: Record<NetworkRoute, Send>,
+async function tryRoutesInOrder(
+  senders: Record<NetworkRoute, SendRequest>,
   first: NetworkRoute,
   firstMs: number,
   ms: number,
-): Promise<HttpResult> {
+): Promise<HttpResponse> {
   const failures: Partial<Record<NetworkRoute, unknown>> = {};
   const order: [NetworkRoute, number][] = [
     [first, firstMs],
@@ -114,55 +114,55 @@ async function inTurn(
  * Sends a request by the best route. A data source that no route reaches isn't requested again until its back-off has
  * passed.
  */
-async function routed(outgoing: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResult> {
+async function sendRequest(outgoing: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResponse> {
   if (globalThis.navigator?.onLine === false || isUnreachable(outgoing.url)) throw new Error(T('Нет соединения'));
   try {
-    return await byBestWay(outgoing, ms, directFirst);
+    return await sendByBestRoute(outgoing, ms, directFirst);
   } catch (error) {
     if (!outgoing.throttled) markUnreachable(outgoing.url);
     if (outgoing.throttled !== 'at once') throw error;
-    outgoing.waits = true;
+    outgoing.canWait = true;
     return requestThroughRelay(outgoing, ms).catch(() => {
       throw error;
     });
   }
 }
 
-async function byBestWay(outgoing: OutgoingRequest, ms: number, directFirst: boolean): Promise<HttpResult> {
-  if (!route.relayable(outgoing.url)) return direct(outgoing, ms);
+async function sendByBestRoute(outgoing: OutgoingRequest, ms: number, directFirst: boolean): Promise<HttpResponse> {
+  if (!route.relayable(outgoing.url)) return requestDirectly(outgoing, ms);
   const host = getUrlHost(outgoing.url);
   const now = Date.now();
   const isDirectCoolingDown = isCoolingDown(route.directDown.get(host), HOUR);
-  outgoing.waits = isDirectCoolingDown || route.mode() === 'server';
+  outgoing.canWait = isDirectCoolingDown || route.mode() === 'server';
   const senders = {
     server: (timeoutMs: number) => requestThroughRelay(outgoing, timeoutMs),
-    direct: (timeoutMs: number) => direct(outgoing, timeoutMs),
+    direct: (timeoutMs: number) => requestDirectly(outgoing, timeoutMs),
   };
   if (route.mode() === 'server') return requestThroughRelay(outgoing, ms);
-  if (directFirst) return inTurn(senders, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
+  if (directFirst) return tryRoutesInOrder(senders, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
 
   const isRelayCoolingDown =
     [route.relayDownUntil, route.hostSkip.get(host)].some((until) => isCoolingDown(until, 5 * MINUTE)) ||
     route.pausedUntil > now;
-  if (isRelayCoolingDown && !isDirectCoolingDown) return inTurn(senders, 'direct', ms, ms);
+  if (isRelayCoolingDown && !isDirectCoolingDown) return tryRoutesInOrder(senders, 'direct', ms, ms);
   // Only a native host can send requests to data sources without the browser's CORS restrictions.
   if (outgoing.method === 'GET' && native.available && !isDirectCoolingDown) {
     const { first, delay } = route.plan(host, now);
-    return hedged(senders, first, ms, delay);
+    return sendHedgedRequest(senders, first, ms, delay);
   }
-  return inTurn(senders, 'server', Math.min(ms, FIRST_RELAY_MS), ms);
+  return tryRoutesInOrder(senders, 'server', Math.min(ms, FIRST_RELAY_MS), ms);
 }
 
-const inflight = new Map<string, Promise<HttpResult>>();
+const requestsInFlight = new Map<string, Promise<HttpResponse>>();
 
 /** Identical requests that are in flight at the same time share one response. */
-function get(url: string, timeoutMs = 12_000, options: NetGetOptions = {}): Promise<HttpResult> {
+function get(url: string, timeoutMs = 12_000, options: NetGetOptions = {}): Promise<HttpResponse> {
   const key = `${url}${options.fresh ? '#fresh' : ''}${options.direct ? '#direct' : ''}`;
-  const current = inflight.get(key);
+  const current = requestsInFlight.get(key);
   if (current) return current;
   const outgoing: OutgoingRequest = { method: 'GET', url, headers: null, body: '', fresh: options.fresh === true };
-  const response = routed(outgoing, timeoutMs, options.direct).finally(() => inflight.delete(key));
-  inflight.set(key, response);
+  const response = sendRequest(outgoing, timeoutMs, options.direct).finally(() => requestsInFlight.delete(key));
+  requestsInFlight.set(key, response);
   return response;
 }
 
@@ -172,15 +172,19 @@ function request(
   headers: RequestHeaders = {},
   body = '',
   timeoutMs = 15_000,
-): Promise<HttpResult> {
-  return routed({ method, url, headers, body }, timeoutMs);
+): Promise<HttpResponse> {
+  return sendRequest({ method, url, headers, body }, timeoutMs);
 }
 
 /**
  * Parses a JSON response and throws a `ResponseError` for an error status. A response that isn't JSON gets an error
  * without a status, because it came from a proxy or a provider's page and not from the server.
  */
-function read(response: HttpResult, messageKey: string, extraKeys: readonly ('code' | 'retryAfter')[]): unknown {
+function parseJsonResponse(
+  response: HttpResponse,
+  messageKey: string,
+  extraKeys: readonly ('code' | 'retryAfter')[],
+): unknown {
   let body: unknown;
   try {
     body = JSON.parse(response.text ?? '');
@@ -204,23 +208,23 @@ async function requestJson(
   body?: string,
   timeoutMs?: number,
 ): Promise<unknown> {
-  return read(await request(method, url, headers, body, timeoutMs), 'error', ['code', 'retryAfter']);
+  return parseJsonResponse(await request(method, url, headers, body, timeoutMs), 'error', ['code', 'retryAfter']);
 }
 
 /** Requests JSON with the exchanges' error format. */
 async function json(url: string, timeoutMs?: number, options?: NetGetOptions): Promise<unknown> {
-  return read(await get(url, timeoutMs, options), 'msg', []);
+  return parseJsonResponse(await get(url, timeoutMs, options), 'msg', []);
 }
 
-let settling: ReturnType<typeof setTimeout> | undefined;
+let networkChangeTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * Resets what is known of routes after a change of the network. Changes come in bursts, so the reset follows the last
  * one.
  */
 function changed(reason = ''): void {
-  clearTimeout(settling);
-  settling = setTimeout(
+  clearTimeout(networkChangeTimer);
+  networkChangeTimer = setTimeout(
     () => {
       net.online = globalThis.navigator?.onLine !== false;
       resetRouteStatistics();
@@ -238,14 +242,14 @@ export const net = { online: true, route, get, request, requestJson, json, chang
 
 globalThis.addEventListener?.('online', () => {
   net.online = true;
-  resetCooldowns();
+  resetRouteCooldowns();
   QZ.emit('net:online');
 });
 // The app server is reachable again, or the user has returned to the window.
 QZ.on('server:conn', (connected) => {
-  if (connected) resetCooldowns();
+  if (connected) resetRouteCooldowns();
 });
-QZ.on('win:resume', resetCooldowns);
+QZ.on('win:resume', resetRouteCooldowns);
 globalThis.addEventListener?.('offline', () => {
   net.online = false;
   QZ.emit('net:offline');

@@ -1,8 +1,8 @@
 /** Reloads the page without asking the user, because its data is gone or outdated. */
 export const reload = {
-  wanted: false,
+  isReloading: false,
   now(): void {
-    reload.wanted = true;
+    reload.isReloading = true;
     location.reload();
   },
 };
@@ -13,6 +13,6 @@ export const reload = {
  */
 export function confirmBeforeUnload(hasUnsavedData: () => boolean): void {
   addEventListener('beforeunload', (event) => {
-    if (!reload.wanted && hasUnsavedData()) event.preventDefault();
+    if (!reload.isReloading && hasUnsavedData()) event.preventDefault();
   });
 }

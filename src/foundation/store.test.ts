@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { makeHost, type HostOptions, type Texts } from '../../tests/standins/host';
+import { createHost, type HostOptions, type TextStorage } from '../../tests/standins/simulated-host';
 import type { DiaryDocument } from './storage/diary-port';
 
 const { toast, alert } = vi.hoisted(() => ({
@@ -12,9 +12,9 @@ vi.mock('./ui/sheets/dialogs', () => ({ showAlert: alert }));
 type Files = Map<string, string>;
 
 /** The store inside a host whose files are a map; `ops` of the open diary tell one version from another. */
-async function inside(files: Texts & Files, more: Partial<HostOptions> = {}) {
+async function inside(files: TextStorage & Files, more: Partial<HostOptions> = {}) {
   vi.resetModules();
-  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, ...more }).bridge);
+  vi.stubGlobal('QZAndroid', createHost({ kind: 'android', store: files, ...more }).bridge);
   const doc: Record<string, unknown> = { ops: [] };
   const changed = vi.fn<() => void>();
   const { connectDiary } = await import('./storage/diary-port');
@@ -22,14 +22,14 @@ async function inside(files: Texts & Files, more: Partial<HostOptions> = {}) {
     get: () => doc as unknown as DiaryDocument,
     recalculateDocument: () => {},
     filed: (one) => one,
-    stamp: (open) => {
+    setPortfolioId: (open) => {
       open.pfId = 'p1';
     },
     onPortfolioOpened: () => {},
     ownerOf: () => 'portfolio',
-    market: ({ live }) => ({ live }),
+    getMarketData: ({ live }) => ({ live }),
     mergeMarketData: (one, market) => void Object.assign(one, market),
-    changed,
+    onUserDataChanged: changed,
   });
   const { store } = await import('./store');
   const written = () => JSON.parse(files.get('qz-diary.json') ?? 'null') as typeof doc | null;
@@ -189,7 +189,7 @@ test('a whole file that the host gives only after the start is opened, never wri
   const files: Files = new Map([['qz-diary.json', GOOD]]);
   const { store, toast } = await inside(files, failing(files, nothing(2)));
   const { reload } = await import('./reload');
-  const anew = vi.spyOn(reload, 'now').mockImplementation(() => void (reload.wanted = true));
+  const anew = vi.spyOn(reload, 'now').mockImplementation(() => void (reload.isReloading = true));
   expect(store.load()).toBeNull();
   expect([store.saveNow(), store.saveNow()]).toEqual([false, false]);
   expect(anew).toHaveBeenCalled();
@@ -212,10 +212,10 @@ test('a file that came cut is never written over once the host gives it whole, w
   });
   vi.spyOn(console, 'error').mockReturnValue();
   const { reload } = await import('./reload');
-  vi.spyOn(reload, 'now').mockImplementation(() => void (reload.wanted = true));
+  vi.spyOn(reload, 'now').mockImplementation(() => void (reload.isReloading = true));
   expect(store.load()).toBeNull();
   expect([store.saveNow(), store.saveNow()]).toEqual([false, false]);
-  expect([files.get('qz-diary.json'), reload.wanted]).toEqual([GOOD, true]);
+  expect([files.get('qz-diary.json'), reload.isReloading]).toEqual([GOOD, true]);
 });
 
 test('a diary that opens only partly is kept whole beside, though its file can’t be read again', async () => {

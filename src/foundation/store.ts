@@ -2,10 +2,24 @@
 import { native } from './native';
 import { QZ } from './qz';
 import { confirmBeforeUnload } from './reload';
-import { auxText, clearAux, discardAux, loadAux, portfolioFiles, saveAux, saveAuxText } from './storage/aux-records';
-import { bigNames, clearBig, deleteAllBigRecords, loadBig, saveBig } from './storage/big-records';
+import {
+  loadAuxText,
+  clearAux,
+  clearAuxToFreeSpace,
+  loadAux,
+  listPortfolioFileNames,
+  saveAux,
+  saveAuxText,
+} from './storage/aux-records';
+import {
+  listBigRecordNames,
+  deleteBigRecord,
+  deleteAllBigRecords,
+  loadBigRecord,
+  saveBigRecord,
+} from './storage/big-records';
 import { watchOtherTabs } from './storage/browser-tabs';
-import { openCaches } from './storage/caches';
+import { loadCacheRecords } from './storage/caches';
 import { canCopyImage, copyImage, openFiles, saveFile, saveImage, saveImageAs } from './storage/file-dialogs';
 import { tabStorage } from './storage/tab-storage';
 import { isLeaderTab } from './storage/leader-tab';
@@ -20,7 +34,7 @@ let opening: Promise<unknown> | null = null;
 function openBrowser(): Promise<unknown> {
   watchOtherTabs((name) => diary().get() && QZ.emit('aux:changed', name));
   confirmBeforeUnload(() => saves.hasFailedSaves());
-  return Promise.all([openCaches(), tabStorage.open()]);
+  return Promise.all([loadCacheRecords(), tabStorage.open()]);
 }
 
 /** Must be awaited before anything is read. */
@@ -69,20 +83,20 @@ export const store = {
   /** Reads the auxiliary record of this name; null if there is none. */
   loadAux,
   /** The auxiliary record of this name as JSON text. */
-  auxText,
+  auxText: loadAuxText,
   saveAux,
   saveAuxText,
   /** Deletes an auxiliary record. */
   clearAux,
   /** Deletes an auxiliary record even when the disk refuses other changes. */
-  discardAux,
+  discardAux: clearAuxToFreeSpace,
   /** The names of the closed portfolios' files. */
-  portfolioFiles,
-  saveBig,
-  loadBig,
-  clearBig,
+  portfolioFiles: listPortfolioFileNames,
+  saveBig: saveBigRecord,
+  loadBig: loadBigRecord,
+  clearBig: deleteBigRecord,
   /** The names of the big records. */
-  bigNames,
+  bigNames: listBigRecordNames,
   /** Whether the native host encrypts the record of this name. */
   sealed: isEncryptedRecord,
   saveFile,

@@ -16,7 +16,7 @@ import {
   parseIso,
   dayNow,
 } from './time/days';
-import { clamp, deepCopy, pad, errorMessage, round, signClass, uid } from './helpers';
+import { clamp, deepCopy, pad, getErrorMessage, round, signClass, uid } from './helpers';
 import { i18n } from './i18n';
 import { byTime, sum } from './lists';
 import { esc } from './text/markup';
@@ -31,7 +31,7 @@ export const util = {
   uid,
   isRecord,
   /** The message of an error. */
-  reasonOf: errorMessage,
+  reasonOf: getErrorMessage,
   deepCopy,
   round,
   clamp,

@@ -5,23 +5,23 @@
 import { engine } from '../diary/engine';
 import { sumpf } from '../app/sumpf';
 import type { AccountLink, Asset, Diary } from '../diary/types';
-import { isLocked, refuseManualEntry } from '../forms/manual-entry';
+import { isManualEntryLocked, refuseManualEntry } from '../forms/manual-entry';
 import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
-import { bnErr, HOSTS } from './binance/get';
+import { bnErr, HOSTS } from './binance/binance-client';
 import { market, pairs, QUOTES, usd } from './binance/pairs';
 import { avgCost } from './binance/trades';
-import { assetFor } from './history/account';
+import { ensureCoinAsset } from './history/linked-account';
 import { recategorize } from './history/recategorize';
 import { short } from './link/chains';
 import { EPS, STABLE, USD_LIKE } from './link/coins';
 import { ex, EXCHANGES, exLabel, exName, isWallet, keyed, linkName, pfLabel, RETIRED, retired } from './link/exchanges';
-import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './link/link';
+import { HIST, histVersion, homeCat, isApi, link, mixed, needsHistory } from './link/account-link';
 import type { Holding } from './link/types';
-import { okxErr } from './okx/get';
-import { SPAN } from './okx/history';
+import { okxErr } from './okx/okx-client';
+import { SPAN } from './okx/okx-snapshot';
 import { tradeAnswer } from './orders/trade-result';
-import { earnList, openOrders } from './orders/lists';
+import { earnList, openOrders } from './orders/order-lists';
 import { allowTrade, instOf, trade, tradeOn, tradeSupported } from './orders/trade';
 import { auto, EVERY, start, stop } from './sync/auto-sync';
 import { apply, busy, busyHistory, getReadingProgress, stopReading, sync, syncAfresh } from './sync/sync';
@@ -87,10 +87,10 @@ export const api = {
   binance: { HOSTS, QUOTES, market, pairs, usd, avgCost, bnErr },
   assetFor(accountLink: AccountLink, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
     const doc = engine.get();
-    return doc ? assetFor(doc, accountLink, holding) : null;
+    return doc ? ensureCoinAsset(doc, accountLink, holding) : null;
   },
   recat: (db: Diary | null | undefined = engine.get()): number => recategorize(db),
-  locked: isLocked,
+  locked: isManualEntryLocked,
   refuse: refuseManualEntry,
   handsOffText,
 };

@@ -9,8 +9,8 @@ import { loadReportState } from './report/report-state';
 import { report } from './report/report';
 import type { VaultKey } from './vault/keys';
 
-const FIRST_MS = 4000;
-const SOON_MS = 1500;
+const START_DELAY = 4000;
+const CHANGE_DELAY = 1500;
 
 let started = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -18,7 +18,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /** Sends a report soon after a key has changed. */
 function soon(): void {
   clearTimeout(timer);
-  timer = setTimeout(() => report(true), SOON_MS);
+  timer = setTimeout(() => report(true), CHANGE_DELAY);
 }
 
 function onResume(): void {
@@ -28,7 +28,7 @@ function onResume(): void {
 function start(): void {
   if (started) return;
   started = true;
-  setTimeout(() => report(true), (globalThis as { QZ_APILINKS_DELAY?: number }).QZ_APILINKS_DELAY ?? FIRST_MS);
+  setTimeout(() => report(true), (globalThis as { QZ_APILINKS_DELAY?: number }).QZ_APILINKS_DELAY ?? START_DELAY);
   on('server:account', soon);
   on('win:resume', onResume);
 }

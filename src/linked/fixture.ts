@@ -3,42 +3,42 @@ import { newDb } from '../diary/document/document';
 import { computeDiaryOn } from '../diary/fixture';
 import type { AccountLink, Diary } from '../diary/types';
 import { DAY } from '../foundation/time/durations';
-import { hold } from './link/coins';
+import { createHolding } from './link/coins';
 import type { AccountMove, ExchangeResponse, SignedFetch, Holding, LinkedAccountSnapshot, Trade } from './link/types';
 
 /** Noon of the nth day, in milliseconds. */
-export const day = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
+export const getNoonOfDay = (n: number): number => new Date(2026, 0, 1, 12).getTime() + n * DAY;
 
 export type LinkedDiary = Diary & { api: AccountLink };
 
-export function linked(ex: string, link: Partial<AccountLink> = {}): LinkedDiary {
+export function createLinkedDiary(ex: string, link: Partial<AccountLink> = {}): LinkedDiary {
   const doc = newDb();
   return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...link } };
 }
 
 const PRICES: Readonly<Record<string, number>> = { BTC: 100, ETH: 10, OKB: 50 };
 
-function held(units: Readonly<Record<string, number>>): Holding[] {
+function createHoldings(units: Readonly<Record<string, number>>): Holding[] {
   return Object.entries(units).map(([code, qty]) => {
-    const holding = hold(code, qty, `${code}USDT`);
+    const holding = createHolding(code, qty, `${code}USDT`);
     return { ...holding, px: holding.px ?? PRICES[code] ?? null };
   });
 }
 
-export function trade(id: string, ts: number, more: Partial<Trade> = {}): Trade {
+export function createTrade(id: string, ts: number, more: Partial<Trade> = {}): Trade {
   return { id, ts, base: 'BTC', quote: 'USDT', side: 'buy', qty: 1, px: 80, fee: 0, feeCcy: '', ...more };
 }
 
-export function move(id: string, ts: number, code: string, qty: number, fee = 0): AccountMove {
+export function createMove(id: string, ts: number, code: string, qty: number, fee = 0): AccountMove {
   return { id, ts, code, kind: qty > 0 ? 'in' : 'out', qty: Math.abs(qty), fee };
 }
 
-export function snap(
+export function createSnapshot(
   at: number,
   units: Record<string, number>,
   more: Partial<LinkedAccountSnapshot> = {},
 ): LinkedAccountSnapshot {
-  return { at, holdings: held(units), trades: [], moves: [], ...more };
+  return { at, holdings: createHoldings(units), trades: [], moves: [], ...more };
 }
 
 export function createFullSnapshot(
@@ -46,10 +46,10 @@ export function createFullSnapshot(
   units: Record<string, number>,
   more: Partial<LinkedAccountSnapshot> = {},
 ): LinkedAccountSnapshot {
-  return snap(at, units, { deep: true, from: at - 90 * DAY, movesOk: true, ...more });
+  return createSnapshot(at, units, { deep: true, from: at - 90 * DAY, movesOk: true, ...more });
 }
 
-export const ledgerOf = (doc: Diary) => computeDiaryOn(doc, '2030-01-01').walk;
+export const computeLedger = (doc: Diary) => computeDiaryOn(doc, '2030-01-01').ledger;
 
 export type Reply = (query: URLSearchParams) => unknown;
 
@@ -64,7 +64,10 @@ export class HttpReply {
  * Creates a fake exchange whose responses are chosen by the end of the request's path. An `HttpReply` is returned with
  * its status, and an error is thrown.
  */
-export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: unknown) => unknown = (body) => body) {
+export function createFakeExchange(
+  replies: Readonly<Record<string, Reply>>,
+  wrap: (body: unknown) => unknown = (body) => body,
+) {
   const asked: string[] = [];
   const signedFetch: SignedFetch = async ({ path: full, query = '' }): Promise<ExchangeResponse> => {
     const [path = '', own = query] = full.split('?');
@@ -77,5 +80,5 @@ export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: 
   return { ask: signedFetch, asked: (part: string) => asked.filter((request) => request.includes(part)) };
 }
 
-export const okx = (replies: Readonly<Record<string, Reply>>) =>
-  exchange({ 'account/balance': () => [{ details: [] }], ...replies }, (data) => ({ code: '0', data }));
+export const createFakeOkx = (replies: Readonly<Record<string, Reply>>) =>
+  createFakeExchange({ 'account/balance': () => [{ details: [] }], ...replies }, (data) => ({ code: '0', data }));

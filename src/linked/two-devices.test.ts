@@ -5,13 +5,21 @@ import { createTestBackup } from '../account/merge/fixture';
 import { merge } from '../account/merge/merge';
 import { deepCopy } from '../foundation/helpers';
 import { DAY, HOUR } from '../foundation/time/durations';
-import { snapshot as readBinance } from './binance/snapshot';
-import { day, exchange, ledgerOf, linked, type LinkedDiary, okx, type Reply } from './fixture';
+import { fetchBinanceSnapshot as readBinance } from './binance/snapshot';
+import {
+  getNoonOfDay,
+  createFakeExchange,
+  computeLedger,
+  createLinkedDiary,
+  type LinkedDiary,
+  createFakeOkx,
+  type Reply,
+} from './fixture';
 import { applySnapshot } from './history/apply-snapshot';
 import { LinkError } from './link/errors';
-import { mixed, needsHistory, getReadingStart } from './link/link';
+import { mixed, needsHistory, getReadingStart } from './link/account-link';
 import type { SignedFetch } from './link/types';
-import { snapshot as readOkx } from './okx/history';
+import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
 
 const PAIRS = [
   ['BTC', 'USDT', 100],
@@ -22,7 +30,7 @@ const prices = new Map(PAIRS.map(([base, quote, px]) => [base + quote, px]));
 
 /** An account whose balances are the sum of what happened to it. */
 class Account {
-  now = day(0);
+  now = getNoonOfDay(0);
   readonly units: Record<string, number> = { USDT: 500, BTC: 2, ETH: 5 };
   readonly trades: {
     id: number;
@@ -88,7 +96,7 @@ class Account {
         feeCcy: quote,
       }));
     const details = () => [{ details: Object.entries(this.units).map(([ccy, eq]) => ({ ccy, eq })) }];
-    return okx({
+    return createFakeOkx({
       'account/balance': details,
       fills,
       'fills-history': fills,
@@ -112,7 +120,7 @@ class Account {
             transactionFee: fee,
             status: 6,
           }));
-    return exchange({
+    return createFakeExchange({
       'v3/account': () => ({ balances: Object.entries(this.units).map(([asset, free]) => ({ asset, free })) }),
       myTrades: (query) =>
         this.trades
@@ -144,7 +152,7 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const reading =
     link.ex === 'okx'
       ? readOkx(signedFetch, at, deep, getReadingStart(link))
-      : readBinance({ ask: signedFetch, prices }, link, at, deep);
+      : readBinance({ signedFetch, prices }, link, at, deep);
   const snapshot = await reading.catch((error: unknown) => (error instanceof LinkError ? null : Promise.reject(error)));
   if (!snapshot) return;
   applySnapshot(doc, link, snapshot);
@@ -175,7 +183,7 @@ test.each(['okx', 'binance'])('%s: the diary ends with the account’s quantitie
   await fc.assert(
     fc.asyncProperty(fc.array(step, { minLength: 8, maxLength: 30 }), async (steps) => {
       const account = new Account();
-      let agreed = { ...linked(ex), pfId: 'main' } as LinkedDiary;
+      let agreed = { ...createLinkedDiary(ex), pfId: 'main' } as LinkedDiary;
       let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
       const meet = (first: 0 | 1): void => {
         agreed = deepCopy(
@@ -198,7 +206,7 @@ test.each(['okx', 'binance'])('%s: the diary ends with the account’s quantitie
       const [doc] = devices;
       await sync(doc, account);
 
-      const { q } = ledgerOf(doc).final;
+      const { q } = computeLedger(doc).finalState;
       // A difference below half a cent is left alone.
       for (const [code, units] of Object.entries(account.units))
         expect(Math.abs((q[code] ?? 0) - units) * (prices.get(`${code}USDT`) ?? 1)).toBeLessThan(0.005);

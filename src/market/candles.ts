@@ -8,8 +8,8 @@ import { candleArchive } from './archive/device-archive';
 import { ex } from './ex';
 import { calm, fg } from './requests/foreground';
 import { instrument, instruments, via } from './archive/instruments';
-import { analyze, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
-import { aggregate, type StoredRow } from './bars/candle-rows';
+import { calculatePriceChanges, livePrice, MTF, MTF_DEFAULT, rsi } from './archive/price-changes';
+import { aggregate, type StoredCandleRow } from './bars/candle-rows';
 import { align, BASE, CAL_FROM, KEEP, TF, TF_LIST, type BaseTimeframe } from './bars/timeframes';
 import type { Instrument, InstrumentKey, ShareSplit } from './types';
 
@@ -39,23 +39,23 @@ export const candles = {
   geoErr: (error: unknown): boolean => ex.geoErr(error),
   /** Whether the table of price changes also calculates the relative strength index. */
   withRsi: false,
-  analyze: (inst: Instrument) => analyze(inst, candles.withRsi),
+  analyze: (inst: Instrument) => calculatePriceChanges(inst, candles.withRsi),
   /** The progress of the running update; null while none is running. */
   get progress() {
     return getSyncProgress();
   },
-  rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredRow[] =>
-    candleArchive.rows(key, tf, from, to),
+  rows: (key: InstrumentKey, tf: BaseTimeframe, from?: number, to?: number): StoredCandleRow[] =>
+    candleArchive.getRows(key, tf, from, to),
   settledTo: (key: InstrumentKey, tf: BaseTimeframe): number => candleArchive.getSettledTime(key, tf),
   /** The splits of a share. Its archived candles are all in today's units. */
-  splits: (key: InstrumentKey): readonly ShareSplit[] => candleArchive.series(key, '1D').splits ?? [],
+  splits: (key: InstrumentKey): readonly ShareSplit[] => candleArchive.getSeries(key, '1D').splits ?? [],
   /** Whether the splits of a share have been requested. Until then an empty list doesn't mean that there are none. */
-  knowsSplits: (key: InstrumentKey): boolean => candleArchive.series(key, '1D').splits !== undefined,
-  tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] => candleArchive.tail(key, tf),
+  knowsSplits: (key: InstrumentKey): boolean => candleArchive.getSeries(key, '1D').splits !== undefined,
+  tail: (key: InstrumentKey, tf: BaseTimeframe): readonly StoredCandleRow[] => candleArchive.getNewestRows(key, tf),
   flush: (now?: boolean): void => candleArchive.flush(now),
   clear: (): void => candleArchive.clear(),
   stats: () => ({
-    ...candleArchive.stats(),
+    ...candleArchive.getStats(),
     err: getSyncError(),
     saveErr: candleArchive.saveFailed ? T('Не хватает места для архива свечей') : null,
   }),

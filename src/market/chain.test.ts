@@ -6,7 +6,7 @@ import { engine } from '../diary/engine';
 import { DAY, HOUR } from '../foundation/time/durations';
 import { net } from '../foundation/net';
 import { cb } from './rates/cb';
-import { trades } from './events/spot-trades';
+import { fetchLatestTrades } from './events/spot-trades';
 import { ex } from './ex';
 import { LIST, symFor } from './exchanges/exchanges';
 import { getIntervalMs } from './bars/intervals';
@@ -116,7 +116,7 @@ it('tells a coin that nobody lists from a market that is away', async () => {
 });
 
 it('has the trades of MEXC, which come without ids, to the millisecond', async () => {
-  const { events } = await trades({ ex: 'mexc', sym: 'BTCUSDT' });
+  const { events } = await fetchLatestTrades({ ex: 'mexc', sym: 'BTCUSDT' });
   expect(events.reduce((fills, { n = 1 }) => fills + n, 0)).toBe(1000);
   expect(events.some(({ t }) => t % 1000 !== 0)).toBe(true);
 });

@@ -4,8 +4,8 @@ import { MINUTE } from '../foundation/time/durations';
 import { QZ } from '../foundation/qz';
 import { bubbles, buckets, dots } from './events/events-by-candle';
 import {
-  missing,
-  normalize,
+  createEmptySeries,
+  normalizeEvents,
   orders,
   type ChartEvent,
   type EventMarket,
@@ -16,12 +16,12 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from './exchanges/exchanges';
 import {
   LIQ,
   LIQ_NAMES,
-  liquidations,
+  fetchLiquidations,
   fetchRecordedTrades,
   type LiquidationQuery,
   type RecordedTrades,
 } from './events/recorded-events';
-import { aggregateTrades, trades } from './events/spot-trades';
+import { fetchAverageTrades, fetchLatestTrades } from './events/spot-trades';
 import { tapeOf } from './events/trade-tape';
 import type { InstrumentKey } from './types';
 
@@ -35,15 +35,15 @@ export interface LoadedEvents {
   liquidations?: EventSeries;
 }
 
-const TTL = 15_000;
-const MOST_ANSWERS = 40;
+const ANSWER_MAX_AGE = 15_000;
+const MAX_ANSWERS = 40;
 const answers = new Map<string, { at: number; answer: Promise<unknown> }>();
 
 /** Shares one response between indicators that request the same data within a few seconds. */
-function memo<Answer>(name: string, ask: () => Promise<Answer>): Promise<Answer> {
+function shareAnswer<Answer>(name: string, ask: () => Promise<Answer>): Promise<Answer> {
   const known = answers.get(name);
-  if (known && !isOlderThan(known.at, TTL)) return known.answer as Promise<Answer>;
-  if (answers.size > MOST_ANSWERS) answers.clear();
+  if (known && !isOlderThan(known.at, ANSWER_MAX_AGE)) return known.answer as Promise<Answer>;
+  if (answers.size > MAX_ANSWERS) answers.clear();
   const answer = ask();
   answers.set(name, { at: Date.now(), answer });
   return answer;
@@ -56,13 +56,13 @@ function instrument(key: InstrumentKey | { ex?: string; src?: string; sym: strin
   return colon < 0 ? { ex: DEFAULT_EXCHANGE, sym: key } : { ex: key.slice(0, colon), sym: key.slice(colon + 1) };
 }
 
-function latestTrades(market: EventMarket): Promise<EventSeries> {
-  return memo(`trades:${market.ex}:${market.sym}`, () =>
-    market.ex === AVERAGE_EXCHANGE ? aggregateTrades(market.sym, latestTrades) : trades(market),
+function getLatestTrades(market: EventMarket): Promise<EventSeries> {
+  return shareAnswer(`trades:${market.ex}:${market.sym}`, () =>
+    market.ex === AVERAGE_EXCHANGE ? fetchAverageTrades(market.sym, getLatestTrades) : fetchLatestTrades(market),
   );
 }
 
-function withRecorded(latest: EventSeries, recorded: RecordedTrades | null, events: ChartEvent[]): EventSeries {
+function addRecordedTrades(latest: EventSeries, recorded: RecordedTrades | null, events: ChartEvent[]): EventSeries {
   return {
     ...latest,
     state: recorded || latest.events.length > 0 ? 'partial' : latest.state,
@@ -74,17 +74,17 @@ function withRecorded(latest: EventSeries, recorded: RecordedTrades | null, even
   };
 }
 
-async function bigTrades(market: EventMarket, period: EventPeriod, min: number): Promise<EventSeries> {
+async function loadBigTrades(market: EventMarket, period: EventPeriod, min: number): Promise<EventSeries> {
   const name = `${market.ex}:${market.sym}`;
   const [latest, recorded] = await Promise.all([
-    latestTrades(market),
-    memo(`big:${name}:${Math.floor(period.from / MINUTE)}:${min}`, () =>
+    getLatestTrades(market),
+    shareAnswer(`big:${name}:${Math.floor(period.from / MINUTE)}:${min}`, () =>
       fetchRecordedTrades(market, period.from, period.to, min),
     ),
   ]);
   const everything: EventPeriod = { from: 0, to: Infinity };
-  const tape = tapeOf(name, [...latest.events, ...normalize(recorded?.events ?? [], everything)]);
-  return withRecorded(latest, recorded, normalize(tape, period, min));
+  const tape = tapeOf(name, [...latest.events, ...normalizeEvents(recorded?.events ?? [], everything)]);
+  return addRecordedTrades(latest, recorded, normalizeEvents(tape, period, min));
 }
 
 /** Loads the requested series of events. Never fails: a series that can't be loaded has the state "unavailable". */
@@ -94,15 +94,15 @@ async function load(key: InstrumentKey, from: number, to: number, options: Event
   const loaded: LoadedEvents = {};
   const work: Promise<void>[] = [];
   const put = (name: keyof LoadedEvents, series: Promise<EventSeries>): void => {
-    work.push(series.catch(() => missing('unavailable')).then((answer) => void (loaded[name] = answer)));
+    work.push(series.catch(() => createEmptySeries('unavailable')).then((answer) => void (loaded[name] = answer)));
   };
-  if (options.bigtrades) put('bigtrades', bigTrades(market, { from, to }, Math.max(0, options.bigtrades.min ?? 0)));
+  if (options.bigtrades) put('bigtrades', loadBigTrades(market, { from, to }, Math.max(0, options.bigtrades.min ?? 0)));
   if (options.liquidations) {
     const { min = 0, tf = 0, scope = 'all' } = options.liquidations;
     const query: LiquidationQuery = { ...market, from, to, min: Math.max(0, min), tf, scope };
     put(
       'liquidations',
-      memo(`liq:${Object.values(query).join(':')}`, () => liquidations(query)),
+      shareAnswer(`liq:${Object.values(query).join(':')}`, () => fetchLiquidations(query)),
     );
   }
   await Promise.all(work);

@@ -3,7 +3,7 @@ import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { meanQuotes } from './average/average';
 import { klinesRange } from './average/candles';
-import { migrateDrawings } from './exchanges/drawing-keys';
+import { migrateDrawings } from './exchanges/migrate-drawings';
 import {
   aggregateSymbol,
   AVERAGE_EXCHANGE,
@@ -18,7 +18,7 @@ import {
   symFor,
 } from './exchanges/exchanges';
 import { aggregateInfo } from './average/last-averages';
-import { fetchExchangePairs, type PairEntry } from './exchanges/one-exchange';
+import { fetchExchangePairs, type MarketPair } from './exchanges/one-exchange';
 import { adapters } from './exchanges/page-adapters';
 import { price, ticker24, venues, where } from './average/quotes';
 import { block, blocked, geoErr, geoText, guarded, unblock } from './exchanges/blocked-exchanges';
@@ -28,14 +28,14 @@ import { fetchAveragePairs, listings } from './average/average-pairs';
 
 export type { AverageQuote } from './average/average';
 export type { CandleOptions } from './average/candles';
-export type { PairEntry } from './exchanges/one-exchange';
-export type { Ticker24 } from './average/quotes';
+export type { MarketPair } from './exchanges/one-exchange';
+export type { Ticker24Hours } from './average/quotes';
 
 function name(source: string): string {
   return source === AVERAGE_EXCHANGE ? T('Средняя цена бирж') : (NAMES[source] ?? source);
 }
 
-function symbols(source?: string): Promise<PairEntry[]> {
+function symbols(source?: string): Promise<MarketPair[]> {
   return source === AVERAGE_EXCHANGE ? fetchAveragePairs() : fetchExchangePairs(source || DEFAULT_EXCHANGE);
 }
 

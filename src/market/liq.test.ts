@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../diary/engine';
-import { diary } from '../diary/fixture';
+import { createDiary } from '../diary/fixture';
 import { QZ } from '../foundation/qz';
 import { DAY, HOUR, MINUTE, SECOND, WEEK } from '../foundation/time/durations';
 import { liq } from './liq';
-import { fetchLiquidationColumns, stepFor } from './liquidations/columns';
+import { fetchLiquidationColumns, getColumnPeriod } from './liquidations/columns';
 import { updateLiquidationFilter, resetLiquidationFilter } from './liquidations/filter';
 import { loadStoredSummary, fetchFilteredSummary } from './liquidations/page-summary';
-import { PagedFeed } from './liquidations/paged-feed';
-import { baseOf, getPricePerCoin } from './liquidations/texts';
+import { PagedLiquidationFeed } from './liquidations/paged-feed';
+import { getContractCoin, getPricePerCoin } from './liquidations/texts';
 import type { Liquidation } from './liquidations/types';
 
 const files = vi.hoisted(() => new Map<string, string>());
@@ -37,7 +37,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, month++, 10) });
   files.clear();
   request.mockReset().mockRejectedValue(new Error('no connection'));
-  engine.set(diary({}));
+  engine.set(createDiary({}));
   QZ.server = { enabled: () => true, request: (_: string, path: string) => request(path) } as never;
 });
 afterEach(() => void vi.useRealTimers());
@@ -54,7 +54,7 @@ it('writes sizes in the unit that they have before rounding, and coins without t
     '2,50 млрд $',
   ]);
   expect(plain(liq.usdS(34_567_890))).toBe('34,6 млн $');
-  expect(['1000pepe', '1000000MOG', '1MBABY', '10000SATS', '1INCH'].map(baseOf)).toEqual([
+  expect(['1000pepe', '1000000MOG', '1MBABY', '10000SATS', '1INCH'].map(getContractCoin)).toEqual([
     'PEPE',
     'MOG',
     'BABY',
@@ -131,7 +131,14 @@ it('keeps a summary only for the question that it answers, and no zero of a serv
 });
 
 it('chooses columns that fit the view, and fills in the empty ones', async () => {
-  expect([1, 7, 30, 90, 365, 900].map((days) => stepFor(days * DAY))).toEqual([HOUR, HOUR, 4 * HOUR, DAY, DAY, WEEK]);
+  expect([1, 7, 30, 90, 365, 900].map((days) => getColumnPeriod(days * DAY))).toEqual([
+    HOUR,
+    HOUR,
+    4 * HOUR,
+    DAY,
+    DAY,
+    WEEK,
+  ]);
   const bx = [[2 * HOUR, 'okx', 5, 7]];
   request.mockResolvedValue({ from: HOUR + 5, to: 3 * HOUR, step: HOUR, buckets: [[2 * HOUR, 5, 7]], bx });
   const { cols } = await fetchLiquidationColumns([], HOUR + 5, 3 * HOUR, HOUR);
@@ -142,9 +149,9 @@ it('chooses columns that fit the view, and fills in the empty ones', async () =>
   ]);
 });
 
-async function opened(): Promise<PagedFeed> {
+async function opened(): Promise<PagedLiquidationFeed> {
   request.mockResolvedValueOnce({ items: rows(1000, 50), last: 1002, total: 310 });
-  const feed = new PagedFeed(liq.filt(), () => {});
+  const feed = new PagedLiquidationFeed(liq.filt(), () => {});
   await feed.start();
   return feed;
 }
@@ -153,14 +160,14 @@ describe('the feed', () => {
   it('puts new rows on top, and counts further pages from the newest of them', async () => {
     const feed = await opened();
     request.mockResolvedValueOnce({ items: rows(1005, 3).toReversed(), last: 1005 });
-    await Promise.all([feed.tick(), feed.tick()]);
+    await Promise.all([feed.loadNewRows(), feed.loadNewRows()]);
     expect(feed.items.map(({ id }) => id).slice(0, 4)).toEqual([1005, 1004, 1003, 1000]);
     expect([feed.items.length, feed.fresh, feed.total]).toEqual([50, 3, 313]);
 
     request.mockResolvedValueOnce({ items: [], last: 1009, total: 290 });
     request.mockResolvedValueOnce({ items: rows(40, 40), last: 1009, total: 290 });
     await feed.load(7);
-    await feed.tick();
+    await feed.loadNewRows();
     expect(feed.page).toBe(6);
     expect(asked().slice(1)).toEqual([
       '/liq?after=1002&limit=200',
@@ -173,12 +180,12 @@ describe('the feed', () => {
     const feed = await opened();
     request.mockResolvedValueOnce({ items: [event(1003)], last: 1003 });
     request.mockResolvedValueOnce({ items: rows(1003, 50), last: 1003, total: 311 });
-    await Promise.all([feed.tick(), feed.load(1)]);
+    await Promise.all([feed.loadNewRows(), feed.load(1)]);
     expect([feed.items[1]?.id, feed.total]).toEqual([1002, 311]);
 
     request.mockResolvedValueOnce({ items: rows(1203, 200).toReversed(), last: 1500, more: true });
     request.mockResolvedValueOnce({ items: rows(1500, 50), last: 1500, total: 808 });
-    await feed.tick();
+    await feed.loadNewRows();
     expect([feed.items[0]?.id, feed.fresh]).toEqual([1500, 0]);
   });
 
@@ -186,8 +193,8 @@ describe('the feed', () => {
     const feed = await opened();
     request.mockResolvedValueOnce({ items: [], last: 7, gap: true });
     request.mockResolvedValueOnce({ items: rows(7, 7), last: 7, total: 7 });
-    await feed.tick();
-    await feed.tick();
+    await feed.loadNewRows();
+    await feed.loadNewRows();
     expect(asked().at(-1)).toBe('/liq?after=7&limit=200');
   });
 
@@ -214,7 +221,7 @@ describe('the feed', () => {
   ])('after %i ms away with %o shows %i kept rows', async (away, other, shown, path) => {
     (await opened()).stop();
     vi.advanceTimersByTime(away);
-    const feed = new PagedFeed({ ...liq.filt(), ...other }, () => {});
+    const feed = new PagedLiquidationFeed({ ...liq.filt(), ...other }, () => {});
     await feed.start();
     feed.stop();
     expect([feed.items.length, asked()[1]]).toEqual([shown, path]);

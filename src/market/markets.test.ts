@@ -3,8 +3,8 @@ import { DAY, MINUTE } from '../foundation/time/durations';
 import { addDays } from '../foundation/time/days';
 import { mkDiffRows, mkHalving } from './documents/difficulty';
 import { etfCum, etfStats, sumFlowsByInterval, hasEveryTradingDay } from './documents/etf-flows';
-import { etfBtc, summarizeFunds } from './documents/etf-funds';
-import { countdown, fM, left, why } from './documents/texts';
+import { getEtfBitcoins, summarizeFunds } from './documents/etf-funds';
+import { countdown, fM, formatTimeLeft, explainSourceError } from './documents/texts';
 import { isUsTradingDay } from './shares/holidays';
 import type { EtfFlows } from './documents/types';
 import type { markets as Markets } from './markets';
@@ -72,13 +72,13 @@ it('writes amounts, remaining times and the reasons of a failure', () => {
     '0,0 млн $',
     '—',
   ]);
-  expect([59.48, 61, 1441, -5].map((minutes) => plain(left(minutes * MINUTE)))).toEqual([
+  expect([59.48, 61, 1441, -5].map((minutes) => plain(formatTimeLeft(minutes * MINUTE)))).toEqual([
     '59 мин',
     '1 ч 1 мин',
     '1 д 0 ч',
     '0 мин',
   ]);
-  expect(['HTTP 503 busy', 'HTTP 404', 'Timeout', undefined].map(why)).toEqual([
+  expect(['HTTP 503 busy', 'HTTP 404', 'Timeout', undefined].map(explainSourceError)).toEqual([
     'сайт не пускает сервер (ошибка 503)',
     'сайт ответил ошибкой 404',
     'нет ответа',
@@ -121,15 +121,15 @@ describe('the index of fear and greed', () => {
 });
 
 it('puts older years of the capitalisation before the server’s, by the days of UTC', async () => {
-  const { capFill, capLong } = await import('./documents/long-capitalisation');
+  const { fetchOlderCapitalisation, addOlderCapitalisation } = await import('./documents/long-capitalisation');
   const bars = Array.from({ length: 40 }, (_, i) => [Date.UTC(2016, 1, 1) + i * DAY, 0, 0, 0, (1 + i) * 1e9]);
   outside.json = {
     '/markets/mcap': { data: { history: [['2016-02-04', 7]] } },
     history: { cap: bars, dom: { error: '' } },
   };
   const { data = {} } = await markets.fetchOne('mcap');
-  expect([await capFill(), await capFill()]).toEqual([true, false]);
-  expect(capLong(data).history?.join(' ')).toBe('2016-02-02,2 2016-02-03,3 2016-02-04,7');
+  expect([await fetchOlderCapitalisation(), await fetchOlderCapitalisation()]).toEqual([true, false]);
+  expect(addOlderCapitalisation(data).history?.join(' ')).toBe('2016-02-02,2 2016-02-03,3 2016-02-04,7');
 });
 
 describe('the network', () => {
@@ -216,7 +216,11 @@ describe('the funds', () => {
       ['HODL', null, 2000, 0.25],
     ]);
     expect([week.others, week.lateStart, summarizeFunds(data, 'M', null).lateStart]).toEqual([10, null, '2024-05-06']);
-    expect([etfBtc(data, 50_000), etfBtc(data, null), etfBtc({}, 50_000)]).toEqual([7000, 5000, null]);
+    expect([getEtfBitcoins(data, 50_000), getEtfBitcoins(data, null), getEtfBitcoins({}, 50_000)]).toEqual([
+      7000,
+      5000,
+      null,
+    ]);
   });
 });
 

@@ -7,8 +7,8 @@ import { mkDiffRows, mkHalving } from './documents/difficulty';
 import { etfCum, etfStats } from './documents/etf-flows';
 import { fng, fngColor, fngKept, fngName } from './documents/fear-and-greed';
 import { fetchList, fetchOne, kept } from './documents/document-cache';
-import { countdown, fM, fQty, fT, fUsd } from './documents/texts';
-import { cleanTop, parseCg, parseCmc, top, topFind } from './documents/top-coins';
+import { countdown, fM, formatCoinCount, fT, fUsd } from './documents/texts';
+import { cleanTopCoins, parseCg, parseCmc, top, findTopCoins } from './documents/top-coins';
 
 export const markets = {
   fetchOne,
@@ -23,6 +23,15 @@ export const markets = {
   fngName,
   fngColor,
   top,
-  topParse: { parseCmc, parseCg, clean: cleanTop, load: top, find: topFind, qty: fQty, countdown, etfCum },
+  topParse: {
+    parseCmc,
+    parseCg,
+    clean: cleanTopCoins,
+    load: top,
+    find: findTopCoins,
+    qty: formatCoinCount,
+    countdown,
+    etfCum,
+  },
 };
 Object.assign(QZ, { markets, mkDiffRows, mkHalving });

@@ -16,31 +16,31 @@ import {
 import { adapters } from './exchanges/page-adapters';
 import type { Candle, Candles } from './types';
 
-const spot = adapters[DEFAULT_EXCHANGE];
-const named = (sym: string) => ({ ex: DEFAULT_EXCHANGE, sym });
+const mexcAdapter = adapters[DEFAULT_EXCHANGE];
+const createMarket = (sym: string) => ({ ex: DEFAULT_EXCHANGE, sym });
 
 /** Returns the last prices by symbol, in the exchange's order. */
 async function allPrices(): Promise<Record<string, number>> {
   const prices = Object.create(null) as Record<string, number>;
-  for (const { sym, p } of await spot.symbols()) if (p !== null) prices[sym] = p;
+  for (const { sym, p } of await mexcAdapter.symbols()) if (p !== null) prices[sym] = p;
   return prices;
 }
 
 /** Returns the candles of one request. Without a start, these are the last ones before the end. */
 function klines(symbol: string, interval: string, start?: number, end = Date.now()): Promise<Candle[]> {
   const tf = parseMexcTimeframe(interval);
-  return spot.klines(symbol, tf, start ?? end - spot.max * (getIntervalMs(tf) ?? MINUTE), end);
+  return mexcAdapter.klines(symbol, tf, start ?? end - mexcAdapter.max * (getIntervalMs(tf) ?? MINUTE), end);
 }
 
 export const mexc = {
-  INTERVAL_MS: Object.fromEntries(Object.entries(spot.iv).map(([tf, code]) => [code, getIntervalMs(tf)])),
-  PAGE: spot.max,
-  price: (symbol: string): Promise<number> => fetchExchangePrice(named(symbol)),
-  ticker24: async (symbol: string) => ({ sym: symbol, ...(await fetchExchangeTicker(named(symbol))) }),
+  INTERVAL_MS: Object.fromEntries(Object.entries(mexcAdapter.iv).map(([tf, code]) => [code, getIntervalMs(tf)])),
+  PAGE: mexcAdapter.max,
+  price: (symbol: string): Promise<number> => fetchExchangePrice(createMarket(symbol)),
+  ticker24: async (symbol: string) => ({ sym: symbol, ...(await fetchExchangeTicker(createMarket(symbol))) }),
   allPrices,
   klines,
   klinesRange: (symbol: string, interval: string, start: number, end: number): Promise<Candles> =>
-    fetchExchangeCandles(named(symbol), interval, start, end),
+    fetchExchangeCandles(createMarket(symbol), interval, start, end),
   symbols: () => fetchExchangePairs(DEFAULT_EXCHANGE),
   pool,
   failed,

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { engine as Engine } from '../diary/engine';
-import { closed, coin, diary, op } from '../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../diary/fixture';
 import type { Asset } from '../diary/types';
 import type { Namespace } from '../foundation/qz';
 import { addDays } from '../foundation/time/days';
@@ -89,15 +89,18 @@ let QZ: Namespace;
 let forgetPastHours: typeof ForgetPastHours;
 
 /** 1000 dollars come in on the 4th; on the 5th a coin is bought at 12:20 and 50 dollars come at 15:10. */
-function history(): ReturnType<typeof diary> {
-  return diary({
+function history(): ReturnType<typeof createDiary> {
+  return createDiary({
     ops: [
-      op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '09:30' }),
-      op('2024-03-05', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '12:20' }),
-      op('2024-03-05', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '15:10' }),
+      createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '09:30' }),
+      createOperation('2024-03-05', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '12:20' }),
+      createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '15:10' }),
     ],
     // The 5th was closed at a price that wasn't the market's: 120 for 124.
-    days: [closed('2024-03-04', {}, { fxs: { EUR: 0.9 } }), closed('2024-03-05', { ETH: 120 }, { fxs: { EUR: 0.8 } })],
+    days: [
+      createClosedDay('2024-03-04', {}, { fxs: { EUR: 0.9 } }),
+      createClosedDay('2024-03-05', { ETH: 120 }, { fxs: { EUR: 0.8 } }),
+    ],
   });
 }
 
@@ -149,7 +152,7 @@ const everyHour = async () => [
 describe('the portfolio by the hour', () => {
   it('values a history too large for one go in pieces, and comes to the same candles', async () => {
     const whole = await series.portfolio('1h');
-    engine.get()?.assets.push(...Array.from({ length: 4000 }, (_, i) => coin(`C${i}`)));
+    engine.get()?.assets.push(...Array.from({ length: 4000 }, (_, i) => createCoin(`C${i}`)));
     engine.rebuild();
     expect(series.portfolioCached('1h')).toBeNull();
     // The pauses between the pieces pass, and the clock stands.
@@ -184,8 +187,8 @@ describe('the portfolio by the hour', () => {
     const doc = history();
     const trade = { asset: 'BTC', qty: 0.01, price: 50_000, fund: 'USDT' };
     doc.ops.push(
-      op('2024-03-05', 'buy', { ...trade, time: '13:10' }),
-      op('2024-03-05', 'sell', { ...trade, time: '16:30' }),
+      createOperation('2024-03-05', 'buy', { ...trade, time: '13:10' }),
+      createOperation('2024-03-05', 'sell', { ...trade, time: '16:30' }),
     );
     await start(doc);
     await series.ensureHourly();
@@ -195,11 +198,11 @@ describe('the portfolio by the hour', () => {
 
   it('counts such a coin at what was paid for it where nobody lists it any more, and still has its chart at once', async () => {
     const doc = history();
-    doc.assets.push(coin('OLD'));
+    doc.assets.push(createCoin('OLD'));
     const trade = { asset: 'OLD', qty: 10, price: 50, fund: 'USDT' };
     doc.ops.push(
-      op('2024-03-05', 'buy', { ...trade, time: '13:10' }),
-      op('2024-03-05', 'sell', { ...trade, time: '16:30' }),
+      createOperation('2024-03-05', 'buy', { ...trade, time: '13:10' }),
+      createOperation('2024-03-05', 'sell', { ...trade, time: '16:30' }),
     );
     await start(doc);
     const unlisted = Object.assign(new Error('unknown'), { code: 'bad_symbol' });
@@ -216,7 +219,7 @@ describe('the portfolio by the hour', () => {
     const doc = history();
     const all = { USDT: dollars, ETH: 1 };
     for (const [asset, qty] of Object.entries(all))
-      doc.ops.push(op('2024-03-05', 'withdraw', { asset, qty, price: 1, time: '18:40' }));
+      doc.ops.push(createOperation('2024-03-05', 'withdraw', { asset, qty, price: 1, time: '18:40' }));
     await start(doc);
     const days = await series.portfolio('1D');
     expect(days.map(({ d, c }) => [d, c])).toEqual([
@@ -227,12 +230,12 @@ describe('the portfolio by the hour', () => {
 
   it.each(['00:00', '14:00'])('sees no income in a split, entered at %s', async (time) => {
     const doc = history();
-    doc.assets.push(coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL' }));
+    doc.assets.push(createCoin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL' }));
     doc.ops.push(
-      op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 1000 }),
-      op('2024-03-05', 'adjust', { asset: 'AAPL', value: 50, times: 10, time }),
+      createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 1000 }),
+      createOperation('2024-03-05', 'adjust', { asset: 'AAPL', value: 50, times: 10, time }),
     );
-    doc.days = [closed('2024-03-04', { AAPL: 1000 }), closed('2024-03-05', { AAPL: 100, ETH: 124 })];
+    doc.days = [createClosedDay('2024-03-04', { AAPL: 1000 }), createClosedDay('2024-03-05', { AAPL: 100, ETH: 124 })];
     await start(doc);
     const { l = 0, h = 0 } = (await series.portfolio('1D')).find(({ d }) => d === '2024-03-05') ?? {};
     expect([l, h].map(Math.round)).toEqual([6050, 6075]);
@@ -240,7 +243,7 @@ describe('the portfolio by the hour', () => {
 
   it('values anew only what a change touches, and comes to the same candles', async () => {
     const bought = ['2024-03-05', '2024-03-04', '2024-03-06'].map((day) =>
-      op(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }),
+      createOperation(day, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext', time: '10:30' }),
     );
     for (const change of [
       ...bought.map((one) => () => engine.addOp(one)),
@@ -282,7 +285,7 @@ describe('the portfolio by the hour', () => {
       50,
     ]);
 
-    engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 500, price: 1, time: '09:10' }));
+    engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'USDT', qty: 500, price: 1, time: '09:10' }));
     const live = engine.liveView({ ETH: { p: 140 } });
     const today = series.liveCandle('1D', (await series.portfolio('1D')).at(-1), live);
     expect(today).toMatchObject({ o: 1570, c: 1590, b: 20, flow: 500 });
@@ -313,11 +316,13 @@ describe('the portfolio by the hour', () => {
       ['2024-03-06', expect.closeTo(950 + 134.83, 2)],
     ]);
     // The history begins earlier now, and its missing hours end with that of a midnight.
-    engine.addOp(op('2024-03-02', 'deposit', { asset: 'ETH', qty: 1, price: 50 }));
+    engine.addOp(createOperation('2024-03-02', 'deposit', { asset: 'ETH', qty: 1, price: 50 }));
     await series.ensureHourly();
     expect(series.dayClose(ETH, '2024-03-03')).toBe(76);
     // A coin is worth itself.
-    await start(diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 40_000 })] }));
+    await start(
+      createDiary({ ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 40_000 })] }),
+    );
     for (const tf of ['1h', '1D'] as const) {
       const past = (await series.portfolio(tf)).filter(({ live }) => !live);
       const bitcoins = series.convert(past, 'BTC', series.TF[tf].ms);
@@ -326,17 +331,17 @@ describe('the portfolio by the hour', () => {
   });
 
   describe('bitcoin, counted in bitcoin, is a flat line', () => {
-    const came = op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2, price: 39_000, time: '00:00' });
-    const more = op('2024-03-05', 'deposit', { asset: 'BTC', qty: 0.1, price: 42_000, time: '12:20' });
-    const ether = op('2024-03-04', 'deposit', { asset: 'ETH', qty: 40, price: 100, time: '00:00' });
+    const came = createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2, price: 39_000, time: '00:00' });
+    const more = createOperation('2024-03-05', 'deposit', { asset: 'BTC', qty: 0.1, price: 42_000, time: '12:20' });
+    const ether = createOperation('2024-03-04', 'deposit', { asset: 'ETH', qty: 40, price: 100, time: '00:00' });
 
     async function candlesOf(tf: '1m' | '5m' | '15m' | '1h' | '4h' | '1D', ops: (typeof came)[], prices = {}) {
       market.answer = risingBitcoin;
       const days = ['2024-03-04', '2024-03-05'].map((d) => {
         const end = at(`${d}T00:00`) + 24 * HOUR;
-        return closed(d, { BTC: bitcoinAt(end), ETH: 100 + (end - market.fifth) / HOUR });
+        return createClosedDay(d, { BTC: bitcoinAt(end), ETH: 100 + (end - market.fifth) / HOUR });
       });
-      const doc = diary({ ops, days });
+      const doc = createDiary({ ops, days });
       doc.settings.curList = ['USD', 'BTC'];
       await start(doc);
       const now = { BTC: { p: bitcoinAt(Date.now()) }, ...prices };
@@ -381,11 +386,11 @@ describe('the portfolio by the hour', () => {
     'dollars alone are worth what bitcoin cost at each moment, in candles of %s',
     async (tf) => {
       market.answer = risingBitcoin;
-      const ops = [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '00:00' })];
+      const ops = [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1, time: '00:00' })];
       const days = ['2024-03-04', '2024-03-05'].map((d) =>
-        closed(d, {}, { btcPx: bitcoinAt(at(`${d}T00:00`) + 24 * HOUR) }),
+        createClosedDay(d, {}, { btcPx: bitcoinAt(at(`${d}T00:00`) + 24 * HOUR) }),
       );
-      const doc = diary({ ops, days });
+      const doc = createDiary({ ops, days });
       doc.settings.curList = ['USD', 'BTC'];
       await start(doc);
       const prices = { __BTC: { p: 100_000 } };
@@ -414,8 +419,10 @@ describe('the portfolio by the hour', () => {
   it.each(['2024-03-31', '2024-10-27'])('ends %s, when the clocks change, at its closed value', async (day) => {
     vi.setSystemTime(at(`${day}T12:00`) + 24 * HOUR);
     const before = addDays(day, -1);
-    const ops = [op(before, 'deposit', { asset: 'ETH', qty: 1, price: 100 })];
-    await start(diary({ ops, days: [closed(before, { ETH: 500 }), closed(day, { ETH: 5000 })] }));
+    const ops = [createOperation(before, 'deposit', { asset: 'ETH', qty: 1, price: 100 })];
+    await start(
+      createDiary({ ops, days: [createClosedDay(before, { ETH: 500 }), createClosedDay(day, { ETH: 5000 })] }),
+    );
     expect((await series.portfolio('1D')).find(({ d }) => d === day)?.c).toBeCloseTo(5000, 6);
   });
 
@@ -428,8 +435,12 @@ describe('the portfolio by the hour', () => {
   });
 
   it('ends a day at its closed value also while one market of several is silent about it', async () => {
-    engine.addOp(op('2024-03-04', 'buy', { asset: 'BTC', qty: 0.01, price: 40_000, fund: 'USDT', time: '09:30' }));
-    engine.addOp(op('2024-03-04', 'buy', { asset: 'ETH', qty: 1, price: 80, fund: 'USDT', time: '09:30' }));
+    engine.addOp(
+      createOperation('2024-03-04', 'buy', { asset: 'BTC', qty: 0.01, price: 40_000, fund: 'USDT', time: '09:30' }),
+    );
+    engine.addOp(
+      createOperation('2024-03-04', 'buy', { asset: 'ETH', qty: 1, price: 80, fund: 'USDT', time: '09:30' }),
+    );
     market.answer = (call) => (call.key === ETH ? trade({ ...call, to: at('2024-03-05T00:00') }) : null);
     const days = await series.portfolio('1D');
     expect(days.find(({ d }) => d === '2024-03-05')?.c).toBeCloseTo(engine.view('2024-03-05')?.usd ?? NaN);
@@ -443,7 +454,9 @@ describe('the portfolio by the hour', () => {
       ['2024-03-05', 1070, 20],
     ]);
     // With a coin all day long, no hour of the day is made.
-    engine.addOp(op('2024-03-04', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '09:30' }));
+    engine.addOp(
+      createOperation('2024-03-04', 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT', time: '09:30' }),
+    );
     expect((await series.portfolio('1D')).map(({ d }) => d)).toEqual(['2024-03-04', '2024-03-05']);
   });
 
@@ -466,14 +479,16 @@ describe('the portfolio by the hour', () => {
 });
 
 function buy(id: string, fields: Partial<Asset> = {}): void {
-  engine.get()?.assets.push(coin(id, fields));
-  engine.addOp(op('2024-03-06', 'buy', { asset: id, qty: 4, price: 130, fund: 'USDT', time: '10:10' }));
+  engine.get()?.assets.push(createCoin(id, fields));
+  engine.addOp(createOperation('2024-03-06', 'buy', { asset: id, qty: 4, price: 130, fund: 'USDT', time: '10:10' }));
   Object.assign(QZ.app ?? {}, { live: engine.liveView({ ETH: { p: 140 } }) });
 }
 
 it('gets the hours of what was held only on a day that isn’t closed yet', async () => {
   const doc = history();
-  doc.ops.push(op('2024-03-06', 'sell', { asset: 'ETH', qty: 1, price: 130, fund: 'USDT', time: '09:00' }));
+  doc.ops.push(
+    createOperation('2024-03-06', 'sell', { asset: 'ETH', qty: 1, price: 130, fund: 'USDT', time: '09:00' }),
+  );
   doc.days.pop();
   await start(doc);
   await series.ensureHourly();
@@ -500,7 +515,9 @@ describe('what has just been bought', () => {
 describe('the portfolio by the minute', () => {
   it('waits only so long for a slow market, and says so', async () => {
     await series.ensureHourly();
-    engine.addOp(op('2024-03-06', 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'USDT', time: '09:00' }));
+    engine.addOp(
+      createOperation('2024-03-06', 'buy', { asset: 'BTC', qty: 0.001, price: 50_000, fund: 'USDT', time: '09:00' }),
+    );
     market.answer = (call) =>
       call.key === BTC && call.tf === '1m'
         ? new Promise((done) => {
@@ -554,7 +571,7 @@ describe('hourly prices', () => {
   it('asks once a day for a coin that has gone, and every minute on a day on which it was held', async () => {
     const doc = history();
     const trade = { asset: 'ETH', qty: 1, price: 100, fund: 'USDT' };
-    doc.ops.push(op('2024-03-05', 'sell', { ...trade, time: '20:00' }));
+    doc.ops.push(createOperation('2024-03-05', 'sell', { ...trade, time: '20:00' }));
     await start(doc);
     const askedWithin = async (minutes: number): Promise<number[]> => {
       market.calls.length = 0;
@@ -574,10 +591,10 @@ describe('hourly prices', () => {
     market.calls.length = 0;
     later(3 * HOUR);
     void series.ensureHourly();
-    engine.addOp(op('2024-03-07', 'buy', { ...trade, time: '02:00' }));
+    engine.addOp(createOperation('2024-03-07', 'buy', { ...trade, time: '02:00' }));
     await series.ensureHourly();
     expect(asked()).toEqual(['2024-03-07 00:00:00 2024-03-07 03:30:30']);
-    engine.addOp(op('2024-03-07', 'sell', { ...trade, time: '03:00' }));
+    engine.addOp(createOperation('2024-03-07', 'sell', { ...trade, time: '03:00' }));
     expect(await askedWithin(5)).toEqual([5, 5]);
   });
 
@@ -739,10 +756,10 @@ describe('in another currency', () => {
 
   it.each(['10:30', '00:00:20'])('at %s draws euros that are held as what they are', async (time) => {
     vi.setSystemTime(at(`2024-03-06T${time}`));
-    const euros = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', sym: null });
+    const euros = createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', sym: null });
     const rates = { '2024-03-03': 0.9, '2024-03-04': 0.8, '2024-03-05': 0.85 };
-    const days = Object.entries(rates).map(([day, EUR]) => closed(day, {}, { fxs: { EUR } }));
-    const doc = diary({ ops: [op('2024-03-03', 'deposit', { asset: 'EUR', qty: 5000 })], days });
+    const days = Object.entries(rates).map(([day, EUR]) => createClosedDay(day, {}, { fxs: { EUR } }));
+    const doc = createDiary({ ops: [createOperation('2024-03-03', 'deposit', { asset: 'EUR', qty: 5000 })], days });
     doc.assets.push(euros);
     const cb = { value: 0.88, date: '2024-03-06', ts: Date.now() };
     Object.assign(doc.settings, { curList: ['EUR'], fxLive: { EUR: { cb } } });
@@ -759,7 +776,7 @@ describe('in another currency', () => {
   });
 
   it('while no day is closed yet, what came today is no income', async () => {
-    const doc = diary({ ops: [op('2024-03-05', 'deposit', { asset: 'USDT', qty: 100 })] });
+    const doc = createDiary({ ops: [createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 100 })] });
     const cb = { value: 0.88, date: '2024-03-06', ts: Date.now() };
     Object.assign(doc.settings, { curList: ['EUR'], fxLive: { EUR: { cb } } });
     await start(doc);

@@ -44,7 +44,7 @@ export const series = {
   liveCandle,
   convert,
   /** The market's last price of a day. */
-  dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.dayClose(key, day),
+  dayClose: (key: MarketKey, day: Day): number | null => hourlyPrices.getDayClose(key, day),
   /** The time of the price that `dayClose` returns. */
   dayToldTo: (key: MarketKey, day: Day): number => hourlyPrices.getDayCloseTime(key, day),
   /** Whether the price that `dayClose` returns is final. */

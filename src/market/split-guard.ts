@@ -17,26 +17,26 @@ export const MAX_EXCHANGE_CLOSURE = 10 * DAY;
  * Exchanges are closed for longer than this overnight, and shares are split only then. So an order or position that is
  * newer than this counts in today's units.
  */
-export const MAX_OVERNIGHT_CLOSURE = 12 * HOUR;
+export const MIN_OVERNIGHT_CLOSURE = 12 * HOUR;
 /** The usual ratios of splits. A ratio such as 4:3 is missing, because prices often fall by a quarter without one. */
-const RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
+const USUAL_RATIOS = [1.5, 2, 3, 4, 5, 10, 15, 20, 25, 50];
 /** The factor by which a share's price may change overnight in addition to the split. */
 const OVERNIGHT_MOVE = 1.05;
-const ASK_AGAIN = 5 * MINUTE;
+const UPDATE_INTERVAL = 5 * MINUTE;
 /** An exchange's candles may arrive up to twenty minutes late, so the wait ends after this time. */
-const PATIENCE = HOUR;
+const MAX_CANDLE_DELAY = HOUR;
 
-interface Doubt {
+interface HeldPrice {
   since: number;
   askedAt: number | null;
-  holdsUp: boolean;
+  isOnHold: boolean;
 }
 
 /** Whether the price is far from the last daily close. Also true while no daily candles have been requested. */
-function hasJumped(key: string, price: number): boolean {
-  const { last, sync } = candleArchive.series(key, '1D');
+function isFarFromLastClose(key: string, price: number): boolean {
+  const { last, sync } = candleArchive.getSeries(key, '1D');
   if (last == null) return sync === undefined;
-  const close = candleArchive.rows(key, '1D', last).at(-1)?.[4];
+  const close = candleArchive.getRows(key, '1D', last).at(-1)?.[4];
   return close !== undefined && isSplitSizedJump(price, close);
 }
 
@@ -44,11 +44,11 @@ function hasJumped(key: string, price: number): boolean {
  * Whether the price differs from the previous day's close by a usual split ratio, without a known split. The daily
  * candles may be in the new units hours before the split is reported, so today's candle isn't used.
  */
-function looksSplit(key: string, price: number): boolean {
-  const eve = candleArchive.rows(key, '1D', Date.now() - MAX_EXCHANGE_CLOSURE, align(Date.now(), '1D')).at(-1);
+function isLikelySplit(key: string, price: number): boolean {
+  const eve = candleArchive.getRows(key, '1D', Date.now() - MAX_EXCHANGE_CLOSURE, align(Date.now(), '1D')).at(-1);
   if (!eve || candles.splits(key).some(([day]) => day > eve[0])) return false;
   const change = Math.max(eve[4] / price, price / eve[4]);
-  return RATIOS.some((ratio) => change < ratio * OVERNIGHT_MOVE && change > ratio / OVERNIGHT_MOVE);
+  return USUAL_RATIOS.some((ratio) => change < ratio * OVERNIGHT_MOVE && change > ratio / OVERNIGHT_MOVE);
 }
 
 export async function syncDailyCandles(key: string): Promise<void> {
@@ -58,17 +58,17 @@ export async function syncDailyCandles(key: string): Promise<void> {
 
 /** Decides for alerts or demo accounts which prices must wait. */
 export class SplitGuard {
-  private readonly known = new Map<string, Doubt>();
+  private readonly heldPrices = new Map<string, HeldPrice>();
 
   /** `maxHoldTime`: how long a price may wait for a split that isn't reported. */
-  constructor(private readonly longest = Infinity) {}
+  constructor(private readonly maxHoldTime = Infinity) {}
 
   isOnHold(key: string): boolean {
-    return this.known.get(key)?.holdsUp ?? false;
+    return this.heldPrices.get(key)?.isOnHold ?? false;
   }
 
   drop(key: string): void {
-    this.known.delete(key);
+    this.heldPrices.delete(key);
   }
 
   /**
@@ -76,18 +76,22 @@ export class SplitGuard {
    * are in the units before a split.
    */
   shouldHoldPrice(key: string, price: number, isInOldUnits = false): boolean {
-    const mayBeSplit = isInOldUnits || looksSplit(key, price);
-    if (!mayBeSplit && !hasJumped(key, price)) {
+    const mayBeSplit = isInOldUnits || isLikelySplit(key, price);
+    if (!mayBeSplit && !isFarFromLastClose(key, price)) {
       this.drop(key);
       return false;
     }
-    const { since, askedAt } = this.known.get(key) ?? { since: Date.now(), askedAt: null };
-    const found: Doubt = { since, askedAt, holdsUp: !isOlderThan(since, mayBeSplit ? this.longest : PATIENCE) };
-    this.known.set(key, found);
-    if (isOlderThan(askedAt, ASK_AGAIN)) {
+    const { since, askedAt } = this.heldPrices.get(key) ?? { since: Date.now(), askedAt: null };
+    const found: HeldPrice = {
+      since,
+      askedAt,
+      isOnHold: !isOlderThan(since, mayBeSplit ? this.maxHoldTime : MAX_CANDLE_DELAY),
+    };
+    this.heldPrices.set(key, found);
+    if (isOlderThan(askedAt, UPDATE_INTERVAL)) {
       found.askedAt = Date.now();
       ignoreFailure(syncDailyCandles(key));
     }
-    return found.holdsUp;
+    return found.isOnHold;
   }
 }

@@ -211,12 +211,12 @@ describe('a stream of trades', () => {
 it('keeps the newest trades of a long tape, in order', async () => {
   const { RecentTrades } = await import('./ticks/recent-trades');
   const tape = new RecentTrades();
-  tape.take(Array.from({ length: 22_000 }, (_, i) => trade(i + 10)));
-  expect(tape.take([trade(3), trade(22_010), trade(12), { ...trade(5), ex: 'b' }]).map(({ t }) => t)).toEqual([
+  tape.add(Array.from({ length: 22_000 }, (_, i) => trade(i + 10)));
+  expect(tape.add([trade(3), trade(22_010), trade(12), { ...trade(5), ex: 'b' }]).map(({ t }) => t)).toEqual([
     3, 22_010,
   ]);
   expect([tape.trades.length, tape.trades[0]?.t, tape.trades.at(-1)?.t]).toEqual([20_000, 2011, 22_010]);
-  expect(tape.take([trade(12)])).toHaveLength(1);
+  expect(tape.add([trade(12)])).toHaveLength(1);
 });
 
 it('makes bars of trades', async () => {

@@ -3,11 +3,11 @@ import { T } from '../foundation/i18n';
 import { QZ } from '../foundation/qz';
 import { step, timeBars } from './ticks/bars';
 import { WATCHDOG } from './ticks/connection';
-import { REST, seconds } from './ticks/rest';
+import { REST, fetchSecondCandles } from './ticks/rest';
 import { order, WS } from './ticks/sockets';
 import { type TradeListener, TradeStream } from './ticks/stream';
 import { MAX } from './ticks/recent-trades';
-import { coinOf, type LiveTrade } from './ticks/trades';
+import { getTradedCoin, type LiveTrade } from './ticks/trades';
 import type { Instrument } from './types';
 
 export type { LiveTrade } from './ticks/trades';
@@ -41,7 +41,7 @@ QZ.on('net:online', () => {
 
 /** Subscribes to a pair's trades. `onTrades` receives each batch of new trades in ascending order. */
 function open(symbol: string, onTrades: TradeListener): TradeSubscription {
-  const coin = coinOf(symbol);
+  const coin = getTradedCoin(symbol);
   const stream = streams.get(coin) ?? new TradeStream(coin);
   streams.set(coin, stream);
   clearTimeout(stream.closeTimer);
@@ -60,13 +60,13 @@ function open(symbol: string, onTrades: TradeListener): TradeSubscription {
  * trades.
  */
 async function history(symbol: string): Promise<LiveTrade[]> {
-  const coin = coinOf(symbol);
+  const coin = getTradedCoin(symbol);
   for (const source of REST) {
     const trades = await source.trades(coin).catch(() => []);
     if (trades.length === 0) continue;
     const stream = streams.get(coin);
     if (!stream) return trades.toSorted((a, b) => a.t - b.t);
-    if (stream.tape.trades.length === 0 || stream.tape.ex === source.id) stream.take(trades);
+    if (stream.tape.trades.length === 0 || stream.tape.ex === source.id) stream.receiveTrades(trades);
     return [...stream.tape.trades];
   }
   throw new Error(T('Сделки этой пары сейчас недоступны'));
@@ -85,7 +85,7 @@ export const ticks = {
   WATCHDOG,
   open,
   history,
-  seconds: (symbol: string, from: number, to: number) => seconds(coinOf(symbol), from, to),
+  seconds: (symbol: string, from: number, to: number) => fetchSecondCandles(getTradedCoin(symbol), from, to),
   timeBars,
   step,
   supports,

@@ -54,7 +54,7 @@ export interface QuoteEntry {
 export type ShareSplit = readonly [t: number, ratio: number];
 
 /** A quote from TradingView. Quotes from Yahoo Finance have the same form. */
-export interface TvQuote {
+export interface TradingViewQuote {
   p: number | null;
   /** The change since the previous day as a fraction. */
   ch: number | null;
@@ -75,9 +75,9 @@ export interface TvQuote {
 }
 
 /** The part of a quote that is stored on the device. */
-export type LastQuote = Pick<TvQuote, 'p' | 'cur' | 'type' | 'ts'> &
+export type StoredQuote = Pick<TradingViewQuote, 'p' | 'cur' | 'type' | 'ts'> &
   // Earlier versions didn't store these properties.
-  Partial<Pick<TvQuote, 'hi' | 'lo'> & { since: number }>;
+  Partial<Pick<TradingViewQuote, 'hi' | 'lo'> & { since: number }>;
 
 /** An entry of the user's quote list. */
 export interface QuoteItem {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { NOON, pass, startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import { NOON, advanceTime, startApp, useFreshDevice } from '../../tests/standins/settings-app';
 import { HOUR, MINUTE } from '../foundation/time/durations';
 
 const HIDDEN = { show: { free: false } };
@@ -11,7 +11,7 @@ async function withConfig(config: object) {
   const app = await startApp();
   app.answers['/config'] = { rev: 'a', items: {}, ...config };
   app.cond.start();
-  await pass(0);
+  await advanceTime(0);
   return app;
 }
 
@@ -44,7 +44,7 @@ test('every start asks; a return only after half an hour, or when the clock was 
     vi.setSystemTime(at);
     cond.onResume();
     cond.onResume();
-    await pass(0);
+    await advanceTime(0);
     return times('/config');
   };
   expect(await askedOnReturn(NOON + 10 * MINUTE)).toBe(1);
@@ -62,14 +62,14 @@ test('a banner comes and goes by the server’s clock, and a closed one stays cl
     return { items: {}, events, at: NOON + ahead + 200 };
   };
   app.cond.start();
-  await pass(MINUTE);
+  await advanceTime(MINUTE);
   expect(app.cond.now() - Date.now()).toBe(ahead);
-  await pass(1500);
+  await advanceTime(1500);
   expect(app.events).toEqual([{ fetched: true }, { tick: true }]);
   expect(String(app.cond.bannerHtml())).toContain('&lt;b&gt;');
   app.cond.dismiss('e');
   expect((await startApp()).cond.banners().map(({ id }) => id)).toEqual(['f']);
-  await pass(MINUTE);
+  await advanceTime(MINUTE);
   expect((await startApp()).cond.banners()).toEqual([]);
 });
 
@@ -79,7 +79,7 @@ test.each([[{ items: [] }], [{ items: 'all' }], ['text'], [new Error('offline')]
     const { cond, answers, times } = await withConfig({ items: { 'theme:spb': HIDDEN } });
     answers['/config'] = answer;
     expect(await cond.fetch(true)).toBe(false);
-    await pass(6 * HOUR);
+    await advanceTime(6 * HOUR);
     expect(times('/config')).toBe(3);
     expect((await startApp()).cond.skinVisible('spb')).toBe(false);
   },
@@ -92,12 +92,12 @@ test('a hidden item reaches the listeners, also when the first fetch of it fails
   const service = { rev: 's2', cond: 'b' };
   Object.assign(answers, { '/service': service, '/config': new Error('offline') });
   notice.start();
-  await pass(0);
+  await advanceTime(0);
   Object.assign(answers, {
     '/service': { same: true },
     '/config': { rev: 'b', items: { 'theme:spb': HIDDEN }, service },
   });
-  await pass(MINUTE);
+  await advanceTime(MINUTE);
   expect(seen).toEqual([true, false]);
   expect(cond.setService(service)).toBe(false);
 });

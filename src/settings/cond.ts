@@ -1,7 +1,7 @@
 /** What the server's owner shows to users: themes, parts of the app, the season and dated events. */
 import { server } from '../account/server';
 import { QZ } from '../foundation/qz';
-import { config, now } from './conditions/copy';
+import { config, now } from './conditions/stored-conditions';
 import { banners, dateOf, dismiss } from './conditions/events';
 import { fetchConditions, onResume, setService, sig, start } from './conditions/refresh';
 import {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { NOON, pass, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import { NOON, advanceTime, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
 import { MINUTE } from '../foundation/time/durations';
 
 beforeEach(useFreshDevice);
@@ -14,7 +14,7 @@ async function withService(service: object) {
   await app.cond.fetch(true);
   /** Closes one sheet after the other, and answers their texts. */
   const readAll = async (): Promise<string[]> => {
-    await pass(1200);
+    await advanceTime(1200);
     const text = app.ui.$('.notice-text', app.sheet() ?? document.head)?.textContent;
     return app.ui.closeTopSheet() ? [text ?? '', ...(await readAll())] : [];
   };
@@ -29,7 +29,7 @@ test('the maintenance and the announcements wait for a free screen and come one 
   const { notice, ui, sheetText, readAll } = await withService(service);
   const form = ui.sheet({ title: 'Form' });
   notice.start();
-  await pass(5000);
+  await advanceTime(5000);
   expect(sheetText()).toContain('Form');
   form.close();
   expect(await readAll()).toEqual(['works', 'once', 'always']);
@@ -53,11 +53,11 @@ test('an announcement begins and ends at its moments while the app is open', asy
   notice.start();
   const told = vi.fn<(value: unknown) => void>();
   QZ.on('notice', told);
-  await pass(10_000);
+  await advanceTime(10_000);
   expect(sheetText()).toBe('');
-  await pass(1500);
+  await advanceTime(1500);
   expect(sheetText()).toContain('Now');
-  await pass(10_000);
+  await advanceTime(10_000);
   expect(told).toHaveBeenLastCalledWith({ maintenance: null, notice: null });
 });
 
@@ -83,12 +83,12 @@ test('a refusal begins a maintenance at once; only a path that is closed during 
 test('the server’s own word keeps a maintenance or ends it', async () => {
   const { notice, net, answers, times } = await refused();
   answers['/config'] = { items: {}, service: { rev: '2', maintenance: { on: true } } };
-  await pass(15 * MINUTE);
+  await advanceTime(15 * MINUTE);
   expect([notice.down(), net.route.pausedUntil > Date.now()]).toEqual([true, true]);
   answers['/service'] = { rev: '3', maintenance: null };
   await notice.check();
   const asked = times('/config');
-  await pass(5 * MINUTE);
+  await advanceTime(5 * MINUTE);
   expect([notice.down(), net.route.pausedUntil, times('/config')]).toEqual([false, 0, asked]);
 });
 
@@ -117,6 +117,6 @@ test('a new sign-in is told in one line, and a session that has ended already go
   ui.$('[data-signin="a"] [data-itsme]')?.click();
   ui.$('[data-signin="b"] [data-endsession]')?.click();
   ui.$('.danger', sheet())?.click();
-  await pass(0);
+  await advanceTime(0);
   expect([seen.mock.calls, toasts]).toEqual([[['a'], ['b']], []]);
 });

@@ -3,9 +3,9 @@ import { QZ } from '../foundation/qz';
 import { current, list, waiting } from './notices/announcements';
 import { stripHtml } from './notices/banner-area';
 import { down, maintenance } from './notices/maintenance';
-import { openStrip, show } from './notices/sheets';
+import { openStrip, show } from './notices/notice-sheets';
 import { platformName, signinClick, signinHtml, viaText, when } from './notices/sign-ins';
-import { check, heard, onPause, onResume, start } from './notices/watch';
+import { check, heard, onPause, onResume, start } from './notices/watch-service-state';
 
 export const notice = {
   start,

@@ -10,8 +10,8 @@
  */
 import { views } from '../app/views';
 import { QZ } from '../foundation/qz';
-import { GROUPS } from './frame/groups';
-import { createHomePage, type SettingsPages } from './frame/home';
+import { SETTINGS_GROUPS } from './frame/groups';
+import { createSettingsHomePage, type SettingsPages } from './frame/home';
 import { createSettingsView } from './frame/page';
 import { money } from './money/page';
 import { about } from './pages/about';
@@ -22,6 +22,6 @@ import { quotes } from './pages/quotes';
 
 const PAGES: SettingsPages = { account, look, money, quotes, portfolio, security, about };
 
-views['settings'] = createSettingsView(createHomePage(PAGES));
-for (const { id } of GROUPS) views[`set-${id}` as const] = createSettingsView(PAGES[id]);
-QZ.settingsGroups = GROUPS;
+views['settings'] = createSettingsView(createSettingsHomePage(PAGES));
+for (const { id } of SETTINGS_GROUPS) views[`set-${id}` as const] = createSettingsView(PAGES[id]);
+QZ.settingsGroups = SETTINGS_GROUPS;

@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest';
-import { diary } from '../diary/fixture';
+import { createDiary } from '../diary/fixture';
 import { engine } from '../diary/engine';
-import { sourceName } from './texts';
+import { getRateSourceName } from './texts';
 
 const told = (src: string) => ({ cb: { value: 9, date: '2026-12-17', src } });
 
 it('names the one who told a rate: the bank, the market in its place, or the market where no bank tells past days', () => {
-  const doc = diary({});
+  const doc = createDiary({});
   doc.settings.fxLive = { KZT: told('nbk'), TJS: told('yahoo') };
   engine.set(doc);
-  expect(['KZT', 'TJS', 'EUR', 'GEL'].map((code) => sourceName(code, 'cbr'))).toEqual([
+  expect(['KZT', 'TJS', 'EUR', 'GEL'].map((code) => getRateSourceName(code, 'cbr'))).toEqual([
     'Нацбанк Казахстана',
     'Yahoo Finance',
     'Yahoo Finance',

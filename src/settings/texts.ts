@@ -1,5 +1,5 @@
 /** Small texts that several settings pages use. */
-import { sourceOf } from '../app/rates/rate-source';
+import { getRateSource } from '../app/rates/rate-source';
 import { engine } from '../diary/engine';
 import { T } from '../foundation/i18n';
 import { icon } from '../foundation/icons';
@@ -13,20 +13,20 @@ export function joinWithDots(...parts: readonly (string | false | null | undefin
   return parts.filter(Boolean).join(' · ');
 }
 
-export function rateText(currency: string, rate: number | null | undefined): string {
+export function formatExchangeRate(currency: string, rate: number | null | undefined): string {
   return rate != null && rate > 0 ? `${num(rate, rate < 10 ? 4 : 2)}\u00a0${curSym(currency)}` : '—';
 }
 
 /** The name of the official source of a currency's exchange rate, usually the central bank. */
-export const getOfficialSourceName = (currency: string): string => cb.srcName(sourceOf(currency));
+export const getOfficialSourceName = (currency: string): string => cb.srcName(getRateSource(currency));
 
 /** The name of the source that the current rate comes from. If the central bank had no rate, this may be the market. */
-export function sourceName(currency: string, source: string): string {
+export function getRateSourceName(currency: string, source: string): string {
   if (source === 'bestchange') return 'BestChange';
-  return source === 'manual' ? T('Свой курс') : cb.srcName(engine.fxLive(currency).cb?.src || sourceOf(currency));
+  return source === 'manual' ? T('Свой курс') : cb.srcName(engine.fxLive(currency).cb?.src || getRateSource(currency));
 }
 
-export function hint(text: string): Markup {
+export function renderHint(text: string): Markup {
   return html`<p class="hint">${text}</p>`;
 }
 

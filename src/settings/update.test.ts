@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { HostOptions } from '../../tests/standins/host';
-import { NOON, pass, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
+import type { HostOptions } from '../../tests/standins/simulated-host';
+import { NOON, advanceTime, refusal, startApp, useFreshDevice } from '../../tests/standins/settings-app';
 import { HOUR, MINUTE } from '../foundation/time/durations';
 import { isNewerBuild } from './update/versions';
 
@@ -45,14 +45,14 @@ test('the server is asked every hour, also after the clock was put back, and a v
   const { update, answers, times, calls, toasts } = await startApp({ kind: 'android', store });
   answers['/app/latest'] = BUILD;
   update.start();
-  await pass(30 * MINUTE);
+  await advanceTime(30 * MINUTE);
   update.onResume();
   expect([times('/app/latest'), calls('notifyKind')]).toEqual([1, []]);
   answers['/app/latest'] = { ...BUILD, version: '9.2.0' };
-  await pass(2 * HOUR);
+  await advanceTime(2 * HOUR);
   vi.setSystemTime(NOON - HOUR);
   update.onResume();
-  await pass(0);
+  await advanceTime(0);
   expect([times('/app/latest'), toasts.length, store.get('update-notified.json')]).toEqual([4, 1, '9.2.0']);
   expect(calls('notifyKind')).toEqual([
     ['4205', 'Вышла Jovimar 9.2.0', 'Нажмите, чтобы скачать и установить', 'update'],
@@ -64,10 +64,10 @@ test('a new version covers no sheet: it is told once that has closed', async () 
   answers['/app/latest'] = BUILD;
   const sheet = whatsNew.show();
   await update.check(true);
-  await pass(MINUTE);
+  await advanceTime(MINUTE);
   expect(toasts).toEqual([]);
   sheet.close();
-  await pass(MINUTE);
+  await advanceTime(MINUTE);
   expect(toasts).toHaveLength(1);
 });
 
@@ -78,7 +78,7 @@ test('the sheet calls this version the latest only on the server’s word', asyn
   await expect(forced).rejects.toThrow('HTTP 500');
   expect([await quiet, times('/app/latest')]).toEqual([null, 1]);
   update.sheet();
-  await pass(0);
+  await advanceTime(0);
   expect(sheetText()).not.toMatch(/последняя|HTTP|Проверяю/);
   for (const [status, said, unsaid] of [
     [404, 'У вас последняя версия', 'HTTP'],
@@ -86,7 +86,7 @@ test('the sheet calls this version the latest only on the server’s word', asyn
   ] as const) {
     answers['/app/latest'] = refusal(status);
     ui.$('[data-upd="check"]')?.click();
-    await pass(0);
+    await advanceTime(0);
     expect([sheetText().includes(said), sheetText().includes(unsaid)]).toEqual([true, false]);
   }
 });
@@ -107,7 +107,7 @@ test.each([
     const { update, answers, calls } = await offering({}, host);
     void update.install();
     expect(await update.install()).toBe(false);
-    await pass(1000);
+    await advanceTime(1000);
     answers['/app/latest'] = { ...BUILD, version };
     await update.check(true);
     update.onResume();
@@ -120,9 +120,9 @@ test('a damaged download is named and offered again; an installed build’s file
   const { update, sheetText, calls } = await offering({ sha256: '0'.repeat(64) }, { kind: 'android', store });
   update.sheet();
   void update.install();
-  await pass(300);
+  await advanceTime(300);
   expect(sheetText()).toContain('2,0 / 4,0 МБ');
-  await pass(1000);
+  await advanceTime(1000);
   expect(sheetText()).toMatch(/файл повреждён[^]*Повторить/);
   expect(sheetText()).not.toContain('браузер');
   expect(calls('installUpdate')).toEqual([]);
@@ -148,7 +148,7 @@ test.each([
   await update.install();
   // A late word of its progress, and a long silence after it.
   QZ.onUpdateProgress?.(1, 2);
-  await pass(2 * MINUTE);
+  await advanceTime(2 * MINUTE);
   expect(sheetText()).toContain(said);
   expect(sheetText().includes('Скачать через браузер')).toBe(browser);
 });
@@ -160,13 +160,13 @@ test('a download that stands still can be begun again, and counts when it ends a
   const button = () => ui.$('[data-upd="install"]') as HTMLButtonElement;
   update.sheet();
   void update.install();
-  await pass(50_000);
+  await advanceTime(50_000);
   QZ.onUpdateProgress?.(1000, 4000);
-  await pass(50_000);
+  await advanceTime(50_000);
   expect(button().disabled).toBe(true);
-  await pass(11_000);
+  await advanceTime(11_000);
   expect([button().disabled, sheetText().includes('Нет соединения')]).toEqual([false, true]);
   ends[0]?.({ status: 1 });
-  await pass(0);
+  await advanceTime(0);
   expect(calls('installUpdate')).toHaveLength(1);
 });

@@ -2,29 +2,46 @@
 import { native } from '../foundation/native';
 import { QZ } from '../foundation/qz';
 import { MINUTE } from '../foundation/time/durations';
-import { available, check, current, EVERY, isNewer, mark, record, tell } from './update/check';
-import { install, installState, installNow, updateDownloadProgress, ready, viaBrowser, why } from './update/install';
-import { sheet } from './update/sheet';
+import {
+  available,
+  check,
+  current,
+  CHECK_INTERVAL,
+  isNewer,
+  mark,
+  updateRecord,
+  tell,
+} from './update/check-for-update';
+import {
+  install,
+  installState,
+  startInstaller,
+  handleDownloadProgress,
+  isUpdateDownloaded,
+  viaBrowser,
+  why,
+} from './update/install';
+import { sheet } from './update/update-sheet';
 import { cmp } from './update/versions';
 
 const FIRST_CHECK_MS = 4000;
 /** The delay before the sheet opens when the user has clicked the notification. */
-const SHEET_MS = 1500;
+const SHEET_DELAY_MS = 1500;
 
 function start(): void {
-  const { latest } = record.get();
+  const { latest } = updateRecord.get();
   // The update is installed, so the native host can delete its file.
   if (latest && !isNewer(latest)) native.sync('clearUpdate');
   mark();
   setTimeout(() => void check(), FIRST_CHECK_MS);
-  setInterval(() => void check(), EVERY + MINUTE);
-  if (native.sync('takeAction') === 'update') setTimeout(sheet, SHEET_MS);
+  setInterval(() => void check(), CHECK_INTERVAL + MINUTE);
+  if (native.sync('takeAction') === 'update') setTimeout(sheet, SHEET_DELAY_MS);
 }
 
 function onResume(): void {
   const waited = installState.waitPermission;
   installState.waitPermission = false;
-  if (waited && ready()) installNow();
+  if (waited && isUpdateDownloaded()) startInstaller();
   else void check();
 }
 
@@ -42,11 +59,11 @@ export const update = {
   install,
   viaBrowser,
   why,
-  state: record.get,
+  state: updateRecord.get,
   get waitPermission(): boolean {
     return installState.waitPermission;
   },
 };
 
 QZ.update = update;
-QZ.onUpdateProgress = updateDownloadProgress;
+QZ.onUpdateProgress = handleDownloadProgress;

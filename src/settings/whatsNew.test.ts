@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import { startApp, useFreshDevice } from '../../tests/standins/settings-app';
 import { state } from '../app/state';
-import { findUnseenNote, collectNoteLines } from './release-notes/choice';
+import { findUnseenNote, collectNoteLines } from './release-notes/select-notes';
 import { latest, type ReleaseNoteLine, type ReleaseNote } from './release-notes/notes';
 
 beforeEach(useFreshDevice);

@@ -3,19 +3,19 @@ import { state } from '../app/state';
 import { QZ } from '../foundation/qz';
 import { stringOrEmpty } from '../foundation/type-guards';
 import { createDeviceRecord } from './device-record';
-import { findUnseenNote } from './release-notes/choice';
+import { findUnseenNote } from './release-notes/select-notes';
 import { latest, note, NOTES } from './release-notes/notes';
-import { full, show } from './release-notes/sheets';
+import { full, show } from './release-notes/notes-sheets';
 import { cmp } from './update/versions';
 
-const record = createDeviceRecord('qz-whatsnew', ({ seen }) => ({ seen: stringOrEmpty(seen) }));
+const seenVersionRecord = createDeviceRecord('qz-whatsnew', ({ seen }) => ({ seen: stringOrEmpty(seen) }));
 
 /** Shows the notes at the start of a new version and returns whether they were shown. New users don't see them. */
 function maybe(newUser = false): boolean {
   const { version } = state;
-  const { seen } = record.get();
+  const { seen } = seenVersionRecord.get();
   if (!/^\d+(?:\.\d+)+$/.test(version) || (!newUser && seen && cmp(seen, version) >= 0)) return false;
-  record.change({ seen: version });
+  seenVersionRecord.change({ seen: version });
   const due = newUser ? null : findUnseenNote(NOTES, version, seen);
   if (due) show(due.v, seen);
   return due !== null;

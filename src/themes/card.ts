@@ -2,10 +2,10 @@
  * The picture of a trade that users share: the functions that choose, load and draw its parts. It is part of the main
  * script, because its callers need a result at once.
  */
-import type { DisplayedTradeResult, TradeCardData } from '../forms/trade-card/data';
-import { createTradeCardTexts } from '../forms/trade-card/words';
+import type { DisplayedTradeResult, TradeCardData } from '../forms/trade-card/trade-card-data';
+import { createTradeCardTexts } from '../forms/trade-card/trade-card-texts';
 import { QZ } from '../foundation/qz';
-import { glow, grad, HERO, rr, SCALE, W } from './card/brush';
+import { glow, grad, HERO, rr, SCALE, W } from './card/canvas';
 import { draw, drawCoin } from './card/draw';
 import { coinInto } from './card/figures';
 import { hasFonts, loadFonts } from './card/fonts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { jvLogo, voiceMark } from './logo';
 import { autumnLogo } from './logo/autumn';
-import { LOGO_THEMES } from './logo/themes';
+import { LOGO_THEMES } from './logo/logo-colours';
 
 const ids = (markup: unknown): string[] => [...String(markup).matchAll(/\bid="([^"]+)"/g)].map(([, id]) => id ?? '');
 const used = (markup: unknown): string[] => [...String(markup).matchAll(/url\(#([^)]+)\)/g)].map(([, id]) => id ?? '');

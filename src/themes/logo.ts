@@ -2,19 +2,19 @@
 import { html, type Markup } from '../foundation/text/markup';
 import { QZ } from '../foundation/qz';
 import { autumnLogo } from './logo/autumn';
-import { type LogoOptions, mark } from './logo/mark';
-import { medal } from './logo/medal';
-import { LOGO_THEMES } from './logo/themes';
-import { voice } from './logo/voice';
+import { type LogoOptions, renderAppLogo } from './logo/app-logo';
+import { renderCommunityMedal } from './logo/community-medal';
+import { LOGO_THEMES } from './logo/logo-colours';
+import { renderCommunityLogo } from './logo/community-logo';
 
 /** Returns an SVG that fills its box. The newspaper theme has an image file instead. */
 export function jvLogo(skin: string, options?: LogoOptions): Markup {
-  if (skin !== 'wallst') return mark(skin, options);
+  if (skin !== 'wallst') return renderAppLogo(skin, options);
   return html`<img class="jv-logo ws-mark" src="img/wallst/crest-mark.svg" alt="Jovimar" draggable="false">`;
 }
 
 export function voiceMark(skin: string): Markup {
-  return skin === 'wallst' ? medal() : voice(skin);
+  return skin === 'wallst' ? renderCommunityMedal() : renderCommunityLogo(skin);
 }
 
 Object.assign(QZ, { jvLogo, voiceMark, autumnLogo, LOGO_THEMES });

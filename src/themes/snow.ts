@@ -2,19 +2,19 @@
 import { QZ } from '../foundation/qz';
 import { html, type Markup } from '../foundation/text/markup';
 import { classify, sample, SENS, type Mood } from './mood/moods';
-import { createHours, sunAlt, TIMES, type Hours } from './sky/daytime';
-import { createTheme } from './stage/theme';
-import { winterIcon } from './winter/icon';
-import { target } from './winter/levels';
+import { createThemeClock, sunAlt, TIMES, type ThemeClock } from './sky/daytime';
+import { createMoodTheme } from './stage/theme';
+import { renderWinterIcon } from './winter/icon';
+import { target } from './winter/winter-weather';
 import type { WinterPainter } from './winter/painter';
 import './winter/winter.css';
 
 const defaults = { snow: true, weather: true, garland: true, guests: true, time: 'auto' };
-const hours: Hours = createHours(14, () => face.cfg().time);
+const hours: ThemeClock = createThemeClock(14, () => face.cfg().time);
 
 const ICE: Partial<Record<Mood, string>> = { rain: '1', storm: '2' };
 
-const { face, tell, painter } = createTheme<typeof defaults, WinterPainter>({
+const { face, callPainter, painter } = createMoodTheme<typeof defaults, WinterPainter>({
   skin: 'winter',
   key: 'winter',
   defaults,
@@ -27,13 +27,13 @@ const { face, tell, painter } = createTheme<typeof defaults, WinterPainter>({
     storm: 'Обвал — снежная буря и белая мгла',
   },
   toasts: { gold: 'Новогоднее чудо: портфель {p} за день', storm: 'Метель на рынке: портфель {p} за день', ms: 3600 },
-  showsMood: ({ weather }) => weather,
-  marks: ({ weather }, mood) => ({
+  isMoodShown: ({ weather }) => weather,
+  getRootMarks: ({ weather }, mood) => ({
     'data-weather': weather ? mood : 'off',
     'data-wn-ice': (weather && ICE[mood]) || null,
   }),
   painter: {
-    budget: { key: 'winter', scrollCap: 30 },
+    budget: { key: 'winter', maxRateWhileScrolling: 30 },
     load: async () => {
       const { WinterPainter } = await import('./winter/painter');
       return { paint: (stage, moodState) => new WinterPainter(stage, moodState, hours) };
@@ -44,7 +44,7 @@ const { face, tell, painter } = createTheme<typeof defaults, WinterPainter>({
 /** Runs a function of the painter and returns whether it has changed anything. */
 function did(deed: (winter: WinterPainter) => boolean): boolean {
   let done = false;
-  tell((winter) => (done = deed(winter)));
+  callPainter((winter) => (done = deed(winter)));
   return done;
 }
 
@@ -57,14 +57,15 @@ export const snow = {
   target,
   sunAlt,
   daytime: hours.at,
-  icon: (mood: string, key?: string | number): Markup => winterIcon(mood, face.active() && hours.day.night > 0.6, key),
+  icon: (mood: string, key?: string | number): Markup =>
+    renderWinterIcon(mood, face.active() && hours.day.night > 0.6, key),
   thumb: (): Markup => html`<span class="th3d wn3d"><img src="img/wn3d/thumb.webp" alt="" loading="lazy"></span>`,
   /** Shows the sky of another moment, for tests; without one the clock counts again. */
   setClock(ms?: number | null): void {
     hours.clock = ms || undefined;
-    tell((winter) => winter.forget());
+    callPainter((winter) => winter.forget());
   },
-  drop: (count = 4): void => tell((winter) => winter.drop(count)),
+  drop: (count = 4): void => callPainter((winter) => winter.drop(count)),
   flakes: () => painter()?.flakes() ?? [],
   /** The line on which flakes come to lie. */
   ground: () => painter()?.ground() ?? null,

@@ -1,18 +1,18 @@
 /** The autumn theme: the portfolio's day as weather, from golden leaves to a thunderstorm. */
-import { MAPLE } from '../app/look/maple';
+import { MAPLE_LEAF_PATH } from '../app/look/maple-leaf-path';
 import { QZ } from '../foundation/qz';
 import type { Markup } from '../foundation/text/markup';
-import { autumnIcon } from './autumn/icon';
+import { renderAutumnIcon } from './autumn/icon';
 import type { AutumnPainter } from './autumn/painter';
 import { classify, sample, SENS } from './mood/moods';
-import { target } from './mood/strengths';
-import { createHours, sunAlt, TIMES, type Hours } from './sky/daytime';
-import { createTheme } from './stage/theme';
+import { target } from './mood/autumn-weather';
+import { createThemeClock, sunAlt, TIMES, type ThemeClock } from './sky/daytime';
+import { createMoodTheme } from './stage/theme';
 
 const defaults = { leaves: true, weather: true, time: 'auto' };
-const hours: Hours = createHours(30, () => face.cfg().time);
+const hours: ThemeClock = createThemeClock(30, () => face.cfg().time);
 
-const { face, tell, painter } = createTheme<typeof defaults, AutumnPainter>({
+const { face, callPainter, painter } = createMoodTheme<typeof defaults, AutumnPainter>({
   skin: 'autumn',
   key: 'autumn',
   defaults,
@@ -25,10 +25,10 @@ const { face, tell, painter } = createTheme<typeof defaults, AutumnPainter>({
     storm: 'Обвал — буря с грозой',
   },
   toasts: { gold: 'Золотая осень: портфель {p} за день', storm: 'Гроза на рынке: портфель {p} за день', ms: 3600 },
-  showsMood: ({ weather }) => weather,
-  marks: ({ weather }, mood) => ({ 'data-weather': weather ? mood : 'off' }),
+  isMoodShown: ({ weather }) => weather,
+  getRootMarks: ({ weather }, mood) => ({ 'data-weather': weather ? mood : 'off' }),
   painter: {
-    budget: { key: 'autumn', scrollCap: 30 },
+    budget: { key: 'autumn', maxRateWhileScrolling: 30 },
     load: async () => {
       const { AutumnPainter } = await import('./autumn/painter');
       return { paint: (stage, moodState) => new AutumnPainter(stage, moodState, hours) };
@@ -40,22 +40,23 @@ export const wx = {
   ...face,
   SENS,
   TIMES,
-  LEAF_PATH: MAPLE,
+  LEAF_PATH: MAPLE_LEAF_PATH,
   classify,
   sample,
   target,
   sunAlt,
   daytime: hours.at,
-  icon: (mood: string, key?: string | number): Markup => autumnIcon(mood, face.active() && hours.day.night > 0.6, key),
+  icon: (mood: string, key?: string | number): Markup =>
+    renderAutumnIcon(mood, face.active() && hours.day.night > 0.6, key),
   /** Shows the sky of another moment, for tests; without one the clock counts again. */
   setClock(ms?: number | null): void {
     hours.clock = ms || undefined;
-    tell((autumn) => autumn.forget());
+    callPainter((autumn) => autumn.forget());
   },
   /** Lets so many leaves fall at once. */
-  drop: (count?: number): void => tell((autumn) => autumn.drop(count || 3)),
+  drop: (count?: number): void => callPainter((autumn) => autumn.drop(count || 3)),
   /** Starts a flash of lightning. */
-  strike: (): void => tell((autumn) => autumn.strike()),
+  strike: (): void => callPainter((autumn) => autumn.strike()),
   leaves: () => painter()?.leaves() ?? [],
   /** The line on which leaves come to lie. */
   ground: () => painter()?.ground() ?? null,

@@ -3,14 +3,14 @@ import { app } from '../app/app';
 import { QZ } from '../foundation/qz';
 import { html } from '../foundation/text/markup';
 import { registerMarketPage, bindClickHandlers } from '../views/markets/kit/page-session';
-import { CategoriesTab } from './bot-page/categories-tab';
-import { locked, tab } from './bot-page/frame';
-import { liqTab, openLiq } from './bot-page/liquidations-tab';
-import { period, presets } from './rebalance/period';
-import { prices } from './rebalance/prices';
-import { conf, fromPortfolio } from './rebalance/settings';
+import { RebalancingTab } from './bot-page/rebalancing-tab';
+import { renderLockedNotice, selectedBotTab } from './bot-page/page-markup';
+import { renderLiquidationsTab, openLiq } from './bot-page/liquidations-tab';
+import { period, getPeriodPresets } from './rebalance/simulation-period';
+import { prices } from './rebalance/closing-prices';
+import { conf, fromPortfolio } from './rebalance/rebalance-settings';
 import { simulate } from './rebalance/simulate';
-import { stats } from './rebalance/stats';
+import { stats } from './rebalance/performance';
 import { days, steps } from './rebalance/simulation-steps';
 import { TF } from './rebalance/timeframes';
 import { setHtml, el } from '../foundation/ui/elements';
@@ -19,7 +19,7 @@ function allowed(): boolean {
   return Boolean(QZ.server?.isAdmin?.() || QZ.cond?.feature('bot').open);
 }
 
-export const bot = {
+export const botModule = {
   TF,
   conf,
   fromPortfolio,
@@ -29,21 +29,23 @@ export const bot = {
   days,
   steps,
   period,
-  presets: () => presets(conf()),
+  presets: () => getPeriodPresets(conf()),
   allowed,
   openLiq,
 };
-QZ.bot = bot;
+QZ.bot = botModule;
 
 registerMarketPage('bot', (pageSession) => {
   const root = el(html`<div></div>`);
   pageSession.host.append(root);
-  if (!allowed()) return setHtml(root, locked());
+  if (!allowed()) return setHtml(root, renderLockedNotice());
   bindClickHandlers(root, {
     bottab: (code) => {
-      tab.choose(code);
+      selectedBotTab.choose(code);
       app.rerender();
     },
   });
-  return tab.now() === 'liq' ? liqTab(pageSession, root) : new CategoriesTab(pageSession, root);
+  return selectedBotTab.now() === 'liq'
+    ? renderLiquidationsTab(pageSession, root)
+    : new RebalancingTab(pageSession, root);
 });

@@ -8,7 +8,7 @@ import { attach } from './chart/trade-layer';
 import { fillTitle } from './chart/plot/fill-texts';
 import { choices } from './chart/plot/order-menu';
 
-export const chartTrade = { attach, COLORS, choices, barOf: findIndexAtTime, fillTitle };
-QZ.chartTrade = chartTrade;
+export const chartTradeModule = { attach, COLORS, choices, barOf: findIndexAtTime, fillTitle };
+QZ.chartTrade = chartTradeModule;
 
 AssetChart.guests.push(createTradingExtension);

@@ -2,34 +2,34 @@
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { QZ } from '../foundation/qz';
 import { backtest } from './liqbot/engine/backtest';
-import { grid, RISK } from './liqbot/engine/parameter-grid';
+import { grid, RISK } from './liqbot/engine/strategies';
 import { optimize } from './liqbot/engine/optimize';
 import { quantile, signal } from './liqbot/engine/signal';
-import { candles, coinOf, history, MAX_BARS, span } from './liqbot/history';
+import { candles, coinOf, history, MAX_BARS, span } from './liqbot/bot-history';
 import { enter } from './liqbot/orders';
-import { Panel } from './liqbot/panel/panel';
-import { DEFAULTS, LEVS, settings, TFS } from './liqbot/settings';
+import { LiquidationBotPanel } from './liqbot/panel/panel';
+import { DEFAULTS, LEVS, settings, TFS } from './liqbot/bot-settings';
 
-const opened = new Map<AssetChart, Panel>();
+const openPanels = new Map<AssetChart, LiquidationBotPanel>();
 
 /** Opens the bot's panel on a chart. If the chart already has one, that panel is shown. */
-function open(widget: AssetChart | null | undefined): Panel | null {
+function open(widget: AssetChart | null | undefined): LiquidationBotPanel | null {
   if (!widget || widget.chart.dead) return null;
-  const existing = opened.get(widget);
+  const existing = openPanels.get(widget);
   existing?.show();
-  const panel = existing ?? new Panel(widget, () => opened.delete(widget));
-  opened.set(widget, panel);
+  const panel = existing ?? new LiquidationBotPanel(widget, () => openPanels.delete(widget));
+  openPanels.set(widget, panel);
   return panel;
 }
 
-const panels = (): Panel[] => [...opened.values()];
+const panels = (): LiquidationBotPanel[] => [...openPanels.values()];
 
 /** Closes the panel of one chart, or without a chart all panels. */
 function close(widget?: AssetChart | null): void {
   for (const panel of panels()) if (!widget || panel.widget === widget) panel.destroy();
 }
 
-export const liqbot = {
+export const liquidationBotModule = {
   DEFAULTS,
   LEVS,
   TFS,
@@ -50,11 +50,11 @@ export const liqbot = {
   close,
   panels,
 };
-QZ.liqbot = liqbot;
+QZ.liqbot = liquidationBotModule;
 
 AssetChart.guests.push((widget) => ({
-  busy: () => opened.has(widget),
-  loss: () => opened.get(widget)?.bot.loss() ?? null,
-  wake: () => opened.get(widget)?.draw(),
+  busy: () => openPanels.has(widget),
+  loss: () => openPanels.get(widget)?.bot.getStopWarning() ?? null,
+  wake: () => openPanels.get(widget)?.draw(),
   destroy: () => close(widget),
 }));

@@ -12,13 +12,13 @@ import { mergePaperRecords } from './account/merge-records';
 import { FEE, FEES, LEVERAGES } from './account/record';
 import { fillText, lines } from './account/texts';
 import { demo, session, simSettings, START } from './demo/accounts';
-import { check, feed, getTradedShareTickers, watch } from './demo/feed';
+import { check, feed, getTradedShareTickers, watch } from './demo/price-feed';
 import { livePrice } from './demo/prices';
-import { panel } from './panel/panel';
-import { tradeSheet } from './panel/trade-sheet';
-import { saveXlsx, xlsx } from './panel/workbook';
+import { panel } from './panel/trading-panel';
+import { tradeSheet } from './panel/trading-sheet';
+import { saveXlsx, xlsx } from './panel/account-workbook';
 
-export const paper = {
+export const paperModule = {
   Account,
   START,
   FEE,
@@ -44,7 +44,7 @@ export const paper = {
   xlsx,
   saveXlsx,
 };
-QZ.paper = paper;
+QZ.paper = paperModule;
 
 onRealTimePrice(feed);
 

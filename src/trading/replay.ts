@@ -2,17 +2,17 @@
 import { vc } from '../app/vc';
 import { AssetChart } from '../charts/widgets/asset/asset-chart';
 import { showResultAfterReload } from './replay/after-reload';
-import { RP_ICONS } from './replay/replay-bar';
-import { handleReplayKey } from './replay/keys';
-import { barPath, barTicks } from './replay/bar-path';
-import { Player } from './replay/player';
-import { SPEEDS } from './replay/session';
-import { SUB_TF } from './replay/data-loader';
+import { RP_ICONS } from './replay/replay-control-bar';
+import { handleReplayKey } from './replay/replay-keys';
+import { barPath, barTicks } from './replay/candle-path';
+import { ChartReplayPlayer } from './replay/replay-player';
+import { SPEEDS } from './replay/replay-session';
+import { SUB_TF } from './replay/replay-data-loader';
 
-export const replayKit = { SPEEDS, SUB_TF, RP_ICONS, barPath, barTicks };
-Object.assign(vc, replayKit);
+export const replayModule = { SPEEDS, SUB_TF, RP_ICONS, barPath, barTicks };
+Object.assign(vc, replayModule);
 
-AssetChart.guests.push((widget) => new Player(widget));
+AssetChart.guests.push((widget) => new ChartReplayPlayer(widget));
 if (typeof document !== 'undefined') {
   document.addEventListener('keydown', handleReplayKey, true);
   showResultAfterReload();

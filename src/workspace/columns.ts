@@ -9,5 +9,5 @@ function create(...definition: ConstructorParameters<typeof ColumnSet>): ColumnS
   return new ColumnSet(...definition);
 }
 
-export const columns = { create, reset: clearColumnChoiceCache };
-QZ.columns = columns;
+export const columnsModule = { create, reset: clearColumnChoiceCache };
+QZ.columns = columnsModule;

@@ -10,13 +10,13 @@ import { engine } from '../diary/engine';
 import { QZ } from '../foundation/qz';
 import type { QuoteItem } from '../market/types';
 import { baseKind, commodityOf, tvKind } from './search/instrument-types';
-import { POPULAR } from './search/popular';
-import { pick } from './search/sheet';
+import { POPULAR } from './search/popular-instruments';
+import { pick } from './search/instrument-search';
 import { chartable } from './tabs/instrument-info';
-import { enabled, clearWorkspaceCache, getLoadedWorkspace, isWorkspaceDisabled } from './tabs/state';
-import { parseStoredQuote } from './tabs/parse-state';
-import type { OpenOptions, OpenRequest } from './tabs/types';
-import { snapshot as saveSnapshot } from './view/screenshot';
+import { enabled, clearWorkspaceCache, getLoadedWorkspace, isWorkspaceDisabled } from './tabs/workspace-state';
+import { parseStoredQuote } from './tabs/parse-workspace-state';
+import type { OpenInstrumentOptions, OpenInstrumentRequest } from './tabs/types';
+import { saveChartImage as saveSnapshot } from './view/chart-image';
 import { WorkspaceScreen } from './view/workspace-screen';
 import { sheetOpen } from '../foundation/ui/sheets/stack';
 import { $ } from '../foundation/ui/elements';
@@ -31,11 +31,11 @@ function mount(): void {
 
 /** Returns whether a tab with charts is visible and covers the diary. */
 function isOn(): boolean {
-  return Boolean(screen?.view);
+  return Boolean(screen?.tabView);
 }
 
 /** Opens an instrument. Returns false if the workspace isn't available or the instrument has no chart. */
-function open(request: OpenRequest, options?: OpenOptions): boolean {
+function open(request: OpenInstrumentRequest, options?: OpenInstrumentOptions): boolean {
   return screen?.open(request, options) ?? false;
 }
 
@@ -43,17 +43,17 @@ function open(request: OpenRequest, options?: OpenOptions): boolean {
  * Opens an instrument in a tab instead of a sheet. Returns false if the caller has to open its sheet, which is always
  * so while another sheet is open.
  */
-function takeOver(request: OpenRequest): boolean {
+function openInsteadOfSheet(request: OpenInstrumentRequest): boolean {
   return enabled() && !sheetOpen() && open(request);
 }
 
 function take(assetId: string, context?: { cat?: string | null }): boolean {
-  return !QZ.setup?.isOpen() && takeOver({ a: assetId, cat: engine.category(context?.cat)?.name });
+  return !QZ.setup?.isOpen() && openInsteadOfSheet({ a: assetId, cat: engine.category(context?.cat)?.name });
 }
 
 function takeQuote(item: QuoteItem | null | undefined): boolean {
   const q = parseStoredQuote(item);
-  return q !== null && takeOver({ q });
+  return q !== null && openInsteadOfSheet({ q });
 }
 
 function activate(id: string | null): void {
@@ -80,14 +80,14 @@ function redraw(): void {
 }
 
 function activeWidget(): AssetChart | null {
-  return screen?.view?.active().widget ?? null;
+  return screen?.tabView?.getActiveCell().widget ?? null;
 }
 
 async function snapshot(): Promise<void> {
-  if (screen?.view) await saveSnapshot(screen.view.active());
+  if (screen?.tabView) await saveSnapshot(screen.tabView.getActiveCell());
 }
 
-export const term = {
+export const workspaceModule = {
   mount,
   enabled,
   isOn,
@@ -111,4 +111,4 @@ export const term = {
   baseKind,
   tvKind,
 };
-QZ.term = term;
+QZ.term = workspaceModule;

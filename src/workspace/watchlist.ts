@@ -4,16 +4,16 @@
  */
 import { QZ } from '../foundation/qz';
 import * as changes from './favourites/changes';
-import { key, markColor, MARKS, MAX_GROUPS, MAX_ITEMS, quote } from './favourites/model';
-import { FavouritesPanel, type FavouritesPanelHooks } from './favourites/panel';
-import { find, fromSpec, has, instruments, markOf, reloadFavourites, state } from './favourites/record';
+import { key, markColor, MARKS, MAX_GROUPS, MAX_ITEMS, quote } from './favourites/favourites-model';
+import { FavouritesPanel, type FavouritesPanelHooks } from './favourites/favourites-panel';
+import { find, fromSpec, has, instruments, markOf, reloadFavourites, state } from './favourites/favourites-store';
 
 function mount(host: HTMLElement, hooks?: FavouritesPanelHooks): FavouritesPanel {
   return new FavouritesPanel(host, hooks);
 }
 
 /** The functions of `favourites/changes.ts` are members under their own names. */
-export const watchlist = {
+export const watchlistModule = {
   MARKS,
   MAX_GROUPS,
   MAX_ITEMS,
@@ -29,7 +29,7 @@ export const watchlist = {
   ...changes,
   mount,
 };
-QZ.watchlist = watchlist;
+QZ.watchlist = watchlistModule;
 
 QZ.on('diary:followed', reloadFavourites);
 QZ.on('data:changed', reloadFavourites);

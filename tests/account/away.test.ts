@@ -5,9 +5,9 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { anotherDevice, newAccount, type SignedIn } from '../accounts';
-import { openInBrowser } from '../browser';
-import { sheet } from './sign-in-steps';
+import { signInOtherDevice, createAccount, type SignedIn } from '../test-accounts';
+import { openInBrowser } from '../open-in-browser';
+import { getTopSheet } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
 
@@ -51,7 +51,7 @@ async function inStep(...pages: Page[]): Promise<void> {
 }
 
 test('orders and alerts deleted on the phone stay deleted when a computer with an old diary reconnects', async () => {
-  const account = await newAccount(place());
+  const account = await createAccount(place());
   const desk = await device(account);
   await desk.waitForFunction((key) => QZ.paper.livePrice(key) || (QZ.app.watchMarket(key), false), KEY);
   await desk.evaluate(async (key) => {
@@ -66,7 +66,7 @@ test('orders and alerts deleted on the phone stay deleted when a computer with a
       QZ.alerts.saveRule(id, { type: 'price', asset: bitcoin, cond: 'below', value: price / 2, repeat: 'once' });
     await QZ.app.afterDataChange();
   }, KEY);
-  const phone = await device(await anotherDevice(place(), account), 390);
+  const phone = await device(await signInOtherDevice(place(), account), 390);
   await inStep(desk, phone);
   await desk.close();
 
@@ -109,7 +109,7 @@ test('orders and alerts deleted on the phone stay deleted when a computer with a
 });
 
 test('a new phone gets the diary without a question, and a wallet deleted there isn’t restored by a computer that is reading it', async () => {
-  const account = await newAccount(place());
+  const account = await createAccount(place());
   const desk = await device(account);
   await desk.evaluate(async () => {
     QZ.engine.addOp({
@@ -136,9 +136,9 @@ test('a new phone gets the diary without a question, and a wallet deleted there 
       QZ.server.saveAccount();
       return QZ.cloud.afterSignIn((await QZ.server.me()).backup);
     },
-    await anotherDevice(place(), account),
+    await signInOtherDevice(place(), account),
   );
-  expect([outcome, await sheet(phone).count()]).toEqual(['restored', 0]);
+  expect([outcome, await getTopSheet(phone).count()]).toEqual(['restored', 0]);
   await inStep(desk, phone);
 
   const ofAccount = /\/v1\/(me|sync)/;

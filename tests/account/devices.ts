@@ -2,23 +2,23 @@
 import type { Page } from 'playwright-core';
 import { expect, inject } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import type { SignedIn } from '../accounts';
-import { type PageOptions, openInBrowser } from '../browser';
-import { lastCode } from '../letters';
+import type { SignedIn } from '../test-accounts';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
+import { getLastCode } from '../sent-emails';
 import { PASSWORD } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
 
-export const place = () => ({ address: inject('address'), dataDir: inject('dataDir') });
+export const getServerPlace = () => ({ address: inject('address'), dataDir: inject('dataDir') });
 
-export function device(account: SignedIn | null, look: PageOptions = {}): Promise<Page> {
+export function openDevice(account: SignedIn | null, look: PageOptions = {}): Promise<Page> {
   const { token, user, key } = account ?? {};
   const storage = account ? { 'qz-aux-qz-account': { token, user, key } } : {};
   const globals = { QZ_CLOUD_DELAY_MS: 50, QZ_CLOUD_RETRY_MS: 300 };
   return openInBrowser({ storage, globals, reducedMotion: true, expected: /status of (401|409|429)|ERR_/, ...look });
 }
 
-export async function deposit(page: Page, note: string): Promise<void> {
+export async function addDeposit(page: Page, note: string): Promise<void> {
   await page.evaluate(async (text) => {
     const asset = QZ.engine.ensureBuiltin('USDT')?.id;
     QZ.engine.addOp({
@@ -34,7 +34,7 @@ export async function deposit(page: Page, note: string): Promise<void> {
 }
 
 /** The notes of all operations in all portfolios, sorted. */
-function notes(page: Page): Promise<string> {
+function readNotes(page: Page): Promise<string> {
   return page.evaluate(() => {
     const copy = QZ.cloud.backupObject();
     const ops = [copy, ...(copy.portfolios ?? [])].flatMap(({ db }) => db.ops);
@@ -45,10 +45,11 @@ function notes(page: Page): Promise<string> {
   });
 }
 
-export const holds = (page: Page, wanted: string): Promise<void> => expect.poll(() => notes(page)).toBe(wanted);
+export const expectNotes = (page: Page, wanted: string): Promise<void> =>
+  expect.poll(() => readNotes(page)).toBe(wanted);
 
 /** Synchronises the device. Returns its revision, or null if there is more to synchronise. */
-function restsAt(page: Page): Promise<number | null> {
+function syncOnce(page: Page): Promise<number | null> {
   return page.evaluate(async () => {
     await QZ.cloud.check();
     const { rev, dirty, newer, error } = QZ.cloud.status();
@@ -58,7 +59,7 @@ function restsAt(page: Page): Promise<number | null> {
 
 export async function waitUntilSynced(...pages: Page[]): Promise<void> {
   const agree = async (): Promise<boolean> => {
-    const revs = [...(await Promise.all(pages.map(restsAt))), ...(await Promise.all(pages.map(restsAt)))];
+    const revs = [...(await Promise.all(pages.map(syncOnce))), ...(await Promise.all(pages.map(syncOnce)))];
     return revs.every((rev) => rev && rev === revs[0]);
   };
   await expect.poll(agree).toBe(true);
@@ -75,5 +76,5 @@ export async function signIn(page: Page, mail: string, password = PASSWORD): Pro
       [mail, password, code] as const,
     );
   // A device that the account doesn't know yet needs a code from an e-mail.
-  return (await enter()) ?? enter(lastCode(inject('dataDir'), mail));
+  return (await enter()) ?? enter(getLastCode(inject('dataDir'), mail));
 }

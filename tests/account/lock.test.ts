@@ -2,11 +2,11 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { randomMail } from '../accounts';
-import { openInBrowser } from '../browser';
-import { fileDialog } from '../file-dialog';
-import { lastCode, letters } from '../letters';
-import { PASSWORD, press, register, sheet, tells, type } from './sign-in-steps';
+import { createRandomEmail } from '../test-accounts';
+import { openInBrowser } from '../open-in-browser';
+import { openFileDialog } from '../file-dialog';
+import { getLastCode, readSentEmails } from '../sent-emails';
+import { PASSWORD, clickInSheet, register, getTopSheet, waitForSheetText, fillFields } from './sign-in-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -15,12 +15,12 @@ const isLocked = (page: Page): Promise<boolean> => page.evaluate(() => QZ.lock.i
 
 test('a PIN closes the app to pointer and keys, and the account’s password removes it', async () => {
   const page = await openInBrowser({ path: '#set-security', reducedMotion: true });
-  const mail = randomMail();
+  const mail = createRandomEmail();
   await page.evaluate((to) => QZ.server.mailCode(to, 'register'), mail);
   await page.evaluate((given) => QZ.server.register(...given), [
     mail,
     PASSWORD,
-    lastCode(inject('dataDir'), mail),
+    getLastCode(inject('dataDir'), mail),
   ] as const);
 
   await page.click('[data-key="pin"] .toggle');
@@ -29,7 +29,7 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
     ['Слишком простой', '2580'],
     ['Повторите код', '2580'],
   ] as const) {
-    await tells(page, asked);
+    await waitForSheetText(page, asked);
     await page.keyboard.type(pin);
   }
   await waitForToast(page, 'Код для входа включён');
@@ -57,13 +57,13 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
   await page.keyboard.type('2580');
   await expect.poll(() => isLocked(page)).toBe(false);
   expect(await page.title()).toContain('Jovimar');
-  await press(page, 'Отмена');
+  await clickInSheet(page, 'Отмена');
   // The lock screen fades out before it is removed.
   await page.waitForSelector('.lock-screen', { state: 'detached' });
 
   await page.evaluate(() => QZ.lock.lockNow());
   await page.getByText('Забыли код?').click();
-  await sheet(page).locator('input').fill(PASSWORD);
+  await getTopSheet(page).locator('input').fill(PASSWORD);
   await page.keyboard.press('Enter');
   await waitForToast(page, 'Код входа отключён');
   expect(await page.evaluate(() => [QZ.lock.on(), QZ.lock.isLocked(), QZ.server.signedIn()])).toEqual([
@@ -74,28 +74,28 @@ test('a PIN closes the app to pointer and keys, and the account’s password rem
 });
 
 test('after a sign-out from elsewhere the account’s password still removes a forgotten PIN', async () => {
-  const [mail, dataDir] = [randomMail(), inject('dataDir')];
+  const [mail, dataDir] = [createRandomEmail(), inject('dataDir')];
   const quiet = { reducedMotion: true, expected: /status of 40[13]/ };
   const [desk, phone] = await Promise.all([openInBrowser(quiet), openInBrowser({ ...quiet, width: 390 })]);
   await register(desk, mail, dataDir);
   await phone.evaluate((given) => QZ.server.login(...given), [mail, PASSWORD] as const);
-  await phone.evaluate((given) => QZ.server.login(...given), [mail, PASSWORD, lastCode(dataDir, mail)] as const);
+  await phone.evaluate((given) => QZ.server.login(...given), [mail, PASSWORD, getLastCode(dataDir, mail)] as const);
   await phone.evaluate(() => QZ.cloud.afterSignIn());
   await desk.evaluate(() => QZ.server.endOtherSessions());
   await waitForToast(phone, 'Дневник больше не сохраняется в аккаунт');
 
   await phone.evaluate(() => QZ.lock.setup());
   for (const asked of ['Придумайте код', 'Повторите код']) {
-    await tells(phone, asked);
+    await waitForSheetText(phone, asked);
     await phone.keyboard.type('2580');
   }
   await waitForToast(phone, 'Код для входа включён');
   await phone.evaluate(() => QZ.lock.lockNow());
   await phone.getByText('Забыли код?').click();
-  await type(phone, { pw: PASSWORD });
+  await fillFields(phone, { pw: PASSWORD });
   await phone.keyboard.press('Enter');
-  await tells(phone, 'Код из письма');
-  await type(phone, { code: lastCode(dataDir, mail) });
+  await waitForSheetText(phone, 'Код из письма');
+  await fillFields(phone, { code: getLastCode(dataDir, mail) });
   await phone.keyboard.press('Enter');
   await waitForToast(phone, 'Код входа отключён');
   expect(await phone.evaluate(() => [QZ.lock.isLocked(), QZ.server.signedIn()])).toEqual([false, true]);
@@ -103,18 +103,18 @@ test('after a sign-out from elsewhere the account’s password still removes a f
 
 test('a message with a picture is sent after a lost connection and a restart', async () => {
   const page = await openInBrowser({ width: 390, path: '#set-about', reducedMotion: true, expected: /ERR_/ });
-  const words = `Не открывается график ${randomMail()}`;
+  const words = `Не открывается график ${createRandomEmail()}`;
   await page.click('[data-s="support"]');
-  await sheet(page).locator('textarea').fill(words);
-  const dialog = await fileDialog(page, () => press(page, 'Добавить'));
+  await getTopSheet(page).locator('textarea').fill(words);
+  const dialog = await openFileDialog(page, () => clickInSheet(page, 'Добавить'));
   await dialog.setFiles({ name: 'screen.png', mimeType: 'image/png', buffer: await page.screenshot() });
-  await sheet(page).locator('.pic-tiles img').waitFor();
+  await getTopSheet(page).locator('.pic-tiles img').waitFor();
 
   await page.route('**/support/tickets', (route) => route.abort(), { times: 1 });
-  await press(page, 'Отправить');
+  await clickInSheet(page, 'Отправить');
   await waitForToast(page, 'Сообщение сохранено');
   const [sent] = await Promise.all([page.waitForRequest('**/support/tickets'), page.reload()]);
   expect(sent.postDataJSON()).toMatchObject({ topic: 'question', text: words, images: [{ w: 390 }] });
-  await expect.poll(() => letters(inject('dataDir')).filter(({ text }) => text.includes(words))).toHaveLength(1);
+  await expect.poll(() => readSentEmails(inject('dataDir')).filter(({ text }) => text.includes(words))).toHaveLength(1);
   await expect.poll(() => page.evaluate(() => QZ.store.bigNames('qz-outbox'))).toEqual([]);
 });

@@ -3,18 +3,18 @@
  */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { newAccount } from '../accounts';
-import { openInBrowser } from '../browser';
-import { ownServer } from '../settings/steps';
-import { providerOf, tells } from './sign-in-steps';
+import { createAccount } from '../test-accounts';
+import { openInBrowser } from '../open-in-browser';
+import { startOwnServer } from '../settings/settings-steps';
+import { startSignInProvider, waitForSheetText } from './sign-in-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 
 test('a provider’s link starts the app and signs in, alerts reach the server and the host, and the fingerprint unlocks', async () => {
   const mail = 'ida@mail.example';
-  const place = await ownServer({}, { providers: await providerOf(mail) });
-  await newAccount(place, mail);
+  const place = await startOwnServer({}, { providers: await startSignInProvider(mail) });
+  await createAccount(place, mail);
   const look = { host: 'android', width: 390, reducedMotion: true, path: '#set-security' } as const;
   // A request that was sent just before the sign-out is refused afterwards.
   const page = await openInBrowser({ ...place, ...look, expected: /status of 401/ });
@@ -56,7 +56,7 @@ test('a provider’s link starts the app and signs in, alerts reach the server a
 
   await page.click('[data-secpin]');
   for (const asked of ['Придумайте код', 'Повторите код']) {
-    await tells(page, asked);
+    await waitForSheetText(page, asked);
     await page.keyboard.type('2580');
   }
   await page.click('[data-secbio]:not(.on)');

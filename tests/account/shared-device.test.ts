@@ -2,11 +2,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { randomMail } from '../accounts';
-import { fileDialog } from '../file-dialog';
+import { createRandomEmail } from '../test-accounts';
+import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
-import { deposit, device, holds, waitUntilSynced, place, signIn } from './devices';
-import { press, register, sheet, tells } from './sign-in-steps';
+import { addDeposit, openDevice, expectNotes, waitUntilSynced, getServerPlace, signIn } from './devices';
+import { clickInSheet, register, getTopSheet, waitForSheetText } from './sign-in-steps';
 
 declare const QZ: Required<Namespace>;
 
@@ -14,8 +14,8 @@ declare const QZ: Required<Namespace>;
 async function signOut(page: Page, lacking = /Войти снова можно по почте и паролю\.$/, failed = ''): Promise<void> {
   await page.evaluate(() => QZ.app.go('set-account'));
   await page.click('[data-acc="logout"]');
-  await expect.poll(() => sheet(page).locator('.sub').innerText()).toMatch(lacking);
-  await press(page, 'Выйти');
+  await expect.poll(() => getTopSheet(page).locator('.sub').innerText()).toMatch(lacking);
+  await clickInSheet(page, 'Выйти');
   await page.waitForFunction(() => !QZ.server.signedIn());
   await expect.poll(() => page.locator('.toast').allInnerTexts()).toContain(`Вы вышли из аккаунта${failed}`);
 }
@@ -23,58 +23,58 @@ async function signOut(page: Page, lacking = /Войти снова можно �
 const fileOf = (page: Page): Promise<string> => page.evaluate(() => JSON.stringify(QZ.cloud.backupObject()));
 
 async function restoreFile(page: Page, text: string): Promise<void> {
-  const dialog = await fileDialog(page, () => page.evaluate(() => void QZ.forms.restoreBackup?.()));
+  const dialog = await openFileDialog(page, () => page.evaluate(() => void QZ.forms.restoreBackup?.()));
   await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer: Buffer.from(text) });
-  await press(page, 'Восстановить');
+  await clickInSheet(page, 'Восстановить');
   await waitForToast(page, 'Данные восстановлены');
 }
 
 test('what somebody deletes or restores on a signed-out device isn’t done to its owner’s account unasked', async () => {
-  const mail = randomMail();
-  const { dataDir } = place();
-  const [tablet, phone] = await Promise.all([device(null), device(null, { width: 390 })]);
-  await deposit(tablet, 'a');
+  const mail = createRandomEmail();
+  const { dataDir } = getServerPlace();
+  const [tablet, phone] = await Promise.all([openDevice(null), openDevice(null, { width: 390 })]);
+  await addDeposit(tablet, 'a');
   const lastMonths = await fileOf(tablet);
-  await deposit(tablet, 'b');
+  await addDeposit(tablet, 'b');
   await register(tablet, mail, dataDir);
   expect(await signIn(phone, mail)).toBe('restored');
   await waitUntilSynced(tablet, phone);
 
   // Entries are joined, whether they were made before or after. Neither a sum nor a portfolio created since takes any along.
   await tablet.context().setOffline(true);
-  await deposit(tablet, 'c');
+  await addDeposit(tablet, 'c');
   await signOut(tablet, /есть новые изменения$/, ' · Не сохранилось: Нет связи с сервером приложения');
   await tablet.context().setOffline(false);
-  await deposit(tablet, 'd');
+  await addDeposit(tablet, 'd');
   await tablet.evaluate(() => QZ.pf.remove(QZ.pf.create('Общий', { sum: ['main'] }) ?? ''));
   await tablet.evaluate(() => QZ.pf.remove(QZ.pf.create('Проба') ?? ''));
-  await deposit(phone, 'e');
+  await addDeposit(phone, 'e');
   await waitUntilSynced(phone);
   expect(await signIn(tablet, mail)).toBe('none');
   await waitUntilSynced(tablet, phone);
-  await holds(phone, 'a,b,c,d,e');
+  await expectNotes(phone, 'a,b,c,d,e');
 
   // What was entered a moment ago still goes up.
-  await deposit(tablet, 'f');
+  await addDeposit(tablet, 'f');
   await signOut(tablet);
   await tablet.evaluate(() => QZ.pf.create('Чужой'));
-  await deposit(tablet, 'own');
+  await addDeposit(tablet, 'own');
   await tablet.evaluate(() => QZ.pf.menu('main'));
-  await press(tablet, 'Удалить');
-  await tells(tablet, 'будут удалены с этого устройства');
-  await press(tablet, 'Удалить');
-  await holds(tablet, 'own');
+  await clickInSheet(tablet, 'Удалить');
+  await waitForSheetText(tablet, 'будут удалены с этого устройства');
+  await clickInSheet(tablet, 'Удалить');
+  await expectNotes(tablet, 'own');
   expect(await signIn(tablet, mail)).toBe('ask');
-  await press(tablet, 'Использовать данные аккаунта');
+  await clickInSheet(tablet, 'Использовать данные аккаунта');
   await waitForToast(tablet, 'Данные восстановлены из аккаунта');
-  await holds(tablet, 'a,b,c,d,e,f');
+  await expectNotes(tablet, 'a,b,c,d,e,f');
 
   await signOut(tablet);
   await restoreFile(tablet, lastMonths);
-  await holds(tablet, 'a');
+  await expectNotes(tablet, 'a');
   expect(await signIn(tablet, mail)).toBe('ask');
   await waitUntilSynced(phone);
-  await holds(phone, 'a,b,c,d,e,f');
+  await expectNotes(phone, 'a,b,c,d,e,f');
 });
 
 const alerts = (page: Page): Promise<unknown> => page.evaluate(() => QZ.alerts.rules().map(({ value }) => value));
@@ -87,9 +87,9 @@ function setAlert(page: Page, value: number): Promise<void> {
 }
 
 test('alerts that somebody has left on a device without a diary don’t come into another one’s account', async () => {
-  const [hers, his] = [randomMail(), randomMail()];
-  const { dataDir } = place();
-  const [tablet, phone] = await Promise.all([device(null), device(null, { width: 390 })]);
+  const [hers, his] = [createRandomEmail(), createRandomEmail()];
+  const { dataDir } = getServerPlace();
+  const [tablet, phone] = await Promise.all([openDevice(null), openDevice(null, { width: 390 })]);
   await setAlert(tablet, 1);
   await register(tablet, hers, dataDir);
   await setAlert(tablet, 2);
@@ -116,7 +116,7 @@ test('alerts that somebody has left on a device without a diary don’t come int
 
   expect(await signIn(tablet, hers)).toBe('restored');
   expect(await alerts(tablet)).toEqual([1, 2]);
-  await deposit(tablet, 'a');
+  await addDeposit(tablet, 'a');
   await waitUntilSynced(tablet);
   await signOut(tablet);
   await tablet.evaluate(() => QZ.pf.create('Чужой') && QZ.pf.remove('main'));
@@ -127,10 +127,10 @@ test('alerts that somebody has left on a device without a diary don’t come int
 });
 
 test('alerts that no account holds yet stay on the device, whoever signs in', async () => {
-  const tablet = await device(null);
+  const tablet = await openDevice(null);
   await setAlert(tablet, 1);
-  await register(tablet, randomMail(), place().dataDir);
+  await register(tablet, createRandomEmail(), getServerPlace().dataDir);
   await signOut(tablet);
-  await register(tablet, randomMail(), place().dataDir);
+  await register(tablet, createRandomEmail(), getServerPlace().dataDir);
   expect(await alerts(tablet)).toEqual([1]);
 });

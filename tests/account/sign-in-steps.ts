@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import type { OAuthCredentialsByProvider } from '../../server/providers/oauth-client';
 import type { Namespace } from '../../src/foundation/qz';
-import { lastCode } from '../letters';
+import { getLastCode } from '../sent-emails';
 
 declare const QZ: Required<Namespace>;
 
@@ -13,25 +13,26 @@ export const PASSWORD = 'тихая гавань 7';
 /** Registers without the sheets, for tests that aren't about them. */
 export async function register(page: Page, mail: string, dataDir: string): Promise<void> {
   await page.evaluate((to) => QZ.server.mailCode(to, 'register'), mail);
-  await page.evaluate((given) => QZ.server.register(...given), [mail, PASSWORD, lastCode(dataDir, mail)] as const);
+  await page.evaluate((given) => QZ.server.register(...given), [mail, PASSWORD, getLastCode(dataDir, mail)] as const);
   await page.evaluate(() => QZ.cloud.afterSignIn(null));
 }
 
 /** The topmost open sheet. */
-export const sheet = (page: Page): Locator => page.locator('.sheet.show:not([inert])').last();
+export const getTopSheet = (page: Page): Locator => page.locator('.sheet.show:not([inert])').last();
 
-export async function type(page: Page, fields: Record<string, string>): Promise<void> {
-  for (const [name, value] of Object.entries(fields)) await sheet(page).locator(`[data-f="${name}"]`).fill(value);
+export async function fillFields(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [name, value] of Object.entries(fields)) await getTopSheet(page).locator(`[data-f="${name}"]`).fill(value);
 }
 
-export async function press(page: Page, name: string): Promise<void> {
-  await sheet(page).getByRole('button', { name, exact: true }).click();
+export async function clickInSheet(page: Page, name: string): Promise<void> {
+  await getTopSheet(page).getByRole('button', { name, exact: true }).click();
 }
 
-export const tells = (page: Page, text: string): Promise<void> => sheet(page).getByText(text).first().waitFor();
+export const waitForSheetText = (page: Page, text: string): Promise<void> =>
+  getTopSheet(page).getByText(text).first().waitFor();
 
 /** A sign-in provider that confirms this e-mail address for everybody. */
-export async function providerOf(email: string): Promise<OAuthCredentialsByProvider> {
+export async function startSignInProvider(email: string): Promise<OAuthCredentialsByProvider> {
   const provider = new OAuth2Server();
   await provider.issuer.keys.generate('ES256');
   await provider.start(0, '127.0.0.1');
@@ -43,14 +44,14 @@ export async function providerOf(email: string): Promise<OAuthCredentialsByProvi
 }
 
 /** Clicks the button, confirms in the provider's tab and returns the code that is shown there. */
-export async function providersCode(page: Page, button: string): Promise<string> {
+export async function getProviderCode(page: Page, button: string): Promise<string> {
   await page.context().route(/\/authorize\?/, (route) => route.continue());
-  const [tab] = await Promise.all([page.context().waitForEvent('page'), press(page, button)]);
+  const [tab] = await Promise.all([page.context().waitForEvent('page'), clickInSheet(page, button)]);
   const code = await tab.locator('output').innerText();
   await tab.close();
   return code;
 }
 
-export async function throughProvider(page: Page): Promise<void> {
-  await type(page, { page: await providersCode(page, 'Войти через Google') });
+export async function signInWithProvider(page: Page): Promise<void> {
+  await fillFields(page, { page: await getProviderCode(page, 'Войти через Google') });
 }

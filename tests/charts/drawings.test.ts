@@ -1,12 +1,12 @@
 /** Drawing on a full-screen chart with a mouse, a finger and the keyboard. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { gap } from '../../src/charts/drawings/geometry/segments';
+import { getDistance } from '../../src/charts/drawings/geometry/segments';
 import type { Drawing } from '../../src/charts/drawings/tools/drawing';
 import type { Point } from '../../src/charts/model/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser } from '../browser';
-import { touch } from '../fingers';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
+import { sendTouches } from '../touch';
 
 declare const QZ: Required<Namespace>;
 
@@ -110,13 +110,13 @@ test('a line is drawn, restyled, dragged and undone, and keeps its place after a
   const [drawn] = await stored(page);
   const where = await middle(page);
   expect(where.colors).toContain(PURPLE);
-  expect(gap(where, at(0.6, 0.5))).toBeLessThan(3);
+  expect(getDistance(where, at(0.6, 0.5))).toBeLessThan(3);
 
   const lower = { x: where.x - 60, y: where.y + 80 };
   await drag(page, where, lower, () => page.keyboard.press('Escape'));
   expect(await stored(page)).toEqual([drawn]);
   await drag(page, where, lower);
-  expect(gap(await middle(page), lower)).toBeLessThan(3);
+  expect(getDistance(await middle(page), lower)).toBeLessThan(3);
   await page.keyboard.press('Control+z');
   expect(await stored(page)).toEqual([drawn]);
 
@@ -217,7 +217,7 @@ test('every tool draws from the column of a computer, and the keys work in any l
 test('a finger draws and moves without panning, the undo button works, and the bell adds an alert at a typed price', async () => {
   const page = await withChart({ width: 390, height: 844 });
   const device = await page.context().newCDPSession(page);
-  const swipe = (from: Point, to: Point): Promise<void> => touch(device, [from], [to], []);
+  const swipe = (from: Point, to: Point): Promise<void> => sendTouches(device, [from], [to], []);
   const right = (): Promise<unknown> => page.evaluate(() => QZ.chartkit.active()?.chart.vp?.right);
   const at = await plotOf(page);
   const before = await right();
@@ -226,7 +226,7 @@ test('a finger draws and moves without panning, the undo button works, and the b
   const drawn = await stored(page);
   const where = await middle(page);
   await swipe({ x: where.x, y: where.y + 12 }, { x: where.x + 30, y: where.y + 72 });
-  expect(gap(await middle(page), { x: where.x + 30, y: where.y + 60 })).toBeLessThan(3);
+  expect(getDistance(await middle(page), { x: where.x + 30, y: where.y + 60 })).toBeLessThan(3);
   expect(await right()).toBe(before);
   await page.tap('.ck-undo');
   expect(await stored(page)).toEqual(drawn);

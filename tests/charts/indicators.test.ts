@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Settings } from '../../src/diary/settings';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser } from '../browser';
-import { touch } from '../fingers';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
+import { sendTouches } from '../touch';
 
 declare const QZ: Required<Namespace>;
 
@@ -187,7 +187,7 @@ test('on a phone the legend shows a candle’s events, and all indicators work w
   const [before, name] = [await right(), await middleOf(page, '[data-cki-head="rsi"] .cki-label')];
   const device = await page.context().newCDPSession(page);
   const finger = (dx: number) => [{ x: name.x + dx, y: name.y, radiusX: 12 }];
-  await touch(device, finger(0), finger(40), finger(80), []);
+  await sendTouches(device, finger(0), finger(40), finger(80), []);
   await expect.poll(right).not.toBe(before);
   await page.touchscreen.tap(name.x, name.y);
   await page.tap('[data-cki-head="rsi"] [data-cki-action="remove"]');

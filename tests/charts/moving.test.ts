@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Chart, Point } from '../../src/charts/model/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { touch } from '../fingers';
+import { openInBrowser } from '../open-in-browser';
+import { sendTouches } from '../touch';
 
 declare const QZ: Required<Namespace>;
 declare const chart: Chart;
@@ -105,25 +105,25 @@ test('fingers tap, pan, pinch and measure, and a swipe upwards scrolls the page'
   const opened = await view(page);
   const held = await barAt(page, x);
 
-  await touch(fingers, at(0), 'cancel');
+  await sendTouches(fingers, at(0), 'cancel');
   expect(await cross()).toBeUndefined();
-  await touch(fingers, at(0), []);
+  await sendTouches(fingers, at(0), []);
   expect(await cross()).toBe(held);
 
-  await touch(fingers, at(0), at(40), at(100), 'cancel');
+  await sendTouches(fingers, at(0), at(40), at(100), 'cancel');
   expect([await barAt(page, x + 100), await cross()]).toEqual([held, undefined]);
 
-  await touch(fingers, at(70, 130), at(30, 150), at(-60, 60), []);
+  await sendTouches(fingers, at(70, 130), at(30, 150), at(-60, 60), []);
   expect([await barAt(page, x), (await view(page)).bars]).toEqual([held, opened.bars / 2]);
 
-  await touch(fingers, at(-50, 50));
+  await sendTouches(fingers, at(-50, 50));
   await expect.poll(legend(page)).toContain('св.');
-  await touch(fingers, []);
+  await sendTouches(fingers, []);
 
-  await touch(fingers, at(0), [], at(0), []);
+  await sendTouches(fingers, at(0), [], at(0), []);
   expect(await view(page)).toEqual(opened);
 
-  await touch(fingers, at(0), [{ x, y: y - 60 }], [{ x, y: y - 160 }], []);
+  await sendTouches(fingers, at(0), [{ x, y: y - 60 }], [{ x, y: y - 160 }], []);
   await expect.poll(() => scrolled(page)).toBeGreaterThan(0);
   expect(await view(page)).toEqual(opened);
 });

@@ -2,11 +2,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { press } from '../account/sign-in-steps';
-import { ownServer } from '../settings/steps';
+import { clickInSheet } from '../account/sign-in-steps';
+import { startOwnServer } from '../settings/settings-steps';
 import { waitForToast } from '../toasts';
-import { atDesk, candlesShown } from '../workspace/steps';
-import { deviceOf, type Member, member, visit } from './feed-steps';
+import { openWorkspace, waitForCandles } from '../workspace/workspace-steps';
+import { getMemberPageOptions, type Member, createMember, openFeed } from './feed-steps';
 
 declare const QZ: Required<Namespace>;
 
@@ -57,10 +57,10 @@ async function redrawn(page: Page, cause: () => Promise<unknown>): Promise<void>
 }
 
 test('a change in another tab, a saved profile, a rotated tablet and a visit to another page keep the reader’s position', async () => {
-  const place = await ownServer();
-  const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
+  const place = await startOwnServer();
+  const [anna, boris] = [await createMember(place, 'Anna'), await createMember(place, 'Boris')];
   await write(boris, 20 * PAGES);
-  const page = await visit(place, anna, { width: 1000 });
+  const page = await openFeed(place, anna, { width: 1000 });
   await readOn(page, '#view');
   const post = await reading(page);
   const same = () => expect.poll(() => reading(page)).toEqual([post[0], expect.closeTo(post[1], -1)]);
@@ -89,7 +89,7 @@ test('a change in another tab, a saved profile, a rotated tablet and a visit to 
 
   await page.evaluate(() => QZ.profile.editSheet());
   await page.waitForSelector('.sheet [name=about], .sheet textarea');
-  await press(page, 'Сохранить');
+  await clickInSheet(page, 'Сохранить');
   await waitForToast(page, 'Профиль сохранён');
   await same();
 
@@ -104,18 +104,18 @@ test('a change in another tab, a saved profile, a rotated tablet and a visit to 
 });
 
 test('after a reply is deleted, the focus moves to the next one', async () => {
-  const place = await ownServer();
-  const boris = await member(place, 'Boris');
+  const place = await startOwnServer();
+  const boris = await createMember(place, 'Boris');
   const { id } = await boris.ask('/voice/community', { text: 'Пост' });
   for (let n = 0; n < 20; n++)
     await boris.ask(`/voice/community/${id}/comments`, { text: `${n}. ${'слово '.repeat(100)}` });
-  const page = await visit(place, boris);
+  const page = await openFeed(place, boris);
   await page.locator(`#view [data-vthread="${id}"]`).click();
   const reply = (n: number) => page.locator('.v-reply', { hasText: `${n}. слово` });
   await reply(15).locator('[data-vrmenu]').click();
   const top = (await reply(15).boundingBox())?.y ?? 0;
-  await press(page, 'Удалить ответ');
-  await press(page, 'Удалить');
+  await clickInSheet(page, 'Удалить ответ');
+  await clickInSheet(page, 'Удалить');
   await waitForToast(page, 'Ответ удалён');
   // Waits for any request that is still running.
   await page.evaluate((post) => QZ.server.comments('community', post), id);
@@ -123,9 +123,9 @@ test('after a reply is deleted, the focus moves to the next one', async () => {
 });
 
 test('the scroll bar knows every post’s height before it was seen', async () => {
-  const place = await ownServer();
-  await write(await member(place, 'Boris'), 20 * PAGES);
-  const page = await visit(place, null);
+  const place = await startOwnServer();
+  await write(await createMember(place, 'Boris'), 20 * PAGES);
+  const page = await openFeed(place, null);
   await readOn(page, '#view');
   const heights = (): Promise<number[]> =>
     page.locator('#view').evaluate(async (view) => {
@@ -148,10 +148,10 @@ test('the scroll bar knows every post’s height before it was seen', async () =
 });
 
 test('with the keyboard, the focus moves to the first new post and returns to the same button', async () => {
-  const place = await ownServer();
-  const boris = await member(place, 'Boris');
+  const place = await startOwnServer();
+  const boris = await createMember(place, 'Boris');
   await write(boris, 45);
-  const page = await visit(place, boris);
+  const page = await openFeed(place, boris);
   const focused = () => page.evaluate(() => document.activeElement?.closest<HTMLElement>('.v-post')?.dataset['vpost']);
   await page.locator('[data-vmorepage]').focus();
   await page.keyboard.press('Enter');
@@ -170,16 +170,16 @@ test('with the keyboard, the focus moves to the first new post and returns to th
 
   const next = await post.locator('+ .v-post').getAttribute('data-vpost');
   await post.locator('[data-vmenu]').press('Enter');
-  await press(page, 'Удалить пост');
-  await press(page, 'Удалить');
+  await clickInSheet(page, 'Удалить пост');
+  await clickInSheet(page, 'Удалить');
   await expect.poll(focused).toBe(next);
 });
 
 test('the panel beside a chart keeps the reader’s position, too, and continues to search until it has found something', async () => {
-  const place = await ownServer();
-  const vera = await member(place, 'Vera');
+  const place = await startOwnServer();
+  const vera = await createMember(place, 'Vera');
   await write(vera, 20 * PAGES, 'биткоин');
-  const page = await atDesk({ ...deviceOf(place, vera), width: 1280, height: 700 });
+  const page = await openWorkspace({ ...getMemberPageOptions(place, vera), width: 1280, height: 700 });
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
   // The server has searched a part of the feed without finding a post about the coin.
   let asked = 0;
@@ -187,7 +187,7 @@ test('the panel beside a chart keeps the reader’s position, too, and continues
     asked++ < 2 ? route.fulfill({ json: { items: [], next: '99999' } }) : route.fallback(),
   );
   await page.click('[data-wmode="voice"]');
-  await candlesShown(page);
+  await waitForCandles(page);
   await page.click('[data-vptab="community"]');
   await page.locator('.v-panel .v-post').first().waitFor();
   await readOn(page, '.v-panel');

@@ -1,8 +1,8 @@
 /** Creates members of the community, and has the steps that the tests of the feeds share. */
 import type { Locator, Page } from 'playwright-core';
 import type { Namespace } from '../../src/foundation/qz';
-import { newAccount, type Place, type SignedIn } from '../accounts';
-import { type PageOptions, openInBrowser } from '../browser';
+import { createAccount, type ServerPlace, type SignedIn } from '../test-accounts';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 
@@ -12,8 +12,8 @@ export interface Member extends SignedIn {
   list(path: string): Promise<{ id: string; text: string }[]>;
 }
 
-export async function member(place: Place, nick: string, mail?: string): Promise<Member> {
-  const account = await newAccount(place, mail);
+export async function createMember(place: ServerPlace, nick: string, mail?: string): Promise<Member> {
+  const account = await createAccount(place, mail);
   const headers = { 'content-type': 'application/json', authorization: `Bearer ${account.token}` };
   const ask: Member['ask'] = async (path, body, method = 'POST') => {
     const answer = await fetch(`${place.address}/v1${path}`, { method, headers, body: JSON.stringify(body) });
@@ -26,14 +26,20 @@ export async function member(place: Place, nick: string, mail?: string): Promise
   return { ...account, user: { ...account.user, nick }, ask, list };
 }
 
-export function deviceOf({ address }: Place, who: Member | null): PageOptions {
+export function getMemberPageOptions({ address }: ServerPlace, who: Member | null): PageOptions {
   const storage = who ? { 'qz-aux-qz-account': { token: who.token, user: who.user, key: who.key } } : {};
   return { address, storage, reducedMotion: true, expected: /status of (40[1349]|500)|ERR_/ };
 }
 
 /** Opens the members' feed. A small window and a direct start save most of the drawing time. */
-export async function visit(place: Place, who: Member | null, look: PageOptions = {}): Promise<Page> {
-  const page = await openInBrowser({ ...deviceOf(place, who), width: 390, height: 700, path: '#voice', ...look });
+export async function openFeed(place: ServerPlace, who: Member | null, look: PageOptions = {}): Promise<Page> {
+  const page = await openInBrowser({
+    ...getMemberPageOptions(place, who),
+    width: 390,
+    height: 700,
+    path: '#voice',
+    ...look,
+  });
   await page.click('[data-vtab="community"]');
   await page.locator('.v-post').first().waitFor();
   // Before the server has reported its features, the form for posts has no images.
@@ -41,14 +47,14 @@ export async function visit(place: Place, who: Member | null, look: PageOptions 
   return page;
 }
 
-export const card = (page: Page, text: string): Locator => page.locator('#view .v-post', { hasText: text });
-export const replies = (page: Page): Promise<string[]> => page.locator('.v-reply .v-text').allTextContents();
+export const findPost = (page: Page, text: string): Locator => page.locator('#view .v-post', { hasText: text });
+export const readReplies = (page: Page): Promise<string[]> => page.locator('.v-reply .v-text').allTextContents();
 
 /**
  * Delays the next request of this kind. The returned function ends the delay: the page gets the response, or the
  * request fails although the server has handled it.
  */
-export async function holdBack(page: Page, method: string, path: RegExp) {
+export async function delayNextRequest(page: Page, method: string, path: RegExp) {
   let end!: (how: 'answered' | 'lost') => void;
   const ended = new Promise<'answered' | 'lost'>((resolve) => (end = resolve));
   let taken = false;

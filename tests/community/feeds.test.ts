@@ -2,14 +2,22 @@
 import { parse as exifOf } from 'exifr';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { admin } from '../../server/admin/commands';
+import { runAdminCommand } from '../../server/admin/commands';
 import type { Namespace } from '../../src/foundation/qz';
-import { press, sheet } from '../account/sign-in-steps';
-import { fileDialog } from '../file-dialog';
-import { ownServer } from '../settings/steps';
-import { atDesk, candlesShown } from '../workspace/steps';
-import { card, deviceOf, holdBack, type Member, member, replies, visit } from './feed-steps';
-import { phonePhoto } from './photo';
+import { clickInSheet, getTopSheet } from '../account/sign-in-steps';
+import { openFileDialog } from '../file-dialog';
+import { startOwnServer } from '../settings/settings-steps';
+import { openWorkspace, waitForCandles } from '../workspace/workspace-steps';
+import {
+  findPost,
+  getMemberPageOptions,
+  delayNextRequest,
+  type Member,
+  createMember,
+  readReplies,
+  openFeed,
+} from './feed-steps';
+import { createPhonePhoto } from './phone-photo';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -28,23 +36,23 @@ function signInAgain(page: Page, { token, user }: Member): Promise<void> {
 }
 
 async function report(page: Page, text: string): Promise<void> {
-  await card(page, text).locator('[data-vmenu]').click();
-  await press(page, 'Пожаловаться');
-  await press(page, 'Мошенничество');
-  await press(page, 'Отправить жалобу');
+  await findPost(page, text).locator('[data-vmenu]').click();
+  await clickInSheet(page, 'Пожаловаться');
+  await clickInSheet(page, 'Мошенничество');
+  await clickInSheet(page, 'Отправить жалобу');
 }
 
 test('a post with a photo is answered, gets reactions, is hidden by three reports and restored; its author is banned', async () => {
-  const place = await ownServer();
-  const moderate = (...words: string[]): string => admin({ dataDir: place.dataDir, simulated: true }, words);
-  const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
-  const [writer, reader] = await Promise.all([visit(place, anna), visit(place, boris, { width: 1000 })]);
+  const place = await startOwnServer();
+  const moderate = (...words: string[]): string => runAdminCommand({ dataDir: place.dataDir, simulated: true }, words);
+  const [anna, boris] = [await createMember(place, 'Anna'), await createMember(place, 'Boris')];
+  const [writer, reader] = await Promise.all([openFeed(place, anna), openFeed(place, boris, { width: 1000 })]);
 
-  const photo = await phonePhoto(writer);
+  const photo = await createPhonePhoto(writer);
   expect(await exifOf(photo)).toMatchObject({ Make: 'Cam', latitude: 59.5 });
   await writer.click('[data-vcompose]');
   await writer.fill('[name=text]', 'Мой первый пост');
-  const dialog = await fileDialog(writer, () => press(writer, 'Добавить'));
+  const dialog = await openFileDialog(writer, () => clickInSheet(writer, 'Добавить'));
   await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo });
   await writer.waitForSelector('.pic-tiles img');
   // Closing the sheet keeps the text as a draft.
@@ -52,11 +60,11 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await writer.locator('.pic-tiles').waitFor({ state: 'detached' });
   await writer.click('[data-vcompose]');
   await writer.waitForSelector('.pic-tiles img');
-  await press(writer, 'Опубликовать');
-  await card(writer, 'Мой первый пост').waitFor();
+  await clickInSheet(writer, 'Опубликовать');
+  await findPost(writer, 'Мой первый пост').waitFor();
 
   await reader.click('[data-vtab="community"]');
-  const post = card(reader, 'Мой первый пост');
+  const post = findPost(reader, 'Мой первый пост');
   await post.locator('[data-vimg]').click();
   const shown = await reader.locator('.viewer img').evaluate(async (picture: HTMLImageElement) => {
     await picture.decode();
@@ -74,18 +82,18 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await Promise.all([reader.waitForResponse(/react$/), reader.click('.rx-list [aria-label="Огонь"]')]);
   await post.locator('[data-vthread]').click();
   await reader.fill('.v-answer textarea', 'Хороший снимок');
-  await press(reader, 'Закрыть');
+  await clickInSheet(reader, 'Закрыть');
   await reader.locator('.v-answer').waitFor({ state: 'detached' });
   await post.locator('[data-vthread]').click();
-  await press(reader, 'Отправить');
-  await expect.poll(() => replies(reader)).toEqual(['Хороший снимок']);
+  await clickInSheet(reader, 'Отправить');
+  await expect.poll(() => readReplies(reader)).toEqual(['Хороший снимок']);
   expect(await reader.locator('.rx-chip[aria-pressed=true]').allTextContents()).toEqual(['1', '1']);
   expect(await post.locator('[data-vthread]').textContent()).toBe('1');
-  await press(reader, 'Закрыть');
+  await clickInSheet(reader, 'Закрыть');
 
   const id = String(await post.getAttribute('data-vpost'));
   for (const nick of ['Clara', 'Denis'])
-    await (await member(place, nick)).ask(`/voice/community/${id}/report`, { reason: 'spam' });
+    await (await createMember(place, nick)).ask(`/voice/community/${id}/report`, { reason: 'spam' });
   await report(reader, 'Мой первый пост');
   await waitForToast(reader, 'Жалоба отправлена — запись скрыта до проверки');
   expect(await post.count()).toBe(0);
@@ -95,35 +103,35 @@ test('a post with a photo is answered, gets reactions, is hidden by three report
   await post.locator('.rx-chip[aria-pressed=true]').waitFor();
 
   moderate('ban', 'Anna', '7', 'реклама');
-  await card(writer, 'Мой первый пост').locator('[data-vthread]').click();
+  await findPost(writer, 'Мой первый пост').locator('[data-vthread]').click();
   await writer.click('[data-vrreply]');
   await writer.keyboard.type('Спасибо');
-  await press(writer, 'Отправить');
+  await clickInSheet(writer, 'Отправить');
   await waitForToast(writer, 'Аккаунту временно запрещено писать в «Ruzer»: реклама');
   moderate('unban', 'Anna');
   // The draft also keeps which reply it answers.
-  await press(writer, 'Закрыть');
+  await clickInSheet(writer, 'Закрыть');
   await writer.locator('.v-answer').waitFor({ state: 'detached' });
-  await card(writer, 'Мой первый пост').locator('[data-vthread]').click();
-  await press(writer, 'Отправить');
+  await findPost(writer, 'Мой первый пост').locator('[data-vthread]').click();
+  await clickInSheet(writer, 'Отправить');
   await expect.poll(() => writer.locator('.v-quote').allTextContents()).toEqual(['Boris Хороший снимок']);
 });
 
 test('a guest reads, is asked to sign in for more, and tries again after the network was gone', async () => {
-  const page = await visit(await ownServer(), null);
+  const page = await openFeed(await startOwnServer(), null);
   await page.locator('[data-vthread]', { hasText: /\d/ }).first().click();
   await page.locator('.v-reply').first().waitFor();
   await page.locator('.v-thread [data-vrxpick]').first().click();
-  await sheet(page).getByText('Чтобы ставить реакции, нужен аккаунт').waitFor();
-  await press(page, 'Закрыть');
-  await press(page, 'Закрыть');
+  await getTopSheet(page).getByText('Чтобы ставить реакции, нужен аккаунт').waitFor();
+  await clickInSheet(page, 'Закрыть');
+  await clickInSheet(page, 'Закрыть');
 
   await page.click('[data-vtab="news"]');
   const text = await page.locator('.v-text.cut').first().textContent();
   await page.context().setOffline(true);
   await page.locator('.v-read').first().click();
   await expect.poll(() => page.locator('.v-reader .v-text').allTextContents()).toEqual(text?.split('\n'));
-  await press(page, 'Закрыть');
+  await clickInSheet(page, 'Закрыть');
   await page.click('[data-vtab="ideas"]');
   await page.getByText('Сервер недоступен: Нет связи с сервером приложения').waitFor();
   expect(await page.locator('.v-soon').count()).toBe(0);
@@ -133,11 +141,11 @@ test('a guest reads, is asked to sign in for more, and tries again after the net
 });
 
 test('markup in any field is shown as text, and links that aren’t web addresses open nothing', async () => {
-  const place = await ownServer();
-  const anna = await member(place, 'Anna');
+  const place = await startOwnServer();
+  const anna = await createMember(place, 'Anna');
   await anna.ask('/voice/community', { title: '', text: `Столб${'\n.'.repeat(2900)}`, symbols: [] });
-  const page = await visit(place, anna);
-  expect((await card(page, 'Столб').boundingBox())?.height).toBeLessThan(5000);
+  const page = await openFeed(place, anna);
+  expect((await findPost(page, 'Столб').boundingBox())?.height).toBeLessThan(5000);
   // A field that the user has already chosen keeps the focus when the sheet is ready.
   const stays = await page.locator('[data-vcompose]').evaluate(async (button: HTMLElement) => {
     button.click();
@@ -148,14 +156,14 @@ test('markup in any field is shown as text, and links that aren’t web addresse
   });
   expect(stays).toBe(true);
   for (const name of ['title', 'text', 'tickers']) await page.fill(`[name=${name}]`, HOSTILE);
-  await press(page, 'Опубликовать');
-  await card(page, HOSTILE).locator('[data-vthread]').click();
+  await clickInSheet(page, 'Опубликовать');
+  await findPost(page, HOSTILE).locator('[data-vthread]').click();
   await page.fill('.v-answer textarea', HOSTILE);
-  await press(page, 'Отправить');
+  await clickInSheet(page, 'Отправить');
   await expect
     .poll(() => page.locator('.v-thread :is(.v-title, .v-text)').allTextContents())
     .toEqual([HOSTILE, HOSTILE, HOSTILE]);
-  await press(page, 'Закрыть');
+  await clickInSheet(page, 'Закрыть');
 
   // The tested server checks its data. These fields are set in the response itself, because another server might not
   // check them.
@@ -185,108 +193,108 @@ test('markup in any field is shown as text, and links that aren’t web addresse
   await page.locator('.v-reader .v-text', { hasText: HOSTILE }).waitFor();
   expect(await page.locator('.v-reader .btn').isDisabled()).toBe(true);
   expect(await page.locator('#evil, [onerror]').count()).toBe(0);
-  await press(page, 'Закрыть');
+  await clickInSheet(page, 'Закрыть');
   for (const button of ['[data-vthread]', '[data-vrreply]', '.v-thread [data-vurl]', '[data-vrmenu]'])
     await page.locator(button).first().click();
-  await expect.poll(() => sheet(page).locator('.title').textContent()).toBe(`Ответ от ${HOSTILE}`);
+  await expect.poll(() => getTopSheet(page).locator('.title').textContent()).toBe(`Ответ от ${HOSTILE}`);
   expect([await page.locator('#evil, [onerror]').count(), await opened.jsonValue()]).toEqual([0, []]);
 });
 
 test('a thread keeps typed text, creates no reply twice and stays complete when loading a page fails', async () => {
-  const place = await ownServer();
-  const [anna, boris] = [await member(place, 'Anna'), await member(place, 'Boris')];
+  const place = await startOwnServer();
+  const [anna, boris] = [await createMember(place, 'Anna'), await createMember(place, 'Boris')];
   const { id } = await boris.ask('/voice/community', { title: '', text: 'Вопрос', symbols: [] });
-  const page = await visit(place, anna);
+  const page = await openFeed(place, anna);
   const field = page.locator('.v-answer textarea');
   const caret = (): Promise<unknown> =>
     field.evaluate((own: HTMLTextAreaElement) => [own.value, own.selectionStart, document.activeElement === own]);
-  const count = card(page, 'Вопрос').locator('[data-vthread]');
+  const count = findPost(page, 'Вопрос').locator('[data-vthread]');
   await count.click();
   await field.waitFor();
-  await sheet(page).locator('[data-vmenu]').click();
-  await press(page, 'Ответить');
+  await getTopSheet(page).locator('[data-vmenu]').click();
+  await clickInSheet(page, 'Ответить');
 
-  const nothingIsKnown = async () => (await holdBack(page, 'GET', /voice\/sent/))('lost');
+  const nothingIsKnown = async () => (await delayNextRequest(page, 'GET', /voice\/sent/))('lost');
   await nothingIsKnown();
-  let end = await holdBack(page, 'POST', /comments$/);
+  let end = await delayNextRequest(page, 'POST', /comments$/);
   await page.keyboard.type('раз');
-  await press(page, 'Отправить');
+  await clickInSheet(page, 'Отправить');
   end('lost');
   await waitForToast(page, 'Нет связи с сервером приложения');
-  end = await holdBack(page, 'POST', /comments$/);
-  await press(page, 'Отправить');
+  end = await delayNextRequest(page, 'POST', /comments$/);
+  await clickInSheet(page, 'Отправить');
   await field.focus();
   await page.keyboard.type('два');
   await page.keyboard.press('ArrowLeft');
   end('answered');
   await expect.poll(caret).toEqual(['два', 2, true]);
-  expect([await replies(page), await count.textContent()]).toEqual([['раз'], '1']);
+  expect([await readReplies(page), await count.textContent()]).toEqual([['раз'], '1']);
 
   // The session ends and begins again, while loading the replies fails.
   await boris.ask(`/voice/community/${id}/comments`, { text: 'три' });
-  (await holdBack(page, 'GET', /comments$/))('lost');
+  (await delayNextRequest(page, 'GET', /comments$/))('lost');
   await page.evaluate(() => QZ.server.signOut());
   await page.waitForSelector('[data-vracc]');
   const failed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('comments'));
   await signInAgain(page, anna);
   await failed;
-  expect([await caret(), await replies(page)]).toEqual([['два', 2, true], ['раз']]);
+  expect([await caret(), await readReplies(page)]).toEqual([['два', 2, true], ['раз']]);
 
   // The reply has already been deleted on another device.
   await anna.ask(`/voice/community/${id}/comments/${await page.getAttribute('.v-reply', 'data-vrid')}/delete`, {});
   await page.click('[data-vrmenu]');
-  await press(page, 'Удалить ответ');
-  await press(page, 'Удалить');
+  await clickInSheet(page, 'Удалить ответ');
+  await clickInSheet(page, 'Удалить');
   await waitForToast(page, 'Ответ удалён');
-  await expect.poll(() => replies(page)).toEqual(['три']);
+  await expect.poll(() => readReplies(page)).toEqual(['три']);
 
   // A reply that was stored although its response was lost arrives with the others, and the field is empty for the
   // next one.
   await nothingIsKnown();
-  end = await holdBack(page, 'POST', /comments$/);
-  await press(page, 'Отправить');
+  end = await delayNextRequest(page, 'POST', /comments$/);
+  await clickInSheet(page, 'Отправить');
   end('lost');
   await waitForToast(page, 'Нет связи с сервером приложения');
   await page.evaluate(() => QZ.server.signOut());
   await page.waitForSelector('[data-vracc]');
   await signInAgain(page, anna);
-  await expect.poll(() => replies(page)).toEqual(['три', 'два']);
+  await expect.poll(() => readReplies(page)).toEqual(['три', 'два']);
   await expect.poll(() => field.inputValue()).toBe('');
   await field.fill('четыре');
-  await press(page, 'Отправить');
-  await expect.poll(() => replies(page)).toEqual(['три', 'два', 'четыре']);
+  await clickInSheet(page, 'Отправить');
+  await expect.poll(() => readReplies(page)).toEqual(['три', 'два', 'четыре']);
 });
 
 test('a draft of a post survives a new sign-in', async () => {
-  const place = await ownServer();
-  const anna = await member(place, 'Anna');
-  const page = await visit(place, anna);
+  const place = await startOwnServer();
+  const anna = await createMember(place, 'Anna');
+  const page = await openFeed(place, anna);
   await page.click('[data-vcompose]');
   await page.fill('[name=text]', 'Долгая мысль');
   await page.evaluate(() => QZ.server.signOut());
-  await press(page, 'Опубликовать');
-  await sheet(page).getByText('Чтобы писать посты, нужен аккаунт').waitFor();
-  await press(page, 'Закрыть');
+  await clickInSheet(page, 'Опубликовать');
+  await getTopSheet(page).getByText('Чтобы писать посты, нужен аккаунт').waitFor();
+  await clickInSheet(page, 'Закрыть');
   await signInAgain(page, anna);
-  await press(page, 'Опубликовать');
-  await card(page, 'Долгая мысль').waitFor();
+  await clickInSheet(page, 'Опубликовать');
+  await findPost(page, 'Долгая мысль').waitFor();
   expect(await page.locator('.v-post', { hasText: 'Долгая мысль' }).count()).toBe(1);
 });
 
 test('the panel follows the chart’s coin, is there after a reload, and publishes an article with the chart', async () => {
-  const place = await ownServer();
-  const vera = await member(place, 'Vera');
+  const place = await startOwnServer();
+  const vera = await createMember(place, 'Vera');
   for (const text of ['Про эфир', 'Про биткоин']) await vera.ask('/voice/community', { title: '', text, symbols: [] });
-  const page = await atDesk({ ...deviceOf(place, vera), width: 1280, height: 700 });
+  const page = await openWorkspace({ ...getMemberPageOptions(place, vera), width: 1280, height: 700 });
   const own = (): Promise<string[]> => page.locator('.v-panel .v-post:has-text("Vera") .v-text').allTextContents();
   await page.evaluate(() => QZ.term.open({ a: 'ETH' }));
   await page.click('[data-wmode="voice"]');
-  await candlesShown(page);
+  await waitForCandles(page);
   await page.click('[data-vpwrite]');
   await page.waitForSelector('.pic-tiles img');
   expect(await page.inputValue('[name=tickers]')).toBe('ETH');
   await page.fill('[name=text]', 'Разбор');
-  await press(page, 'Опубликовать');
+  await clickInSheet(page, 'Опубликовать');
   await expect.poll(own).toEqual(['Разбор', 'Про эфир']);
 
   await page.evaluate(() => {
@@ -305,5 +313,5 @@ test('the panel follows the chart’s coin, is there after a reload, and publish
   await page.evaluate(() => QZ.server.signOut());
   await asked;
   await page.locator('.v-panel .v-post', { hasText: 'Разбор' }).locator('[data-vmenu]').click();
-  await sheet(page).getByText('Пожаловаться').waitFor();
+  await getTopSheet(page).getByText('Пожаловаться').waitFor();
 });

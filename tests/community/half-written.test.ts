@@ -1,28 +1,28 @@
 /** Drafts: unfinished texts are there again after the page was left. */
 import { expect, test } from 'vitest';
-import { admin } from '../../server/admin/commands';
+import { runAdminCommand } from '../../server/admin/commands';
 import type { Namespace } from '../../src/foundation/qz';
-import { randomMail } from '../accounts';
-import { press } from '../account/sign-in-steps';
-import { fileDialog } from '../file-dialog';
-import { ownServer } from '../settings/steps';
-import { card, member, visit } from './feed-steps';
-import { phonePhoto } from './photo';
+import { createRandomEmail } from '../test-accounts';
+import { clickInSheet } from '../account/sign-in-steps';
+import { openFileDialog } from '../file-dialog';
+import { startOwnServer } from '../settings/settings-steps';
+import { findPost, createMember, openFeed } from './feed-steps';
+import { createPhonePhoto } from './phone-photo';
 
 declare const QZ: Required<Namespace>;
 
 test('drafts survive a closed page, each in its own place, and only their author sees them', async () => {
-  const mail = randomMail();
-  const place = await ownServer({}, { admins: [mail] });
-  const [anna, boris] = [await member(place, 'Anna', mail), await member(place, 'Boris')];
+  const mail = createRandomEmail();
+  const place = await startOwnServer({}, { admins: [mail] });
+  const [anna, boris] = [await createMember(place, 'Anna', mail), await createMember(place, 'Boris')];
   for (const text of ['Первый', 'Второй']) await boris.ask('/voice/community', { title: '', text, symbols: [] });
-  admin({ dataDir: place.dataDir, simulated: true }, ['ban', 'Boris', '7', 'реклама']);
-  const page = await visit(place, anna);
+  runAdminCommand({ dataDir: place.dataDir, simulated: true }, ['ban', 'Boris', '7', 'реклама']);
+  const page = await openFeed(place, anna);
 
   const forms = {
     post: [() => page.click('[data-vcompose]'), '.sheet [name=text]'],
-    reply: [() => card(page, 'Первый').locator('[data-vthread]').click(), '.v-answer textarea'],
-    otherReply: [() => card(page, 'Второй').locator('[data-vthread]').click(), '.v-answer textarea'],
+    reply: [() => findPost(page, 'Первый').locator('[data-vthread]').click(), '.v-answer textarea'],
+    otherReply: [() => findPost(page, 'Второй').locator('[data-vthread]').click(), '.v-answer textarea'],
     message: [() => page.evaluate(() => QZ.forms.supportForm?.()), '.support [name=text]'],
     task: [() => page.evaluate(() => void QZ.lib.taskSheet({ id: 'a', title: 'A' })), '.lib-form textarea'],
     appeal: [() => page.evaluate(() => void QZ.profile.appealSheet()), '.pv-stack textarea'],
@@ -38,7 +38,7 @@ test('drafts survive a closed page, each in its own place, and only their author
     await page.evaluate((text) => localStorage.setItem('qz-aux-qz-account', text), account);
     await page.reload();
     await page.click('[data-vtab="community"]');
-    await card(page, 'Первый').waitFor();
+    await findPost(page, 'Первый').waitFor();
     await page.waitForFunction(() => QZ.server.featuresNow());
   }
 
@@ -55,8 +55,8 @@ test('drafts survive a closed page, each in its own place, and only their author
   }
   // This text is still being edited when the page is closed.
   await (await turnTo('post')).fill('Начало: post');
-  const dialog = await fileDialog(page, () => press(page, 'Добавить'));
-  await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await phonePhoto(page) });
+  const dialog = await openFileDialog(page, () => clickInSheet(page, 'Добавить'));
+  await dialog.setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await createPhonePhoto(page) });
   await page.waitForFunction(async () => (await QZ.store.bigNames('qz-unsent-')).length > 0);
   await comeBack();
   for (const name of ['reply', 'message', 'task'] as const) expect(await found(name)).toBe(`Начало: ${name}`);
@@ -73,7 +73,7 @@ test('drafts survive a closed page, each in its own place, and only their author
 
   await comeBack();
   await turnTo('reply');
-  await press(page, 'Отправить');
+  await clickInSheet(page, 'Отправить');
   await page.locator('.v-reply', { hasText: 'Начало: reply' }).waitFor();
   await comeBack();
   expect(await found('reply')).toBe('');

@@ -2,11 +2,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { newAccount, randomMail } from '../accounts';
-import { openInBrowser } from '../browser';
-import { fileDialog } from '../file-dialog';
-import { ownServer } from '../settings/steps';
-import { phonePhoto } from './photo';
+import { createAccount, createRandomEmail } from '../test-accounts';
+import { openInBrowser } from '../open-in-browser';
+import { openFileDialog } from '../file-dialog';
+import { startOwnServer } from '../settings/settings-steps';
+import { createPhonePhoto } from './phone-photo';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -16,7 +16,7 @@ const PART = 1000;
 const VIDEO = Buffer.concat([Buffer.from('\0\0\0\x18ftypisom'), Buffer.alloc(2 * PART, 'frames')]);
 
 async function pick(page: Page, tool: string, buffer: Buffer): Promise<void> {
-  const dialog = await fileDialog(page, () => page.click(`[data-${tool}]`));
+  const dialog = await openFileDialog(page, () => page.click(`[data-${tool}]`));
   await dialog.setFiles({ name: 'file', mimeType: 'application/octet-stream', buffer });
 }
 
@@ -28,9 +28,9 @@ async function resize(page: Page, width: number): Promise<void> {
 }
 
 async function withAdmin() {
-  const mail = randomMail();
-  const place = await ownServer({ items: { 'feature:library': { show: { free: true } } } }, { admins: [mail] });
-  const { token, user, key } = await newAccount(place, mail);
+  const mail = createRandomEmail();
+  const place = await startOwnServer({ items: { 'feature:library': { show: { free: true } } } }, { admins: [mail] });
+  const { token, user, key } = await createAccount(place, mail);
   const look = { address: place.address, path: '#library', reducedMotion: true };
   const storage = { 'qz-aux-qz-account': { token, user, key } };
   const admin = await openInBrowser({ ...look, width: 1100, storage, expected: /ERR_| 40[149] | 503 / });
@@ -55,7 +55,7 @@ test('an admin writes an article with a picture and a video; a guest reads it, a
   // The window changes while the first save is on its way: the article is made once, and the picture lands in it.
   const saves: (() => Promise<void>)[] = [];
   await admin.route('**/v1/library', (route) => void saves.push(() => route.continue()));
-  await pick(admin, 'libphoto', await phonePhoto(admin));
+  await pick(admin, 'libphoto', await createPhonePhoto(admin));
   await expect.poll(() => saves.length).toBe(1);
   await resize(admin, 1100);
   await saves[0]?.();

@@ -1,10 +1,10 @@
 /** Posts whose response arrives late or never, although the server has stored them. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { press } from '../account/sign-in-steps';
-import { ownServer } from '../settings/steps';
+import { clickInSheet } from '../account/sign-in-steps';
+import { startOwnServer } from '../settings/settings-steps';
 import { waitForToast } from '../toasts';
-import { card, holdBack, member, visit } from './feed-steps';
+import { findPost, delayNextRequest, createMember, openFeed } from './feed-steps';
 
 const own = (page: Page) => page.locator('#view .v-post:has-text("Vera") .v-text').allTextContents();
 const POST = /voice\/community$/;
@@ -17,19 +17,19 @@ async function cut(page: Page): Promise<() => Promise<void>> {
 }
 
 test('a post whose response was late or lost is published once, and so is the next one', async () => {
-  const place = await ownServer();
-  const [vera, boris] = [await member(place, 'Vera'), await member(place, 'Boris')];
-  const page = await visit(place, vera);
+  const place = await startOwnServer();
+  const [vera, boris] = [await createMember(place, 'Vera'), await createMember(place, 'Boris')];
+  const page = await openFeed(place, vera);
   const field = page.locator('.sheet [name=text]');
   const closed = () => field.waitFor({ state: 'detached' });
-  const publish = () => press(page, 'Опубликовать');
+  const publish = () => clickInSheet(page, 'Опубликовать');
   async function close(): Promise<void> {
-    await press(page, 'Закрыть');
+    await clickInSheet(page, 'Закрыть');
     await closed();
   }
 
   // The response is slow, and the form is opened again before it arrives.
-  let end = await holdBack(page, 'POST', POST);
+  let end = await delayNextRequest(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Первый');
   await publish();
@@ -43,7 +43,7 @@ test('a post whose response was late or lost is published once, and so is the ne
   await expect.poll(() => own(page)).toEqual(['Второй', 'Первый']);
 
   // Only the response is lost, so the app asks the server whether the post exists.
-  end = await holdBack(page, 'POST', POST);
+  end = await delayNextRequest(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Третий');
   await publish();
@@ -53,7 +53,7 @@ test('a post whose response was late or lost is published once, and so is the ne
 
   // The connection breaks completely, others reply meanwhile, and the form is opened again once there is a
   // connection.
-  end = await holdBack(page, 'POST', POST);
+  end = await delayNextRequest(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Четвёртый');
   await publish();
@@ -84,7 +84,7 @@ test('a post whose response was late or lost is published once, and so is the ne
 
   // The user writes another text while the result of the first is unknown. The app reports the first post before it
   // sends the second.
-  end = await holdBack(page, 'POST', POST);
+  end = await delayNextRequest(page, 'POST', POST);
   await page.click('[data-vcompose]');
   await field.fill('Шестой');
   await publish();
@@ -101,6 +101,6 @@ test('a post whose response was late or lost is published once, and so is the ne
   await closed();
   const all = ['Седьмой', 'Шестой', 'Пятый, без ошибки', 'Четвёртый', 'Третий', 'Второй', 'Первый'];
   await expect.poll(() => own(page)).toEqual(all);
-  expect(await card(page, 'Четвёртый').locator('[data-vthread]').textContent()).toBe('1');
+  expect(await findPost(page, 'Четвёртый').locator('[data-vthread]').textContent()).toBe('1');
   expect((await boris.list('/voice/community')).slice(0, 7).map(({ text }) => text)).toEqual(all);
 });

@@ -6,8 +6,8 @@ import { newDb } from '../../src/diary/document/document';
 import type { Operation } from '../../src/diary/types';
 import { addDays } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser as openApp } from '../browser';
-import { freezePrices } from '../still-market';
+import { type PageOptions, openInBrowser as openApp } from '../open-in-browser';
+import { freezePrices } from '../freeze-prices';
 
 declare const QZ: Required<Namespace>;
 

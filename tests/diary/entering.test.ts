@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -3,10 +3,10 @@ import { buffer as bytesOf } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { BackupObject } from '../../src/account/merge/backup-data';
-import { createEdgeCaseDiary, readWithOtherProgram } from '../../src/excel/fixture';
+import { createEdgeCaseDiary, readWithExcelJs } from '../../src/excel/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { fileDialog } from '../file-dialog';
+import { openInBrowser } from '../open-in-browser';
+import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -55,7 +55,7 @@ async function saved(page: Page, button: string): Promise<{ name: string; bytes:
 
 async function pick(page: Page, content: Buffer | object, ask?: () => Promise<unknown>): Promise<void> {
   const asking = ask ?? (() => page.evaluate(() => void QZ.forms.restoreBackup?.()));
-  const dialog = await fileDialog(page, asking);
+  const dialog = await openFileDialog(page, asking);
   const buffer = Buffer.isBuffer(content) ? content : Buffer.from(JSON.stringify(content));
   await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
 }
@@ -190,7 +190,7 @@ test('a period is chosen and saved as a workbook whose every part is sound XML',
   await page.locator('[data-today]').click();
   const { name, bytes } = await saved(page, 'Экспортировать');
   await waitForToast(page, `Сохранено: ${name}`);
-  const workbook = await readWithOtherProgram(new Uint8Array(bytes));
+  const workbook = await readWithExcelJs(new Uint8Array(bytes));
   // Two header rows, six closed days and the row of totals.
   expect(workbook.getWorksheet('Общая динамика')?.rowCount).toBe(9);
   const parts = await page.evaluate(

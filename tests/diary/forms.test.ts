@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import type { OperationType } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;

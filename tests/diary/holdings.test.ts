@@ -1,10 +1,10 @@
 /** Setting a plan, and moving and deleting assets and categories. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { diary, op } from '../../src/diary/fixture';
+import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -16,11 +16,11 @@ const THIRD = 1 / 3;
 async function portfolio(width: number): Promise<Page> {
   const page = await openInBrowser({ width, reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true } });
   const day = addDays(dayNow(), -1);
-  const doc = diary({
+  const doc = createDiary({
     ops: [
-      op(day, 'deposit', { asset: 'USDT', qty: 1000 }),
-      op(day, 'buy', { asset: 'BTC', qty: THIRD, price: 60_000 }),
-      op(day, 'buy', { asset: 'ETH', qty: 2, price: 2000 }),
+      createOperation(day, 'deposit', { asset: 'USDT', qty: 1000 }),
+      createOperation(day, 'buy', { asset: 'BTC', qty: THIRD, price: 60_000 }),
+      createOperation(day, 'buy', { asset: 'ETH', qty: 2, price: 2000 }),
     ],
   });
   Object.assign(doc.settings, { setup: 'done', lang: 'ru' });

@@ -7,8 +7,8 @@ import { newDb } from '../../src/diary/document/document';
 import type { NewOperation } from '../../src/diary/types';
 import { addDays, dayNow } from '../../src/foundation/time/days';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { freezePrices } from '../still-market';
+import { openInBrowser } from '../open-in-browser';
+import { freezePrices } from '../freeze-prices';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,11 +1,11 @@
 /** For a user whose display currency is the złoty, held złoty have neither gained nor lost. */
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { closed, coin, diary, op, USDT } from '../../src/diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../src/diary/fixture';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 
@@ -18,11 +18,14 @@ const perDollar = (day: number) => 3.8 + 0.4 * Math.sin(day / 9);
  * and 3.4.
  */
 function untouched(): Diary {
-  const doc = diary({
-    assets: [{ ...USDT }, coin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', tvType: 'forex', sym: null })],
-    ops: [op(ago(DAYS), 'deposit', { asset: 'PLN', qty: 100_000, price: 1 / perDollar(DAYS) })],
+  const doc = createDiary({
+    assets: [
+      { ...USDT },
+      createCoin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', tvType: 'forex', sym: null }),
+    ],
+    ops: [createOperation(ago(DAYS), 'deposit', { asset: 'PLN', qty: 100_000, price: 1 / perDollar(DAYS) })],
     days: Array.from({ length: DAYS }, (_, at) =>
-      closed(ago(DAYS - at), {}, { fx: 80, fxs: { PLN: perDollar(DAYS - at) } }),
+      createClosedDay(ago(DAYS - at), {}, { fx: 80, fxs: { PLN: perDollar(DAYS - at) } }),
     ),
   });
   const chosen = { curList: ['PLN'], displayCur: 'PLN', kpiCat: 'PLN', periodAnalytics: '1Y', setup: 'done' };

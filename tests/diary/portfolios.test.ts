@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { onDisk } from '../storage/disk';
+import { openInBrowser } from '../open-in-browser';
+import { accessDiaryFiles } from '../storage/browser-storage';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -105,7 +105,7 @@ test('a portfolio is renamed and deleted on a phone; the open one gives way to t
   await page.locator('.sheet', { hasText: 'Удалить портфель' }).locator('.btn.danger').click();
   await waitForToast(page, 'Портфель удалён — открыт «Наш»');
   await expect.poll(() => worth(page)).toBe(20);
-  expect(Object.keys(await onDisk(page)).filter((name) => name.startsWith('pf-'))).toEqual([]);
+  expect(Object.keys(await accessDiaryFiles(page)).filter((name) => name.startsWith('pf-'))).toEqual([]);
 });
 
 test('the sum’s card refreshes it, changes its members, in every tab, and opens them', async () => {

@@ -2,8 +2,8 @@
 import type { CDPSession, Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { loadSampleDiary } from '../whole/lived-in';
+import { openInBrowser } from '../open-in-browser';
+import { loadSampleDiary } from '../whole/sample-diary';
 
 declare const QZ: Required<Namespace>;
 

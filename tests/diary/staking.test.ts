@@ -1,10 +1,10 @@
 /** Withdrawing staked coins: the app notices that the stake can't go on. */
 import { expect, it } from 'vitest';
-import { diary, op } from '../../src/diary/fixture';
+import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { NewOperation } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -17,10 +17,10 @@ it('a stake whose coins have left says so, ends on that day, and stays ended', a
     reducedMotion: true,
     globals: { QZ_NO_START: true, QZ_NO_TOUR: true },
   });
-  const doc = diary({
+  const doc = createDiary({
     ops: [
-      op(ago(40), 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
-      op(ago(10), 'withdraw', { asset: 'ETH', qty: 10.3, price: 2000 }),
+      createOperation(ago(40), 'deposit', { asset: 'ETH', qty: 10, price: 2000 }),
+      createOperation(ago(10), 'withdraw', { asset: 'ETH', qty: 10.3, price: 2000 }),
     ],
     stakes: [{ id: 's', asset: 'ETH', qty: 10, apr: 36.5, term: 0, start: ago(40), payout: 'D' }],
   });

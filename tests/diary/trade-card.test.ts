@@ -1,21 +1,27 @@
 /** Selling a coin and sharing the card of that trade. */
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { diary, op } from '../../src/diary/fixture';
+import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser } from '../browser';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
 /** The texts of the page's toasts. */
 declare const told: string[];
 
-const bought = op('2024-03-01', 'buy', { asset: 'BTC', qty: 0.5, price: 50_000, fund: 'ext' });
-const sold = op('2024-03-05', 'sell', { asset: 'BTC', qty: 0.125, price: 60_000, time: '14:30', fund: 'ext' });
+const bought = createOperation('2024-03-01', 'buy', { asset: 'BTC', qty: 0.5, price: 50_000, fund: 'ext' });
+const sold = createOperation('2024-03-05', 'sell', {
+  asset: 'BTC',
+  qty: 0.125,
+  price: 60_000,
+  time: '14:30',
+  fund: 'ext',
+});
 
 async function holding(look: PageOptions, ops = [bought, sold]): Promise<Page> {
   const page = await openInBrowser({ reducedMotion: true, globals: { QZ_NO_START: true, QZ_NO_TOUR: true }, ...look });
-  const doc = diary({ ops });
+  const doc = createDiary({ ops });
   Object.assign(doc.settings, { setup: 'done', lang: 'ru' });
   await page.evaluate((stored) => {
     QZ.engine.set(stored);

@@ -2,8 +2,8 @@
 import type { Dialog, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { touch } from '../fingers';
+import { openInBrowser } from '../open-in-browser';
+import { sendTouches } from '../touch';
 
 declare const QZ: Required<Namespace>;
 
@@ -45,7 +45,7 @@ it('closes an open list first, and returns from a page that was opened by a swip
 
   const finger = await page.context().newCDPSession(page);
   const path = Array.from({ length: 8 }, (_, step) => [{ x: 340 - 40 * step, y: 120 }]);
-  await touch(finger, ...path, []);
+  await sendTouches(finger, ...path, []);
   await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('portfolio');
   await page.goBack();
   await expect.poll(() => page.evaluate(() => QZ.app.view)).toBe('overview');

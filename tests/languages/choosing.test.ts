@@ -2,7 +2,7 @@
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;

@@ -1,3 +1,3 @@
-import { everyLanguageAt } from './rounds';
+import { testEveryLanguage } from './language-tests';
 
-everyLanguageAt(1280);
+testEveryLanguage(1280);

@@ -1,11 +1,18 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
-import { admin } from '../../server/admin/commands';
+import { runAdminCommand } from '../../server/admin/commands';
 import { createDemoKey } from '../../server/simulated/accounts/demo-keys';
 import type { Namespace } from '../../src/foundation/qz';
-import { newAccount } from '../accounts';
-import { openInBrowser } from '../browser';
-import { connected, enter, fromMenu, newPortfolio, press, topSheet } from './steps';
+import { createAccount } from '../test-accounts';
+import { openInBrowser } from '../open-in-browser';
+import {
+  waitForConnection,
+  enterAndConnect,
+  chooseFromMenu,
+  createLinkedPortfolio,
+  clickInSheet,
+  topSheet,
+} from './linking-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -16,19 +23,19 @@ const hints = (page: Page) => page.evaluate(() => QZ.api.keys().map(({ hint }) =
 
 test('a key is connected, trades only when confirmed, and outlives a reload', async () => {
   const page = await openInBrowser({ host: 'android', width: 390, reducedMotion: true });
-  await newPortfolio(page, 'api', 'Биржа');
+  await createLinkedPortfolio(page, 'api', 'Биржа');
   const key = createDemoKey('okx', 'trade');
   for (const [wrong, why] of [
     [{ ...key, secret: 'my-real-secret' }, 'Неверная подпись'],
     [{ ...key, key: 'nobody-knows-this-key' }, 'Ключа не существует'],
     [createDemoKey('okx', 'withdraw'), 'право на вывод'],
   ] as const) {
-    await enter(page, wrong);
+    await enterAndConnect(page, wrong);
     await topSheet(page).getByRole('alert').getByText(why).waitFor();
     expect(await page.evaluate(() => [QZ.pf.count(), QZ.api.keys().length])).toEqual([1, 0]);
   }
-  await enter(page, key);
-  await connected(page);
+  await enterAndConnect(page, key);
+  await waitForConnection(page);
   const before = await held(page);
 
   let agrees = true;
@@ -46,30 +53,30 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
       allow?.(...args);
     };
   });
-  await fromMenu(page, 'Разрешить торговлю…');
+  await chooseFromMenu(page, 'Разрешить торговлю…');
   await page.check('.sheet.show .chk-row input');
-  await press(page, 'Разрешить торговлю');
+  await clickInSheet(page, 'Разрешить торговлю');
   await page.click('[data-apitrade]');
   expect(await page.getAttribute('body', 'data-covered')).toBe('false');
   await page.fill('.sheet.show [data-f="code"]', ' b-tc');
   await page.fill(AMOUNT, '1 00,5');
   // An amount of money isn't a number of coins, so each side keeps its own text.
-  await press(page, 'Продать');
+  await clickInSheet(page, 'Продать');
   expect(await page.inputValue(AMOUNT)).toBe('');
   await page.fill(AMOUNT, '1000');
-  await press(page, 'Купить');
+  await clickInSheet(page, 'Купить');
   expect(await page.inputValue(AMOUNT)).toBe('1 00,5');
   agrees = false;
-  await press(page, 'Отправить заявку…');
+  await clickInSheet(page, 'Отправить заявку…');
   await waitForToast(page, 'ничего не отправлено');
   expect(asked.at(-1)).toMatch(/BTC-USDT.*sz=100\.5\n/s);
   agrees = true;
-  await press(page, 'Отправить заявку…');
+  await clickInSheet(page, 'Отправить заявку…');
   await waitForToast(page, /Заявка отправлена · №\d+/);
   await expect.poll(() => held(page)).toBeGreaterThan(before);
 
   // The exchange accepts the order, but its response is lost.
-  await press(page, 'Лимитная');
+  await clickInSheet(page, 'Лимитная');
   await page.fill(AMOUNT, '0,01');
   await page.fill('.sheet.show [data-f="px"]', '1000');
   await page.route('**/simulated/accounts', async (route) => {
@@ -77,7 +84,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
     await route.fetch();
     await route.fulfill({ json: { status: 504, text: 'Gateway Time-out' } });
   });
-  await press(page, 'Отправить заявку…');
+  await clickInSheet(page, 'Отправить заявку…');
   await page.locator('.alert-sheet.show').getByText('запрос мог быть выполнен').waitFor();
   await page.unroute('**/simulated/accounts');
   await page.click('.alert-sheet.show .btn');
@@ -98,7 +105,7 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
 
   // A key with trading permission is deleted together with its portfolio.
   await page.evaluate(() => QZ.pf.menu(QZ.pf.current()));
-  await press(page, 'Удалить');
+  await clickInSheet(page, 'Удалить');
   await page.click('.confirm-sheet.show .danger');
   await waitForToast(page, 'Портфель удалён');
   expect(await hints(page)).toEqual([]);
@@ -106,19 +113,19 @@ test('a key is connected, trades only when confirmed, and outlives a reload', as
 
 test('a key is replaced, revoked by the support, and its portfolio made an ordinary one', async () => {
   const dataDir = inject('dataDir');
-  const { token, user, key } = await newAccount({ address: inject('address'), dataDir });
+  const { token, user, key } = await createAccount({ address: inject('address'), dataDir });
   const support = (command: string, ...words: string[]) =>
-    admin({ dataDir, simulated: true }, [command, user.mail, ...words]);
+    runAdminCommand({ dataDir, simulated: true }, [command, user.mail, ...words]);
   const storage = { 'host:sealed/qz-account': { token, user, key } };
   const page = await openInBrowser({ host: 'windows', width: 600, height: 700, reducedMotion: true, storage });
   await page.evaluate(() => void QZ.apiui.connect({ name: 'Биржа' }));
-  await enter(page, createDemoKey('okx', 'trade'));
-  await connected(page);
+  await enterAndConnect(page, createDemoKey('okx', 'trade'));
+  await waitForConnection(page);
   const firstRead = await page.evaluate(() => QZ.api.link()?.lastOk ?? Infinity);
   await page.click('[data-apirelink]');
-  await enter(page, createDemoKey('okx', 'read'));
+  await enterAndConnect(page, createDemoKey('okx', 'read'));
   await page.waitForFunction((before) => Number(QZ.api.link()?.lastOk) > before, firstRead);
-  await connected(page);
+  await waitForConnection(page);
   expect(await hints(page)).toEqual(['demo…read']);
 
   // While the file of a portfolio can't be read, no key may be deleted as unused, because that portfolio may need
@@ -151,7 +158,7 @@ test('a key is replaced, revoked by the support, and its portfolio made an ordin
   await expect.poll(() => support('links')).toBe('None.');
 
   const before = await held(page);
-  await fromMenu(page, 'Сделать обычным портфелем');
+  await chooseFromMenu(page, 'Сделать обычным портфелем');
   await page.click('.confirm-sheet.show .danger');
   await page.waitForSelector('#ops-new');
   expect(await held(page)).toBe(before);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { connected, enter, newPortfolio, press, topSheet } from './steps';
+import { openInBrowser } from '../open-in-browser';
+import { waitForConnection, enterAndConnect, createLinkedPortfolio, clickInSheet, topSheet } from './linking-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -18,16 +18,16 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
     asked.push(route.request().url());
     return route.abort();
   });
-  await newPortfolio(page, 'wallet', 'Кошелёк');
-  await enter(page, { addr: 'apple '.repeat(12) });
+  await createLinkedPortfolio(page, 'wallet', 'Кошелёк');
+  await enterAndConnect(page, { addr: 'apple '.repeat(12) });
   await refused('сид-фразу');
   expect(asked).toEqual([]);
-  await enter(page, { addr: ADDRESS });
+  await enterAndConnect(page, { addr: ADDRESS });
   await refused('Адрес не прочитан');
   expect(await page.evaluate(() => QZ.pf.count())).toBe(1);
   await page.unroute(NODES);
-  await press(page, 'Подключить');
-  await connected(page);
+  await clickInSheet(page, 'Подключить');
+  await waitForConnection(page);
   expect(await page.evaluate(() => QZ.api.link()?.n)).toBe(1);
 
   const read = await ops();
@@ -39,7 +39,7 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
 
   await page.click('#ops-latest .row');
   await topSheet(page).getByText('Остаток до начала истории адреса. Операция пришла из блокчейна').waitFor();
-  await press(page, 'Закрыть');
+  await clickInSheet(page, 'Закрыть');
 
   // A coin takes its history to another category, and returns when it is removed from there.
   const places = async () => new Set((await ops()).filter(({ asset }) => asset === 'BNB').map(({ cat }) => cat));
@@ -49,13 +49,13 @@ test('an address fills a portfolio in a plain browser, and a failed reading chan
   await page.click('[data-tick="BNB"]');
   await page.click('[data-tick="POL"]');
   await page.fill('.sheet.show input', 'Сети');
-  await press(page, 'Сохранить');
+  await clickInSheet(page, 'Сохранить');
   await waitForToast(page, 'Категория сохранена');
   expect(await places()).toEqual(new Set(['EVM']));
   expect(await page.evaluate(() => QZ.engine.asset('POL')?.cat)).toBe('Сети');
 
   await page.evaluate(() => void QZ.apiui.wallet({ name: 'Тот же' }));
-  await enter(page, { addr: ADDRESS.toLowerCase() });
+  await enterAndConnect(page, { addr: ADDRESS.toLowerCase() });
   await refused('Портфель этого адреса уже есть');
 
   // The operation can't be edited in a combined portfolio either.

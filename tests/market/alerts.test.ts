@@ -4,8 +4,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser } from '../browser';
-import { hearJob } from '../host-job';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
+import { recordBackgroundJob } from '../host-job';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -217,7 +217,7 @@ test.each(['android', 'windows'] as const)(
     const calls: string[] = [];
     page.on('console', (message) => calls.push(message.text()));
     const last = (name: string): string => calls.findLast((call) => call.startsWith(`host ${name} `)) ?? '';
-    const job = await hearJob(page);
+    const job = await recordBackgroundJob(page);
     await page.evaluate(() => {
       for (const cond of ['above', 'below'] as const)
         QZ.alerts.saveRule(cond, { type: 'price', asset: 'BTC', cond, value: 1, repeat: 'once' });

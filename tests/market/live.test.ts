@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser as openApp } from '../browser';
-import { freezePrices } from '../still-market';
+import { type PageOptions, openInBrowser as openApp } from '../open-in-browser';
+import { freezePrices } from '../freeze-prices';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,8 +1,8 @@
 /** The server's owner changes the feature access, and open pages follow. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { hostCalls, ownServer } from './steps';
+import { openInBrowser } from '../open-in-browser';
+import { recordHostCalls, startOwnServer } from './settings-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -11,7 +11,7 @@ const SOON = { QZ_NOTICE_DELAY: 0, QZ_SVC_POLL_MS: 300, QZ_NOTICE_POLL_MS: 300 }
 const HIDDEN = { show: { free: false } };
 
 test('a banner, an announcement, a hidden page and skin, and a maintenance reach every open tab', async () => {
-  const { address, edit } = await ownServer();
+  const { address, edit } = await startOwnServer();
   const page = await openInBrowser({
     address,
     globals: SOON,
@@ -53,9 +53,9 @@ const builds = {
 };
 
 test.each(['android', 'windows'] as const)('the %s host tells of a build, downloads and installs it', async (host) => {
-  const { address } = await ownServer({ builds });
+  const { address } = await startOwnServer({ builds });
   const page = await openInBrowser({ address, host });
-  const calls = hostCalls(page);
+  const calls = recordHostCalls(page);
   await page.evaluate(() => QZ.update.onResume());
   await waitForToast(page, 'Доступна версия 9.1.0');
   await page.locator('#side-menu-btn:has(.upd-dot:not([hidden]))').click();
@@ -69,7 +69,7 @@ test.each(['android', 'windows'] as const)('the %s host tells of a build, downlo
 });
 
 test('a browser only opens the build’s link', async () => {
-  const { address } = await ownServer({ builds });
+  const { address } = await startOwnServer({ builds });
   const page = await openInBrowser({ address, path: '#set-about' });
   await page.locator('[data-s="update"]').click();
   const asked = page.context().waitForEvent('request', (request) => request.url() === builds.android.url);

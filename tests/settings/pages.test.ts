@@ -2,11 +2,11 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { newAccount } from '../accounts';
-import { openInBrowser } from '../browser';
-import { onDisk, restart } from '../storage/disk';
-import { freezePrices } from '../still-market';
-import { hostCalls } from './steps';
+import { createAccount } from '../test-accounts';
+import { openInBrowser } from '../open-in-browser';
+import { accessDiaryFiles, restartApp } from '../storage/browser-storage';
+import { freezePrices } from '../freeze-prices';
+import { recordHostCalls } from './settings-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -47,7 +47,7 @@ test('the search leads to a row; look, zone, scale and language change at once a
   await page.locator('[data-langpick]').click();
   await page.getByText('English', { exact: true }).click();
   await page.getByText('Interface scale').waitFor();
-  await restart(page);
+  await restartApp(page);
   await page.locator('#env-back').click();
   expect(await page.locator('[data-grp="look"] small').innerText()).toMatch(/^Light · .+ · English · 110%$/);
   expect(await page.evaluate(() => [document.documentElement.dataset['theme'], QZ.util.fmtTime(0)])).toEqual([
@@ -58,7 +58,7 @@ test('the search leads to a row; look, zone, scale and language change at once a
 
 test('on Windows every search result leads to its row, and switches reach the host', async () => {
   const page = await openInBrowser({ host: 'windows', path: '#settings' });
-  const calls = hostCalls(page);
+  const calls = recordHostCalls(page);
   const missing = await page.evaluate(() => {
     const field = document.querySelector<HTMLInputElement>('#set-q');
     const places = ['Оформление', 'Валюта и курс', 'Котировки и связь', 'Портфель', 'О приложении'].flatMap((title) => {
@@ -88,7 +88,7 @@ test('on Windows every search result leads to its row, and switches reach the ho
 
 test('a search result on the security page is highlighted, even if the page is drawn again while it opens', async () => {
   const place = { address: inject('address'), dataDir: inject('dataDir') };
-  const { token, user, key } = await newAccount(place);
+  const { token, user, key } = await createAccount(place);
   const storage = { 'qz-aux-qz-account': { token, user, key } };
   const page = await openInBrowser({ width: 390, height: 600, path: '#settings', reducedMotion: true, storage });
   await page.locator('#set-q').fill('чужой');
@@ -109,7 +109,7 @@ test('a search result on the security page is highlighted, even if the page is d
 
 test('without a connection the check and the archive say so', async () => {
   const page = await openInBrowser({ host: 'android', path: '#set-quotes', expected: /Failed to load/ });
-  const calls = hostCalls(page);
+  const calls = recordHostCalls(page);
   await page.locator('[data-keepon]').click();
   await expect.poll(() => calls).toContain('keepScreenOn true');
   await page.locator('[data-s="ping"]').click();
@@ -253,8 +253,8 @@ test.each([undefined, 'android'] as const)(
     await wipe(page, 'Все портфели (2)');
     await waitForToast(page, 'Данные удалены');
     expect(await page.evaluate(() => document.documentElement.style.getPropertyValue('--scale'))).toBe('1');
-    await restart(page);
-    const left = JSON.stringify([await onDisk(page), await page.evaluate(() => ({ ...localStorage }))]);
+    await restartApp(page);
+    const left = JSON.stringify([await accessDiaryFiles(page), await page.evaluate(() => ({ ...localStorage }))]);
     expect([left.includes('secret'), left.includes('stays')]).toEqual([false, true]);
     expect(await page.evaluate(async () => [QZ.pf.count(), await QZ.store.bigNames()])).toEqual([1, []]);
     expect(await settings(page)).toMatchObject({
@@ -277,7 +277,7 @@ test('deleting all data also empties the browser’s other tabs and opens the se
   await waitForToast(page, 'Данные удалены');
   expect(await page.evaluate(() => QZ.setup.isOpen())).toBe(true);
   await other.waitForFunction(() => 'QZ' in globalThis && QZ.app?.view && QZ.engine.get()?.ops.length === 0);
-  expect(JSON.stringify(await onDisk(page))).not.toContain('secret');
+  expect(JSON.stringify(await accessDiaryFiles(page))).not.toContain('secret');
 });
 
 test('deleting all data reports a file that couldn’t be deleted', async () => {

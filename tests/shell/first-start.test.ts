@@ -1,11 +1,11 @@
 /** The first start of a new user. */
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { diary, op } from '../../src/diary/fixture';
+import { createDiary, createOperation } from '../../src/diary/fixture';
 import type { Namespace } from '../../src/foundation/qz';
 import { addDays, dayNow } from '../../src/foundation/time/days';
-import { openInBrowser } from '../browser';
-import { fileDialog } from '../file-dialog';
+import { openInBrowser } from '../open-in-browser';
+import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -161,8 +161,8 @@ it('a backup restored on the first page ends the set-up', async () => {
   await page.evaluate(() => QZ.setup.open('start'));
   const setup = page.locator('.setup');
   await press(setup, /^Импорт данных/);
-  const dialog = await fileDialog(page, () => press(setup, /^Резервная копия/));
-  const copy = diary({ ops: [op(addDays(dayNow(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
+  const dialog = await openFileDialog(page, () => press(setup, /^Резервная копия/));
+  const copy = createDiary({ ops: [createOperation(addDays(dayNow(), -1), 'deposit', { asset: 'USDT', qty: 700 })] });
   await dialog.setFiles({
     name: 'copy.json',
     mimeType: 'application/json',

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser } from '../browser';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 

@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser } from '../browser';
-import { touch } from '../fingers';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
+import { sendTouches } from '../touch';
 
 declare const QZ: Required<Namespace>;
 
@@ -142,9 +142,9 @@ test('the side menu opens, leads on, and closes with Escape and a tap beside it'
 /** Moves one finger along a path. */
 async function drag(page: Page, path: readonly [number, number][], beforeLift = async () => {}): Promise<void> {
   const device = await page.context().newCDPSession(page);
-  await touch(device, ...path.map(([x, y]) => [{ x, y }]));
+  await sendTouches(device, ...path.map(([x, y]) => [{ x, y }]));
   await beforeLift();
-  await touch(device, []);
+  await sendTouches(device, []);
 }
 
 test('on a phone a finger turns the pages', async () => {

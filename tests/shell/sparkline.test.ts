@@ -1,7 +1,7 @@
 /** The small chart beside a figure, as it is drawn on a canvas. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
+import { openInBrowser } from '../open-in-browser';
 
 declare const QZ: Required<Namespace>;
 

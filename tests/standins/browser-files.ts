@@ -1,10 +1,10 @@
 /** Replaces the native host's file dialogs by those of the browser. */
 import { base64ToBytes, bytesToBase64 } from '../../src/foundation/bytes';
-import type { Answer } from './host';
+import type { HostResult } from './simulated-host';
 
 const RELEASE_MS = 2000;
 
-export function saveInBrowser(name: string, mime: string, base64: string): Answer {
+export function saveInBrowser(name: string, mime: string, base64: string): HostResult {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(new Blob([base64ToBytes(base64)], { type: mime }));
   link.download = name;
@@ -14,7 +14,7 @@ export function saveInBrowser(name: string, mime: string, base64: string): Answe
 }
 
 /** `accept` is given only on Windows; the Android app has no filter for file types. */
-export async function pickInBrowser(several: boolean, accept = ''): Promise<Answer> {
+export async function pickInBrowser(several: boolean, accept = ''): Promise<HostResult> {
   const input = Object.assign(document.createElement('input'), { type: 'file', multiple: several, accept });
   await new Promise((done) => {
     input.addEventListener('change', done);

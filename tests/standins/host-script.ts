@@ -1,7 +1,7 @@
 import { build, type Rolldown } from 'vite';
 
 /** Builds the simulated host as one script, which a test's browser runs before the app. */
-async function made(): Promise<string> {
+async function buildHostScript(): Promise<string> {
   const results = (await build({
     configFile: false,
     logLevel: 'warn',
@@ -15,6 +15,6 @@ async function made(): Promise<string> {
 
 let script: Promise<string> | undefined;
 
-export function hostScript(): Promise<string> {
-  return (script ??= made());
+export function getHostScript(): Promise<string> {
+  return (script ??= buildHostScript());
 }

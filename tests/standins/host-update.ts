@@ -3,7 +3,7 @@
 const STEPS = 4;
 const STEP_MS = 150;
 
-export function updater(progress: (done: number, total: number) => void) {
+export function createUpdater(progress: (done: number, total: number) => void) {
   let downloaded = false;
   return {
     atOnce: {

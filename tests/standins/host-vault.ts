@@ -3,20 +3,25 @@
  * Instead of a secret it stores which demo key was entered, so that no real secret is ever stored or sent.
  */
 import type { AccountRequest } from '../../server/simulated/accounts';
-import { type DemoKey, type Exchange, type Signer, identifySigner } from '../../server/simulated/accounts/demo-keys';
+import {
+  type DemoKey,
+  type DemoExchange,
+  type Signer,
+  identifySigner,
+} from '../../server/simulated/accounts/demo-keys';
 import { createRandom } from '../../server/simulated/random';
-import type { Answer, Texts } from './host';
-import { mayRead, tradeCall } from './vault-requests';
+import type { HostResult, TextStorage } from './simulated-host';
+import { isReadAllowed, createTradeRequest } from './vault-requests';
 
 /** What the vault needs from outside: responses of the exchanges, and the user's consent in the host's window. */
 export interface VaultWorld {
-  ask(request: AccountRequest, ms: number): Answer | Promise<Answer>;
+  ask(request: AccountRequest, ms: number): HostResult | Promise<HostResult>;
   confirm(question: string): boolean;
 }
 
 interface Key {
   id: string;
-  ex: Exchange;
+  ex: DemoExchange;
   hint: string;
   pub: { host?: string };
   created: number;
@@ -29,22 +34,28 @@ const FILE = 'vault/keys';
 const OKX_SITES = ['www.okx.com', 'eea.okx.com', 'us.okx.com'];
 const OFFLINE: VaultWorld = { ask: () => failed('no connection'), confirm: () => true };
 
-function failed(text: string): Answer {
+function failed(text: string): HostResult {
   return { status: -1, text };
 }
 
-function fault(ex: Exchange, { key = '', secret, pass, host }: Partial<DemoKey & Key['pub']>): string | undefined {
+function findKeyFault(
+  ex: DemoExchange,
+  { key = '', secret, pass, host }: Partial<DemoKey & Key['pub']>,
+): string | undefined {
   if (!/^[A-Za-z0-9-]{16,128}$/.test(key)) return 'bad key';
   if (!secret) return 'bad secret';
   if (ex === 'okx' && !pass) return 'bad passphrase';
   return host && !OKX_SITES.includes(host) ? 'bad host' : undefined;
 }
 
-export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
+export function createVault(texts: TextStorage, world: VaultWorld = OFFLINE) {
   const all = (): Key[] => JSON.parse(texts.get(FILE) ?? '[]') as Key[];
   const without = (id: string): Key[] => all().filter((key) => key.id !== id);
   const keep = (keys: Key[]): unknown => texts.set(FILE, JSON.stringify(keys));
-  const withKey = (id: string, use: (key: Key) => Answer | Promise<Answer>): Answer | Promise<Answer> => {
+  const withKey = (
+    id: string,
+    use: (key: Key) => HostResult | Promise<HostResult>,
+  ): HostResult | Promise<HostResult> => {
     const key = all().find((one) => one.id === id);
     return key ? use(key) : failed('no key');
   };
@@ -62,10 +73,10 @@ export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
       },
     },
     later: {
-      vaultSave(ex: string, typed: string): Answer {
+      vaultSave(ex: string, typed: string): HostResult {
         if (ex !== 'okx' && ex !== 'binance') return failed('unknown exchange');
         const fields = JSON.parse(typed) as DemoKey & Key['pub'];
-        const wrong = fault(ex, fields);
+        const wrong = findKeyFault(ex, fields);
         if (wrong) return failed(wrong);
         const { key, host } = fields;
         const signer = identifySigner(ex, fields);
@@ -82,7 +93,7 @@ export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
         withKey(id, (key) => {
           const { path: whole, query = '' } = JSON.parse(asked) as { path: string; query?: string };
           const [path = '', params = query] = whole.split('?');
-          return mayRead(key.ex, path) ? send(key, `GET ${path}`, params, ms) : failed('not allowed');
+          return isReadAllowed(key.ex, path) ? send(key, `GET ${path}`, params, ms) : failed('not allowed');
         }),
       vaultTradeAllow: (id: string, allow: number) =>
         withKey(id, (key) => {
@@ -93,7 +104,9 @@ export function vault(texts: Texts, world: VaultWorld = OFFLINE) {
         }),
       vaultTrade: (id: string, wanted: string, _language: string, ms: number) =>
         withKey(id, (key) => {
-          const built = key.trade ? tradeCall(key.ex, JSON.parse(wanted) as Record<string, unknown>) : 'trade off';
+          const built = key.trade
+            ? createTradeRequest(key.ex, JSON.parse(wanted) as Record<string, unknown>)
+            : 'trade off';
           if (typeof built === 'string') return failed(built);
           const [call, params] = [built[0], new URLSearchParams(built[1]).toString()];
           const question = `Send this to ${key.ex} with the key ${key.hint}?\n\n${call}\n${params.replaceAll('&', '\n')}`;

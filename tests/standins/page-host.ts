@@ -2,9 +2,9 @@
  * Simulates a native host inside the page if its address has "?host=android" or "?host=windows". Must run before the
  * app's scripts. The host's files are stored in `localStorage` with a prefix of their own.
  */
-import { relayable } from '../../src/foundation/network/hosts';
+import { isRelayable } from '../../src/foundation/network/hosts';
 import { pickInBrowser, saveInBrowser } from './browser-files';
-import { makeHost, type Answer, type Texts } from './host';
+import { createHost, type HostResult, type TextStorage } from './simulated-host';
 import type { VaultWorld } from './host-vault';
 
 const FILES = 'host:';
@@ -33,7 +33,7 @@ function lettersStored(): number {
   return Object.entries<string>(localStorage).reduce((sum, [key, text]) => sum + key.length + text.length, 0);
 }
 
-const store: Texts = {
+const store: TextStorage = {
   get: (name) => localStorage.getItem(FILES + name),
   set: (name, text) => {
     if (CANDLES.test(name) && lettersStored() + text.length > CANDLES_UP_TO) throw new Error('No room for candles');
@@ -45,8 +45,8 @@ const store: Texts = {
 /**
  * A native host may send requests to any server, but a page may not. So they go through the relay of the app's server.
  */
-async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<Answer> {
-  const relayed = relayable(url);
+async function ask(method: string, url: string, headers: string, body: string, ms: number): Promise<HostResult> {
+  const relayed = isRelayable(url);
   const answer = await fetch(relayed ? `${page.QZ_SERVER_BASE}/v1/relay?u=${encodeURIComponent(url)}` : url, {
     method,
     headers: relayed ? { 'X-Relay-Headers': headers } : (JSON.parse(headers) as Record<string, string>),
@@ -71,7 +71,7 @@ const world: VaultWorld = {
       JSON.stringify(request),
       ms,
     );
-    return JSON.parse(text ?? '') as Answer;
+    return JSON.parse(text ?? '') as HostResult;
   },
   confirm: (question) => confirm(question),
 };
@@ -98,7 +98,7 @@ const SHOWN: Readonly<Record<string, number | undefined>> = {
 
 const kind = new URLSearchParams(location.search).get('host');
 if (kind === 'android' || kind === 'windows') {
-  const { bridge, tell } = makeHost({
+  const { bridge, tell } = createHost({
     kind,
     store,
     world,

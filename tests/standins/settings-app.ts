@@ -4,7 +4,7 @@
  */
 import { vi } from 'vitest';
 import { captureToasts } from '../../src/foundation/ui/toasts-fixture';
-import { type HostOptions, makeHost } from './host';
+import { type HostOptions, createHost } from './simulated-host';
 // Loaded before the first test, because that takes longer than all tests together.
 import '../../src/settings/cond';
 
@@ -21,7 +21,7 @@ export async function startApp(host?: HostOptions) {
   vi.clearAllTimers();
   vi.setSystemTime(now);
   const hostCalls: unknown[][] = [];
-  const bridge = host && makeHost({ ...host, log: (name, args) => hostCalls.push([name, ...args]) }).bridge;
+  const bridge = host && createHost({ ...host, log: (name, args) => hostCalls.push([name, ...args]) }).bridge;
   Object.assign(globalThis, { QZ: undefined, QZAndroid: bridge, QZ_SERVER_BASE: 'https://server.example' });
   document.body.innerHTML = '<div id="toast-root"></div>';
   const { QZ } = await import('../../src/foundation/qz');
@@ -72,4 +72,4 @@ export function useFreshDevice(): void {
   vi.useFakeTimers({ now: NOON });
 }
 
-export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+export const advanceTime = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);

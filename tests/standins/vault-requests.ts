@@ -2,7 +2,7 @@
  * The only requests that the vault sends to exchanges: paths that it may read, and orders that it builds from checked
  * fields.
  */
-import type { Exchange } from '../../server/simulated/accounts/demo-keys';
+import type { DemoExchange } from '../../server/simulated/accounts/demo-keys';
 
 const READ = {
   okx: /^\/api\/v5\/(?:account\/(?:config|balance)|asset\/(?:balances|bills|convert\/history|(?:deposit|withdrawal)-history)|finance\/(?:savings\/balance|staking-defi\/orders-active)|trade\/(?:fills|fills-history|orders-pending))$/,
@@ -17,20 +17,20 @@ type Wanted = Readonly<Record<string, unknown>>;
 /** A request, or a text with the reason for refusing it. */
 type Built = readonly [call: string, params: Record<string, string>] | string;
 
-function is(value: unknown, form: RegExp): value is string {
+function matches(value: unknown, form: RegExp): value is string {
   return typeof value === 'string' && form.test(value);
 }
 
-export function mayRead(ex: Exchange, path: string): boolean {
+export function isReadAllowed(ex: DemoExchange, path: string): boolean {
   return READ[ex].test(path);
 }
 
-function order(ex: Exchange, inst: string, { side, type, qty, quote, px }: Wanted): Built {
-  if (!is(side, /^(?:buy|sell)$/)) return 'bad side';
-  if (!is(type, /^(?:market|limit)$/)) return 'bad type';
+function createOrder(ex: DemoExchange, inst: string, { side, type, qty, quote, px }: Wanted): Built {
+  if (!matches(side, /^(?:buy|sell)$/)) return 'bad side';
+  if (!matches(type, /^(?:market|limit)$/)) return 'bad type';
   const bySum = type === 'market' && side === 'buy' && quote !== undefined;
   const size = bySum ? quote : qty;
-  if (!is(size, AMOUNT) || (type === 'limit' && !is(px, AMOUNT))) return 'bad number';
+  if (!matches(size, AMOUNT) || (type === 'limit' && !matches(px, AMOUNT))) return 'bad number';
   if (ex === 'okx') {
     const how: Record<string, string> =
       type === 'limit' ? { px: String(px) } : { tgtCcy: bySum ? 'quote_ccy' : 'base_ccy' };
@@ -45,28 +45,28 @@ function order(ex: Exchange, inst: string, { side, type, qty, quote, px }: Wante
   return ['POST /api/v3/order', type === 'limit' ? { ...what, price: String(px), timeInForce: 'GTC' } : what];
 }
 
-function redeem(ex: Exchange, { ccy, amt, ordId, productId, positionId }: Wanted): Built {
+function createRedemption(ex: DemoExchange, { ccy, amt, ordId, productId, positionId }: Wanted): Built {
   if (ex === 'binance' && positionId !== undefined)
-    return is(positionId, NUMBER) ? ['POST /sapi/v1/simple-earn/locked/redeem', { positionId }] : 'bad position';
+    return matches(positionId, NUMBER) ? ['POST /sapi/v1/simple-earn/locked/redeem', { positionId }] : 'bad position';
   if (ex === 'binance')
-    return is(productId, /^\w{1,30}$/)
+    return matches(productId, /^\w{1,30}$/)
       ? ['POST /sapi/v1/simple-earn/flexible/redeem', { productId, redeemAll: 'true' }]
       : 'bad product';
   if (ordId !== undefined)
-    return is(ordId, NUMBER) ? ['POST /api/v5/finance/staking-defi/redeem', { ordId }] : 'bad order';
-  if (!is(ccy, /^[A-Z0-9]{1,15}$/)) return 'bad currency';
-  return is(amt, AMOUNT)
+    return matches(ordId, NUMBER) ? ['POST /api/v5/finance/staking-defi/redeem', { ordId }] : 'bad order';
+  if (!matches(ccy, /^[A-Z0-9]{1,15}$/)) return 'bad currency';
+  return matches(amt, AMOUNT)
     ? ['POST /api/v5/finance/savings/purchase-redempt', { ccy, amt, side: 'redempt' }]
     : 'bad number';
 }
 
-export function tradeCall(ex: Exchange, wanted: Wanted): Built {
+export function createTradeRequest(ex: DemoExchange, wanted: Wanted): Built {
   const { kind, inst, orderId } = wanted;
-  if (kind === 'redeem') return redeem(ex, wanted);
+  if (kind === 'redeem') return createRedemption(ex, wanted);
   if (kind !== 'order' && kind !== 'cancel') return 'not allowed';
-  if (!is(inst, PAIR[ex])) return 'bad instrument';
-  if (kind === 'order') return order(ex, inst, wanted);
-  if (!is(orderId, NUMBER)) return 'bad order';
+  if (!matches(inst, PAIR[ex])) return 'bad instrument';
+  if (kind === 'order') return createOrder(ex, inst, wanted);
+  if (!matches(orderId, NUMBER)) return 'bad order';
   return ex === 'okx'
     ? ['POST /api/v5/trade/cancel-order', { instId: inst, ordId: orderId }]
     : ['DELETE /api/v3/order', { symbol: inst, orderId }];

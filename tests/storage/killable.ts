@@ -4,8 +4,8 @@ import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { chromium, type Page } from 'playwright-core';
 import { findChromium, installChromium } from '../../scripts/chromium';
-import { WAIT_TIMEOUT_MS } from '../patience';
-import { skipSetup } from '../returning';
+import { WAIT_TIMEOUT_MS } from '../timeouts';
+import { skipSetup } from '../skip-setup';
 
 export interface Killable {
   page: Page;

@@ -2,10 +2,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { type PageOptions, openInBrowser as openApp } from '../browser';
-import { fileDialog } from '../file-dialog';
+import { type PageOptions, openInBrowser as openApp } from '../open-in-browser';
+import { openFileDialog } from '../file-dialog';
 import { waitForToast } from '../toasts';
-import { fill, onDisk, restart } from './disk';
+import { fillLocalStorage, accessDiaryFiles, restartApp } from './browser-storage';
 
 declare const QZ: Required<Namespace>;
 /** The texts of the page's toasts, and the running restore. */
@@ -50,15 +50,15 @@ test('caches live apart from the diary, reach other tabs and survive a restart',
 
 test('a full local storage drops its caches; if that isn’t enough, the diary is stored only in the database', async () => {
   const page = await open();
-  await fill(page, 'qz-aux-qz-c-');
+  await fillLocalStorage(page, 'qz-aux-qz-c-');
   expect(await writeWhole(page)).toBe(true);
   expect((await keys(page)).filter((key) => key.startsWith('qz-aux-qz-c-'))).toEqual([]);
   expect(await keys(page)).toContain('qz-diary-db');
 
-  await fill(page, 'something else');
+  await fillLocalStorage(page, 'something else');
   expect(await writeWhole(page)).toBe(true);
   expect(await keys(page)).not.toContain('qz-diary-db');
-  await restart(page);
+  await restartApp(page);
   expect(await entries(page)).toBe(2);
 });
 
@@ -98,7 +98,7 @@ test('on a full disk every change is refused with a message, closing the page as
   await expect.poll(() => page.evaluate(() => [QZ.pf.current(), QZ.engine.get()?.ops.length])).toEqual(['main', 2]);
 
   const copy = await page.evaluate(() => JSON.stringify({ db: QZ.engine.newDb() }));
-  const dialog = await fileDialog(page, () =>
+  const dialog = await openFileDialog(page, () =>
     page.evaluate(() => void Object.assign(globalThis, { restoring: QZ.forms.restoreBackup?.() })),
   );
   await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer: Buffer.from(copy) });
@@ -114,7 +114,7 @@ test('on a full disk every change is refused with a message, closing the page as
   expect([(await asked).type(), await entries(page)]).toEqual(['beforeunload', 2]);
 
   expect(await page.evaluate(() => QZ.pf.remove(QZ.pf.list()[1]?.id ?? '') && QZ.store.written())).toBe(true);
-  await restart(page, () => page.evaluate(() => localStorage.clear()));
+  await restartApp(page, () => page.evaluate(() => localStorage.clear()));
   expect([await names(), await entries(page)]).toEqual([['Основной'], 2]);
 });
 
@@ -129,7 +129,7 @@ test('a database that the browser closes and empties in mid-session gets every p
     page.evaluate(() => [QZ.engine.get()?.ops.length, ...QZ.pf.others().map(({ db }) => db.ops.length)]);
   await empty();
   expect(await write(page)).toBe(true);
-  await restart(page);
+  await restartApp(page);
   expect(await all()).toEqual([1, 1]);
 
   // The user continues in another tab, which becomes the leader.
@@ -144,7 +144,7 @@ test('a database that the browser closes and empties in mid-session gets every p
   await expect.poll(leads).toBe(true);
   expect(await write(page)).toBe(true);
   await tab.close();
-  await restart(page);
+  await restartApp(page);
   expect(await all()).toEqual([2, 1]);
 });
 
@@ -272,10 +272,10 @@ test('whichever of the two copies is damaged or behind, the other one is used', 
   const damages = [
     () => page.evaluate((texts) => void Object.assign(localStorage, texts), behind),
     () => page.evaluate(() => localStorage.setItem('qz-diary-db', '{"ops":[{"id')),
-    () => onDisk(page, { 'qz-diary': '{"ops":[{"id' }),
+    () => accessDiaryFiles(page, { 'qz-diary': '{"ops":[{"id' }),
   ];
   for (const [i, damage] of damages.entries()) {
-    await restart(page, damage);
+    await restartApp(page, damage);
     expect(await entries(page)).toBe(2 + i);
     await write(page);
   }
@@ -288,7 +288,7 @@ test('a change made in a full local storage holds when another tab takes over', 
   await tab.goto(page.url());
   await tab.waitForSelector('#view[data-view]');
   expect(await entries(tab)).toBe(1);
-  await fill(page, 'something else');
+  await fillLocalStorage(page, 'something else');
   // The change must succeed whether or not this tab is the leader.
   const removed = await page.evaluate(() => {
     QZ.engine.removeOp(QZ.engine.get()?.ops[0]?.id ?? '');
@@ -324,10 +324,10 @@ test('data under the old keys is moved into the database; an invalid change note
     return QZ.store.saveNow() && QZ.store.written();
   });
   expect((await keys(page)).filter((key) => /pf-|portfolios|qz-note/.test(key))).toEqual([]);
-  await restart(page);
+  await restartApp(page);
   // Records that the app has written since then are ignored.
   const own = /^qz-(?:diary-market$|note-\w+-)/;
-  const names = Object.keys(await onDisk(page)).filter((name) => !own.test(name));
+  const names = Object.keys(await accessDiaryFiles(page)).filter((name) => !own.test(name));
   expect(names.toSorted()).toEqual(['number', 'pf-p1', 'portfolios', 'qz-diary']);
   const all = await page.evaluate(() => [QZ.engine.get(), ...QZ.pf.others().map(({ db }) => db)]);
   expect(all.map((doc) => doc?.ops.map(({ note }) => note))).toEqual([['a', 'c'], ['b']]);
@@ -352,7 +352,7 @@ test('an entry that a closed tab left for another portfolio is there when that o
     'qz-note-1': { ...noteOf({ by: 'id', drop: [], add: [added], inside: [] }), pf: 'p1' },
   };
   const texts = Object.entries(files).map(([name, file]) => [name, JSON.stringify(file)]);
-  await restart(page, () => onDisk(page, Object.fromEntries(texts)));
+  await restartApp(page, () => accessDiaryFiles(page, Object.fromEntries(texts)));
   expect(await page.evaluate(() => QZ.engine.get()?.ops.map(({ note }) => note))).toEqual(['b', 'c']);
 });
 
@@ -372,9 +372,9 @@ test('a damaged diary is put aside, big records are kept, and a wipe leaves none
   const page = await open({ storage: { 'qz-diary-db': damaged }, expected: /holds no diary/ });
   await page.getByText('Портфель не читается').waitFor();
   expect(await write(page)).toBe(true);
-  expect(Object.values(await onDisk(page)).filter((text) => text === damaged)).toHaveLength(1);
+  expect(Object.values(await accessDiaryFiles(page)).filter((text) => text === damaged)).toHaveLength(1);
   expect(await page.evaluate(() => QZ.store.saveBig('qz-cloud-base-1', ['x'.repeat(6_000_000)]))).toBe(true);
-  await restart(page);
+  await restartApp(page);
   expect(await page.evaluate(async () => (await QZ.store.loadBig<string[]>('qz-cloud-base-1'))?.[0]?.length)).toBe(6e6);
 
   const wiped = await page.evaluate(() => {
@@ -384,6 +384,6 @@ test('a damaged diary is put aside, big records are kept, and a wipe leaves none
     return Promise.all([gone, QZ.app.afterDataChange(), QZ.store.bigNames()]);
   });
   expect(wiped).toEqual([true, true, []]);
-  const left = JSON.stringify([await onDisk(page), await page.evaluate(() => ({ ...localStorage }))]);
+  const left = JSON.stringify([await accessDiaryFiles(page), await page.evaluate(() => ({ ...localStorage }))]);
   expect(/x{100}|n{100}/.test(left)).toBe(false);
 });

@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 import type { Diary } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
 import { applyPatch, type Patch } from '../../src/foundation/storage/patch';
-import { openInBrowser } from '../browser';
-import { onDisk } from './disk';
+import { openInBrowser } from '../open-in-browser';
+import { accessDiaryFiles } from './browser-storage';
 
 declare const QZ: Required<Namespace>;
 
@@ -34,7 +34,7 @@ const notes = (page: Page): Promise<string[]> =>
   page.evaluate(() => (QZ.engine.get()?.ops ?? []).map((op) => op.note ?? '').toSorted());
 /** The operations of a portfolio on disk: in the main file or in its own, and in the change notes written since. */
 async function inFile(page: Page, pf: string): Promise<string[]> {
-  const files = await onDisk(page);
+  const files = await accessDiaryFiles(page);
   const docs = ['qz-diary', `pf-${pf}`].map((name) => JSON.parse(files[name] ?? 'null') as Diary | null);
   const doc = docs.find((one) => one?.pfId === pf);
   for (const name of Object.keys(files).toSorted()) {

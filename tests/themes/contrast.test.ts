@@ -3,10 +3,10 @@ import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { MODES } from '../../src/themes/mood/moods';
-import { openInBrowser } from '../browser';
-import { freezePrices } from '../still-market';
-import { around, type Patch, weakest } from './pixels';
-import { invest, LIVING, type LivingSkin, tune, wear } from './skins';
+import { openInBrowser } from '../open-in-browser';
+import { freezePrices } from '../freeze-prices';
+import { getBoundingBox, type Patch, findLowestContrast } from './contrast-ratio';
+import { addHoldings, ANIMATED_THEMES, type AnimatedTheme, changeThemeSettings, selectTheme } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
 
@@ -120,7 +120,7 @@ beforeAll(async () => {
     const page = await openInBrowser({ ...size, reducedMotion: true, city: true, expected: /candlesticks/ }, (end) =>
       closers.push(end),
     );
-    await invest(page);
+    await addHoldings(page);
     await page.waitForFunction(() => QZ.app.online);
     await freezePrices(page);
     await page.evaluate(holdStill, FULL_MOON);
@@ -135,7 +135,7 @@ afterAll(() => Promise.all(closers.map((close) => close())));
  * Every mood at every time of day. If there are two times, the two window sizes alternate, unless CONTRAST=all asks for
  * all combinations.
  */
-function scenes({ heaviest, times }: LivingSkin, turn: number) {
+function scenes({ heaviest, times }: AnimatedTheme, turn: number) {
   const all = (heaviest ? MODES : [undefined]).flatMap((fixed, m) =>
     (times ?? [undefined]).map((time, t) => ({ fixed, time, shown: (m + t + turn) % 2 === 0 })),
   );
@@ -149,21 +149,21 @@ function scenes({ heaviest, times }: LivingSkin, turn: number) {
 async function weakestOn(page: Page, camera: CDPSession, thinPanes: boolean) {
   for (let found = await page.evaluate(patches, thinPanes); ;) {
     const list = JSON.parse(found) as Patch[];
-    const clip = { ...around(list.map(({ box }) => box)), scale: 1 };
+    const clip = { ...getBoundingBox(list.map(({ box }) => box)), scale: 1 };
     const { data } = await camera.send('Page.captureScreenshot', { clip, optimizeForSpeed: true });
     const after = await page.evaluate(patches, thinPanes);
-    if (after === found) return weakest(Buffer.from(data, 'base64'), list);
+    if (after === found) return findLowestContrast(Buffer.from(data, 'base64'), list);
     found = after;
   }
 }
 
-async function weakSpots(page: Page, living: LivingSkin, turn: number): Promise<string[]> {
+async function weakSpots(page: Page, living: AnimatedTheme, turn: number): Promise<string[]> {
   const camera = await page.context().newCDPSession(page);
   const weak: string[] = [];
   for (const [l, look] of ['dark', 'light'].entries()) {
-    await wear(page, living, look);
+    await selectTheme(page, living, look);
     for (const { fixed, time } of scenes(living, turn + l)) {
-      await tune(page, { fixed, time });
+      await changeThemeSettings(page, { fixed, time });
       if (living.skin === 'spb') await page.waitForFunction(() => QZ.spb.ready3d());
       if (living.skin === 'autumn' || living.skin === 'winter') await page.waitForFunction(painted);
       if (living.skin === 'football') await page.waitForFunction(() => QZ.fb.ready());
@@ -176,7 +176,7 @@ async function weakSpots(page: Page, living: LivingSkin, turn: number): Promise<
   return weak;
 }
 
-test.each(LIVING)(
+test.each(ANIMATED_THEMES)(
   '$skin: text on the picture has a contrast of at least 4.5 : 1 in every colour scheme and mood',
   async (living) => {
     const weak = await Promise.all(pages.map((page, turn) => weakSpots(page, living, turn)));

@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { LiveView } from '../../src/diary/types';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { invest, tune, wear } from './skins';
+import { openInBrowser } from '../open-in-browser';
+import { addHoldings, changeThemeSettings, selectTheme } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
 
@@ -29,9 +29,9 @@ const stopTime = (page: Page): Promise<void> => page.clock.pauseAt(Date.now() + 
 
 test('the score stands under the total until it is switched off on the themes page', async () => {
   const page = await openInBrowser({ ...SMALL, reducedMotion: true });
-  await invest(page);
+  await addHoldings(page);
   expect(await page.evaluate(() => performance.getEntries().filter(({ name }) => name.includes('fb3d')))).toEqual([]);
-  await wear(page, FOOTBALL);
+  await selectTheme(page, FOOTBALL);
   await page.waitForFunction(() => !QZ.app.catchingUp);
   const counts = await page.evaluate(() => {
     const { live } = QZ.app;
@@ -56,8 +56,8 @@ test('the score stands under the total until it is switched off on the themes pa
 
 test('a new figure doesn’t redraw the background, a new window size does, and a goal isn’t frozen', async () => {
   const page = await openInBrowser({ ...SMALL, globals: { QZ_LOW_GPU_FPS: 10 }, clock: true });
-  await wear(page, FOOTBALL);
-  await tune(page, { fixed: 'clouds', time: 'night' });
+  await selectTheme(page, FOOTBALL);
+  await changeThemeSettings(page, { fixed: 'clouds', time: 'night' });
   // Prevents price updates from replacing the figure on the scoreboard.
   await page.evaluate(() => Object.assign(QZ, { emit() {} }));
   await page.waitForFunction(() => QZ.fb.ready() && QZ.fb.state().ready && QZ.fb.state().pics === 'stadium-night');
@@ -99,7 +99,7 @@ test('without any picture the match is played on grass, and the background isn�
     if (picture) refused.push(picture);
   });
   await page.evaluate(() => Object.assign(QZ.fb.cfg(), { src: 'fixed', fixed: 'clouds', time: 'day' }));
-  await wear(page, FOOTBALL);
+  await selectTheme(page, FOOTBALL);
   await page.waitForSelector('html[data-place="live"]');
   await expect.poll(() => refused.toSorted()).toEqual(['hd/stadium-day.webp', 'players.webp', 'stadium-day.webp']);
   await stopTime(page);

@@ -2,9 +2,9 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import type { ThemeFace } from '../../src/themes/stage/theme';
-import { openInBrowser } from '../browser';
-import { LIVING, tune, wear } from './skins';
+import type { ThemeModule } from '../../src/themes/stage/theme';
+import { openInBrowser } from '../open-in-browser';
+import { ANIMATED_THEMES, changeThemeSettings, selectTheme } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
 /** Calls that drew on a theme's layer, the themes' timers that have yet to ring, and the pictures that are still loading. */
@@ -78,7 +78,7 @@ const COVERS: Record<string, (on: boolean) => void> = {
 
 const setPower = (power: string): Promise<void> =>
   page.evaluate((chosen) => {
-    const theme = QZ.app.mood() as ThemeFace | null;
+    const theme = QZ.app.mood() as ThemeModule | null;
     if (theme) theme.cfg().power = chosen;
     theme?.apply();
   }, power);
@@ -86,13 +86,13 @@ const setPower = (power: string): Promise<void> =>
 const rootMarks = (): Promise<string[]> =>
   page.evaluate(() => [...document.documentElement.getAttributeNames(), ...document.documentElement.style].toSorted());
 
-const PAINTED = LIVING.filter(({ draws }) => draws !== 'never');
+const PAINTED = ANIMATED_THEMES.filter(({ draws }) => draws !== 'never');
 
 test.each(PAINTED)('$skin: nothing is drawn under a cover, whatever kicks, and it goes on after', async (living) => {
-  await wear(page, living);
+  await selectTheme(page, living);
   for (const [n, [name, cover]] of Object.entries(COVERS).entries()) {
     await page.evaluate(cover, true);
-    await tune(page, { fixed: n % 2 ? 'rain' : 'gold' });
+    await changeThemeSettings(page, { fixed: n % 2 ? 'rain' : 'gold' });
     expect(await strokesIn(1200), `under ${name}`).toBe(0);
     await page.evaluate(cover, false);
     expect(await strokesIn(1500, false), `after ${name}`).toBeGreaterThan(0);
@@ -100,8 +100,8 @@ test.each(PAINTED)('$skin: nothing is drawn under a cover, whatever kicks, and i
 });
 
 test.each(PAINTED)('$skin: with motion off there is no loop, and a resize draws the picture again', async (living) => {
-  if (living.heaviest) await wear(page, living).then(() => setPower('off'));
-  else await page.emulateMedia({ reducedMotion: 'reduce' }).then(() => wear(page, living));
+  if (living.heaviest) await selectTheme(page, living).then(() => setPower('off'));
+  else await page.emulateMedia({ reducedMotion: 'reduce' }).then(() => selectTheme(page, living));
   await expect.poll(() => strokesIn(1000, false)).toBe(0);
   await page.evaluate(() => dispatchEvent(new Event('resize')));
   expect(await page.evaluate(() => seen.strokes)).toBeGreaterThan(0);
@@ -109,20 +109,23 @@ test.each(PAINTED)('$skin: with motion off there is no loop, and a resize draws 
   await setPower('normal');
 });
 
-test.each(LIVING.filter(({ draws }) => draws !== 'always'))('$skin: a settled mood costs no frame', async (living) => {
-  await wear(page, living);
-  await tune(page, { fixed: living.heaviest });
-  // Pictures load in real time, however far the page's clock is turned, and each is drawn when it comes.
-  await page.waitForFunction(() => seen.pictures.size === 0);
-  await page.clock.runFor(12_000);
-  expect([await strokesIn(2000), await page.evaluate(() => seen.timers.size)]).toEqual([0, 0]);
-});
+test.each(ANIMATED_THEMES.filter(({ draws }) => draws !== 'always'))(
+  '$skin: a settled mood costs no frame',
+  async (living) => {
+    await selectTheme(page, living);
+    await changeThemeSettings(page, { fixed: living.heaviest });
+    // Pictures load in real time, however far the page's clock is turned, and each is drawn when it comes.
+    await page.waitForFunction(() => seen.pictures.size === 0);
+    await page.clock.runFor(12_000);
+    expect([await strokesIn(2000), await page.evaluate(() => seen.timers.size)]).toEqual([0, 0]);
+  },
+);
 
 test.each(PAINTED)('$skin: a change of skin leaves no timer, no surface and no mark', async (living) => {
   await page.evaluate(() => QZ.app.setSkin('wallst'));
   const before = await rootMarks();
-  await wear(page, living);
-  await page.evaluate((mood) => (QZ.app.mood() as ThemeFace | null)?.preview(mood), living.heaviest);
+  await selectTheme(page, living);
+  await page.evaluate((mood) => (QZ.app.mood() as ThemeModule | null)?.preview(mood), living.heaviest);
   await page.clock.runFor(500);
   await page.evaluate(() => QZ.app.setSkin('wallst'));
   const left = await page.evaluate(() => [

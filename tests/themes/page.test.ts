@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { invest, LIVING } from './skins';
+import { openInBrowser } from '../open-in-browser';
+import { addHoldings, ANIMATED_THEMES } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
 
@@ -34,7 +34,7 @@ test('a chosen theme and mood stay after a restart and in another portfolio, and
   await page.waitForSelector('#bull-fig');
   expect(await page.evaluate(() => QZ.bull.state())).toMatchObject({ mode: 'rain', power: 1.6 });
   const names = await fetched(page);
-  const others = LIVING.filter(({ skin }) => skin !== 'standard').flatMap(({ pictures }) => pictures ?? []);
+  const others = ANIMATED_THEMES.filter(({ skin }) => skin !== 'standard').flatMap(({ pictures }) => pictures ?? []);
   expect(names.filter((name) => others.some((folder) => name.includes(`/img/${folder}/`)))).toEqual([]);
   expect(names.filter((name) => /\/painter-.*\.js$/.test(name))).toHaveLength(1);
 
@@ -94,7 +94,7 @@ test('the newspaper theme shows the day’s result, and loads a picture only whe
     return [document.documentElement.dataset['ws'], document.querySelector('#toast-root')?.textContent?.trim()];
   });
   expect([...told, await crowds()]).toEqual(['storm', 'Экстренный выпуск: портфель −5,00% за день', 1]);
-  await invest(page);
+  await addHoldings(page);
   await expect.poll(() => page.locator('.ws-quotes b').allTextContents()).toEqual(['BTC', 'ETH', 'SOL']);
   await page.waitForSelector('#kpi-total[data-tag] .ws-deck');
 

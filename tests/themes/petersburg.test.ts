@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { invest } from './skins';
+import { openInBrowser } from '../open-in-browser';
+import { addHoldings } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
 
@@ -29,7 +29,7 @@ async function shows(page: Page, wall: string, how: 'd3' | 'drawn' = 'd3'): Prom
 
 test('each tab has its wallpaper until a person picks one for all; the drawn city is never fetched', async () => {
   const page = await openInBrowser(PHONE);
-  await invest(page);
+  await addHoldings(page);
   await shows(page, 'neva');
   expect(await page.getAttribute('html', 'data-place')).toBe('live');
   await page.evaluate(() => QZ.app.go('analytics'));
@@ -54,7 +54,7 @@ test('each tab has its wallpaper until a person picks one for all; the drawn cit
 
 test('a saved entry leaves the city behind a phone’s overview where it was', async () => {
   const page = await openInBrowser(PHONE);
-  await invest(page);
+  await addHoldings(page);
   await shows(page, 'neva');
   const horizons = await page.evaluate(async () => {
     const { style } = document.documentElement;
@@ -71,7 +71,7 @@ test('a saved entry leaves the city behind a phone’s overview where it was', a
 
 test('the place begins under the strip of tabs, no spire runs through the title, and the ship is fetched when the sails turn scarlet', async () => {
   const page = await openInBrowser({ city: true, reducedMotion: true });
-  await invest(page);
+  await addHoldings(page);
   await page.evaluate(() => {
     Object.assign(QZ.spb.cfg(), { src: 'fixed', fixed: 'sun', time: 'day' });
     QZ.spb.apply();

@@ -1,9 +1,9 @@
 /** The line that a theme adds under the total, about today's changes of the assets. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { freezePrices } from '../still-market';
-import { invest } from './skins';
+import { openInBrowser } from '../open-in-browser';
+import { freezePrices } from '../freeze-prices';
+import { addHoldings } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
 
@@ -11,7 +11,7 @@ test.each(['wallst', 'football'] as const)(
   '%s: after a pause the line is hidden until today’s change is known, and nothing moves when it appears, although yesterday is closed meanwhile',
   async (skin) => {
     const page = await openInBrowser({ width: 390, skin });
-    await invest(page);
+    await addHoldings(page);
     await freezePrices(page);
     const draw = (isKnown: boolean, rise: number) =>
       page.evaluate(

@@ -2,8 +2,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { tune, wear } from './skins';
+import { openInBrowser } from '../open-in-browser';
+import { changeThemeSettings, selectTheme } from './animated-themes';
 
 declare const QZ: Required<Namespace>;
 
@@ -22,8 +22,8 @@ const painted = (page: Page, surface: string) =>
 
 test('with motion off the sky and the garland follow a resize, and each season leaves the other its marks', async () => {
   const page = await openInBrowser({ width: 390, reducedMotion: true });
-  await wear(page, { skin: 'winter', draws: 'always' });
-  await tune(page, { fixed: 'storm', time: 'night' });
+  await selectTheme(page, { skin: 'winter', draws: 'always' });
+  await changeThemeSettings(page, { fixed: 'storm', time: 'night' });
   expect([await marks(page), await page.locator('.wn-garland .b').count()]).toEqual(['storm 2 night', 12]);
 
   await page.setViewportSize({ width: 900, height: 700 });
@@ -35,8 +35,8 @@ test('with motion off the sky and the garland follow a resize, and each season l
   ];
   expect(bulbs && view && bulbs.y + bulbs.height - view.y).toBeLessThan(3);
 
-  await wear(page, { skin: 'autumn', draws: 'always' });
-  await tune(page, { fixed: 'sun', time: 'evening' });
+  await selectTheme(page, { skin: 'autumn', draws: 'always' });
+  await changeThemeSettings(page, { fixed: 'sun', time: 'evening' });
   await page.evaluate(() => QZ.app.applyTheme());
   expect([await marks(page), await painted(page, '.fx-back')]).toEqual(['sun evening', true]);
   await page.evaluate(() => QZ.app.setSkin('standard'));
@@ -45,8 +45,8 @@ test('with motion off the sky and the garland follow a resize, and each season l
 
 test('in the light look a flake is seen on a white pane, where a white one would rub out digits', async () => {
   const page = await openInBrowser({ width: 390, theme: 'light', globals: { QZ_LOW_GPU_FPS: 30 } });
-  await wear(page, { skin: 'winter', draws: 'always' }, 'light');
-  await tune(page, { fixed: 'clouds' });
+  await selectTheme(page, { skin: 'winter', draws: 'always' }, 'light');
+  await changeThemeSettings(page, { fixed: 'clouds' });
   // Only flakes of this size have sharp edges. The pixel beside the centre is checked, because the centre is bright.
   const red = await page.waitForFunction(() => {
     if (QZ.snow.flakes().length < 6) QZ.snow.drop(6);
@@ -61,7 +61,7 @@ test('in the light look a flake is seen on a white pane, where a white one would
 test('without its sprite sheet the sleigh still flies and answers a press; a press melts a flake', async () => {
   const page = await openInBrowser({ width: 390, expected: /sprites\.webp/ });
   await page.route('**/sprites.webp', (route) => route.abort());
-  await wear(page, { skin: 'winter', draws: 'always' });
+  await selectTheme(page, { skin: 'winter', draws: 'always' });
   const melted = await page.evaluate(() => {
     QZ.snow.drop(1);
     const { x, y } = QZ.snow.flakes().at(-1) ?? { x: 0, y: 0 };

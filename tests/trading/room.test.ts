@@ -4,7 +4,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { atDesk, button, candlesShown } from '../workspace/steps';
+import { openWorkspace, getButton, waitForCandles } from '../workspace/workspace-steps';
 
 declare const QZ: Required<Namespace>;
 
@@ -22,11 +22,11 @@ function inReach(parts: Record<string, Locator>): Promise<string[]> {
 
 async function openBitcoin(page: Page): Promise<void> {
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
-  await candlesShown(page);
+  await waitForCandles(page);
 }
 
 test('on a small screen the trading window begins minimised, and a position can be closed in the table', async () => {
-  const page = await atDesk({ width: 1280, height: 800 });
+  const page = await openWorkspace({ width: 1280, height: 800 });
   await openBitcoin(page);
   await page.evaluate(() => {
     const chart = QZ.term.activeWidget();
@@ -34,7 +34,7 @@ test('on a small screen the trading window begins minimised, and a position can 
     account.fund(100_000_000);
     account.place({ key: chart?.paperKey() ?? '', side: 'buy', qty: 123.45678912, mkt: chart?.tradePrice() });
   });
-  await button(page, 'Демотрейдинг').click();
+  await getButton(page, 'Демотрейдинг').click();
   await page.locator('.tw.min').waitFor();
   const closing = (): Promise<string[]> => inReach({ close: page.locator('[data-ppclose]') });
   await expect.poll(closing).toEqual(['close']);
@@ -43,22 +43,22 @@ test('on a small screen the trading window begins minimised, and a position can 
       await page.setViewportSize({ width, height: 800 });
       await expect.poll(closing, { message: `${width} px, the side panel ${side}` }).toEqual(['close']);
     }
-    await button(page, 'Панель актива').click();
+    await getButton(page, 'Панель актива').click();
   }
   await page.setViewportSize({ width: 1600, height: 900 });
   await page.locator('.tw:not(.min)').waitFor();
   // The bot changes the chart to its own candles, which the chart's header shows at once.
-  await button(page, 'Бот').click();
+  await getButton(page, 'Бот').click();
   await page.locator('[data-lbtf="15m"]').click();
   expect((await page.locator('[data-wtf]').innerText()).trim()).toBe('15м');
 });
 
 test("a running bot's stop button, state and log can always be reached beside the replay's controls", async () => {
-  const page = await atDesk({ width: 1600, height: 900 });
+  const page = await openWorkspace({ width: 1600, height: 900 });
   await openBitcoin(page);
-  await button(page, 'Бот').click();
-  await button(page, 'Симулятор').click();
-  await button(page, 'Запустить в симуляторе').click();
+  await getButton(page, 'Бот').click();
+  await getButton(page, 'Симулятор').click();
+  await getButton(page, 'Запустить в симуляторе').click();
   await page.locator('[data-rp=rand]').click();
   await page.locator('.tw').waitFor();
   const parts = {
@@ -77,7 +77,7 @@ test("a running bot's stop button, state and log can always be reached beside th
     await page.setViewportSize({ width, height });
     await expect.poll(() => inReach(parts)).toEqual(all);
   }
-  await button(page, 'Панель актива').click();
+  await getButton(page, 'Панель актива').click();
   const trade = page.locator('.tw [data-twside=buy]');
   await expect.poll(() => inReach({ ...parts, trade })).toEqual([...all, 'trade']);
 });
@@ -86,7 +86,7 @@ test.each([
   ['a phone', { width: 390, height: 844, workspace: false }, 0.25],
   ['a small laptop, beside the bot', { width: 1280, height: 800 }, 0.4],
 ])('on %s the trading window opens clear of the price', async (_, look, height) => {
-  const page = await atDesk(look);
+  const page = await openWorkspace(look);
   const isPhone = look.width < 600;
   if (isPhone) {
     await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
@@ -94,7 +94,7 @@ test.each([
     await page.waitForFunction(() => QZ.vc.lastChart?.chart.layout && QZ.vc.lastChart.tradePrice());
   } else {
     await openBitcoin(page);
-    await button(page, 'Бот').click();
+    await getButton(page, 'Бот').click();
   }
   const chart = await page.evaluateHandle((shown) => (shown ? QZ.vc.lastChart : QZ.term.activeWidget()), isPhone);
   // Moves the price scale so that the price lies at this height of the plot.

@@ -1,12 +1,12 @@
 /** Opens every screen and sheet, on a phone and on a computer, in a browser and in both native hosts. */
 import { afterAll, beforeAll, test, vi } from 'vitest';
-import type { Place as Server } from '../accounts';
-import { type PageOptions, openInBrowser } from '../browser';
-import { type Member, member } from '../community/feed-steps';
-import { ownServer } from '../settings/steps';
-import { bringAxe, faultsOf } from './faults';
-import { loadSampleDiary } from './lived-in';
-import { enter, leave, placesOf } from './places';
+import type { ServerPlace as Server } from '../test-accounts';
+import { type PageOptions, openInBrowser } from '../open-in-browser';
+import { type Member, createMember } from '../community/feed-steps';
+import { startOwnServer } from '../settings/settings-steps';
+import { loadAxe, findScreenFaults } from './screen-faults';
+import { loadSampleDiary } from './sample-diary';
+import { openPlace, closePlace, listPlaces } from './app-places';
 
 const ADMIN = 'admin@mail.example';
 const SHOWN = { show: { free: true } };
@@ -29,8 +29,8 @@ let stop: () => Promise<void>;
 let admin: Member;
 
 beforeAll(async () => {
-  server = await ownServer(CONDITIONS, { admins: [ADMIN] }, (close) => (stop = close));
-  admin = await member(server, 'Admin', ADMIN);
+  server = await startOwnServer(CONDITIONS, { admins: [ADMIN] }, (close) => (stop = close));
+  admin = await createMember(server, 'Admin', ADMIN);
   const text = 'Покупаю понемногу каждую неделю: https://site.example/a-long-address-that-has-no-place-to-break-at-all';
   const { id } = await admin.ask('/voice/community', { title: 'Мой план', text, symbols: ['BTC'] });
   await admin.ask(`/voice/community/${id}/comments`, { text });
@@ -40,7 +40,7 @@ beforeAll(async () => {
 afterAll(() => stop());
 
 async function signedInAs(nick: string): Promise<PageOptions['storage']> {
-  const { token, user, key } = nick === admin.user.nick ? admin : await member(server, nick);
+  const { token, user, key } = nick === admin.user.nick ? admin : await createMember(server, nick);
   return { 'qz-aux-qz-account': { token, user, key }, 'host:qz-account.json': { token, user, key } };
 }
 
@@ -54,15 +54,15 @@ test.concurrent.for(ROUNDS)(
       onTestFinished,
     );
     await loadSampleDiary(page);
-    await bringAxe(page);
+    await loadAxe(page);
 
     const faults: string[] = [];
-    for (const place of await placesOf(page, { posts: true })) {
-      const found = await enter(page, place)
-        .then(() => faultsOf(page))
+    for (const place of await listPlaces(page, { posts: true })) {
+      const found = await openPlace(page, place)
+        .then(() => findScreenFaults(page))
         .catch((cause: unknown) => Promise.reject(new Error(`${place.name} doesn't come to stand`, { cause })));
       faults.push(...found.map((fault) => `${place.name}: ${fault}`));
-      await leave(page);
+      await closePlace(page);
     }
     expect(faults).toEqual([]);
   },

@@ -2,11 +2,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { deviceOf, member } from '../community/feed-steps';
-import { countTimers, emptyArchive, objectsOf, repeated, running } from '../running';
-import { ownServer } from '../settings/steps';
-import { loadSampleDiary } from './lived-in';
+import { openInBrowser } from '../open-in-browser';
+import { getMemberPageOptions, createMember } from '../community/feed-steps';
+import { countTimers, clearCandleArchive, getObjectSize, findRepeated, listRunning } from '../leak-checks';
+import { startOwnServer } from '../settings/settings-steps';
+import { loadSampleDiary } from './sample-diary';
 
 declare const QZ: Required<Namespace>;
 
@@ -40,9 +40,9 @@ async function wander(page: Page, pages: readonly string[], ticks: number): Prom
 }
 
 test('after an hour of updates and over a hundred changes of page, there aren’t more timers, listeners or memory', async () => {
-  const server = await ownServer({ items: { 'feature:library': SHOWN, 'feature:bot': SHOWN } });
+  const server = await startOwnServer({ items: { 'feature:library': SHOWN, 'feature:bot': SHOWN } });
   const page = await openInBrowser({
-    ...deviceOf(server, await member(server, 'Anna')),
+    ...getMemberPageOptions(server, await createMember(server, 'Anna')),
     width: 1000,
     height: 500,
     skin: 'standard',
@@ -60,13 +60,13 @@ test('after an hour of updates and over a hundred changes of page, there aren’
   const session = await page.context().newCDPSession(page);
   const pages = await page.evaluate(() => Object.keys(QZ.views));
   const alive = async () => {
-    const { timers, ...listeners } = await running(page, session);
+    const { timers, ...listeners } = await listRunning(page, session);
     // Each page is opened five times or more. The same function may belong to two or three regular timers.
-    return { ...listeners, repeatedTimers: repeated(timers, 4) };
+    return { ...listeners, repeatedTimers: findRepeated(timers, 4) };
   };
   const held = async () => {
-    await emptyArchive(page);
-    return { bytes: await objectsOf(session), ...(await session.send('Memory.getDOMCounters')) };
+    await clearCandleArchive(page);
+    return { bytes: await getObjectSize(session), ...(await session.send('Memory.getDOMCounters')) };
   };
 
   // What a page creates once, at its first visits, may stay.

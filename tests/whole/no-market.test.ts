@@ -5,11 +5,11 @@
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { WAIT_TIMEOUT_MS } from '../patience';
-import { ownServer } from '../settings/steps';
-import { loadSampleDiary } from './lived-in';
-import { enter, leave, placesOf } from './places';
+import { openInBrowser } from '../open-in-browser';
+import { WAIT_TIMEOUT_MS } from '../timeouts';
+import { startOwnServer } from '../settings/settings-steps';
+import { loadSampleDiary } from './sample-diary';
+import { openPlace, closePlace, listPlaces } from './app-places';
 
 declare const QZ: Required<Namespace>;
 
@@ -83,7 +83,7 @@ function settled(page: Page, name: string, says = /^/): Promise<string> {
 }
 
 test('every page says which data is missing, none waits for ever, and no figure is invented or stored', async () => {
-  const { address } = await ownServer(CONDITIONS, { simulated: false });
+  const { address } = await startOwnServer(CONDITIONS, { simulated: false });
   const expected = /Failed to load resource|^tv /;
   const page = await openInBrowser({
     address,
@@ -98,16 +98,16 @@ test('every page says which data is missing, none waits for ever, and no figure 
   await page.reload();
   await page.waitForSelector('#view[data-view]');
 
-  const places = (await placesOf(page)).filter(({ name, shows }) => name in SAYS || shows.startsWith('#view'));
+  const places = (await listPlaces(page)).filter(({ name, shows }) => name in SAYS || shows.startsWith('#view'));
   for (const place of places) {
-    await enter(page, place);
+    await openPlace(page, place);
     expect.soft(await settled(page, place.name, SAYS[place.name]), place.name).not.toMatch(MADE_UP);
-    await leave(page);
+    await closePlace(page);
   }
 
   await page.route('**/v1/**', (route) => route.abort('connectionrefused'));
   for (const place of places.filter(({ name }) => /^(mk-etf|mk-liq|library)$/.test(name))) {
-    await enter(page, place);
+    await openPlace(page, place);
     await settled(page, place.name, /Нет связи с сервером/);
   }
   expect(await page.evaluate(kept)).toBe(before);

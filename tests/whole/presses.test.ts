@@ -6,10 +6,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { openInBrowser } from '../browser';
-import { SHORT_TIMEOUT_MS } from '../patience';
-import { LIVING } from '../themes/skins';
-import { loadSampleDiary } from './lived-in';
+import { openInBrowser } from '../open-in-browser';
+import { SHORT_TIMEOUT_MS } from '../timeouts';
+import { ANIMATED_THEMES } from '../themes/animated-themes';
+import { loadSampleDiary } from './sample-diary';
 
 declare const QZ: Required<Namespace>;
 
@@ -159,7 +159,7 @@ test('every control on every page does something when clicked', async () => {
 test.each([390, 1440])('at %i px the overview’s controls do the same in every theme', async (width) => {
   const page = await home(width);
   const known: Record<string, string> = {};
-  for (const { skin } of LIVING) {
+  for (const { skin } of ANIMATED_THEMES) {
     // Clicks in the previous theme have changed the diary's settings.
     await loadSampleDiary(page);
     await page.evaluate((id) => {

@@ -3,12 +3,12 @@ import { buffer as bytesOf } from 'node:stream/consumers';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { PASSWORD, press, sheet, tells, type } from '../account/sign-in-steps';
-import { openInBrowser } from '../browser';
-import { fileDialog } from '../file-dialog';
-import { lastCode } from '../letters';
-import { ownServer } from '../settings/steps';
-import { button, candlesShown } from '../workspace/steps';
+import { PASSWORD, clickInSheet, getTopSheet, waitForSheetText, fillFields } from '../account/sign-in-steps';
+import { openInBrowser } from '../open-in-browser';
+import { openFileDialog } from '../file-dialog';
+import { getLastCode } from '../sent-emails';
+import { startOwnServer } from '../settings/settings-steps';
+import { getButton, waitForCandles } from '../workspace/workspace-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -36,10 +36,10 @@ function made(page: Page) {
 async function setUp(page: Page): Promise<void> {
   const setup = page.locator('.setup');
   await pressIn(setup, 'Начать с нуля', /^Крипто/, 'Далее', 'Далее', 'Добавить актив');
-  await sheet(page).getByLabel('Поиск инструмента').fill('BTC');
-  await pressIn(sheet(page), /BTCUSDT/);
-  await sheet(page).getByLabel('Количество').fill('0,5');
-  await press(page, 'Добавить актив');
+  await getTopSheet(page).getByLabel('Поиск инструмента').fill('BTC');
+  await pressIn(getTopSheet(page), /BTCUSDT/);
+  await getTopSheet(page).getByLabel('Количество').fill('0,5');
+  await clickInSheet(page, 'Добавить актив');
   await setup.locator('[data-of="BTC"]').waitFor();
   await setup.locator('.setup-cash input').fill('10000');
   await pressIn(setup, 'Готово', 'Открыть портфель');
@@ -47,24 +47,24 @@ async function setUp(page: Page): Promise<void> {
 
 async function buyAndPlan(page: Page): Promise<void> {
   await go(page, 'operations');
-  await button(page, 'Покупка').click();
-  await sheet(page).getByLabel('Количество').first().fill('0,125');
-  await sheet(page).getByLabel('Цена, $').fill('40000');
-  await press(page, 'Добавить');
+  await getButton(page, 'Покупка').click();
+  await getTopSheet(page).getByLabel('Количество').first().fill('0,125');
+  await getTopSheet(page).getByLabel('Цена, $').fill('40000');
+  await clickInSheet(page, 'Добавить');
   await waitForToast(page, 'Операция добавлена');
 
   await go(page, 'portfolio');
   await page.click('#pf-plan .link');
-  await sheet(page).getByLabel('План: Биткоин').fill('70');
-  await sheet(page).getByLabel('План: Альткоины').fill('5');
-  await sheet(page).getByLabel('План: Валютный фонд').fill('25');
-  await press(page, 'Сохранить');
+  await getTopSheet(page).getByLabel('План: Биткоин').fill('70');
+  await getTopSheet(page).getByLabel('План: Альткоины').fill('5');
+  await getTopSheet(page).getByLabel('План: Валютный фонд').fill('25');
+  await clickInSheet(page, 'Сохранить');
   await waitForToast(page, 'Категории сохранены');
 }
 
 async function drawAndTrade(page: Page): Promise<void> {
   await page.click('#pf-comp [data-asset="BTC"]');
-  await candlesShown(page);
+  await waitForCandles(page);
   await page.click('[data-ckmore="lines"]');
   await page.getByText('Горизонтальный уровень', { exact: true }).click();
   // Far above the candles, so that the price doesn't reach it during the test.
@@ -77,7 +77,7 @@ async function drawAndTrade(page: Page): Promise<void> {
   await page.click('[data-ckf="alert"]');
   await waitForToast(page, 'Оповещение: когда цена пересечёт рисунок');
 
-  await button(page, 'Демотрейдинг').click();
+  await getButton(page, 'Демотрейдинг').click();
   const buy = page.locator('.tw').getByRole('button', { name: 'Купить' });
   await buy.click();
   await page.waitForSelector('.term-trade input:focus');
@@ -93,20 +93,20 @@ async function drawAndTrade(page: Page): Promise<void> {
 async function signUp(page: Page, dataDir: string): Promise<void> {
   await go(page, 'settings');
   await page.locator('[data-s="account"]').first().click();
-  await sheet(page).getByText('Регистрация').click();
-  await type(page, { mail: MAIL, pw: PASSWORD, pw2: PASSWORD });
+  await getTopSheet(page).getByText('Регистрация').click();
+  await fillFields(page, { mail: MAIL, pw: PASSWORD, pw2: PASSWORD });
   await page.keyboard.press('Enter');
-  await tells(page, 'напечатано в терминале');
-  await type(page, { code: lastCode(dataDir, MAIL) });
+  await waitForSheetText(page, 'напечатано в терминале');
+  await fillFields(page, { code: getLastCode(dataDir, MAIL) });
   await waitForToast(page, `Аккаунт ${MAIL} создан`);
 }
 
 async function signIn(page: Page, dataDir: string): Promise<void> {
   await page.click('[data-do="account"]');
-  await type(page, { mail: MAIL, pw: PASSWORD });
-  await press(page, 'Войти');
-  await tells(page, 'Вход с нового устройства');
-  await type(page, { code: lastCode(dataDir, MAIL) });
+  await fillFields(page, { mail: MAIL, pw: PASSWORD });
+  await clickInSheet(page, 'Войти');
+  await waitForSheetText(page, 'Вход с нового устройства');
+  await fillFields(page, { code: getLastCode(dataDir, MAIL) });
   await waitForToast(page, 'Данные восстановлены из аккаунта');
 }
 
@@ -114,27 +114,27 @@ async function post(page: Page): Promise<void> {
   await go(page, 'voice');
   await page.click('[data-vtab="community"]');
   await page.click('[data-vcompose]');
-  await type(page, { nick: 'Vera' });
-  await press(page, 'Сохранить');
-  await tells(page, 'Имя «Vera»');
-  await press(page, 'Сохранить');
+  await fillFields(page, { nick: 'Vera' });
+  await clickInSheet(page, 'Сохранить');
+  await waitForSheetText(page, 'Имя «Vera»');
+  await clickInSheet(page, 'Сохранить');
   await page.fill('[name=text]', POST);
-  await press(page, 'Опубликовать');
+  await clickInSheet(page, 'Опубликовать');
   await page.locator('.v-post', { hasText: POST }).waitFor();
 }
 
 async function backUp(page: Page): Promise<Buffer> {
   await page.click('#side-menu-btn');
   await page.locator('.drawer.show button', { hasText: 'Экспорт и импорт' }).click();
-  const [file] = await Promise.all([page.waitForEvent('download'), pressIn(sheet(page), /^Резервная копия/)]);
+  const [file] = await Promise.all([page.waitForEvent('download'), pressIn(getTopSheet(page), /^Резервная копия/)]);
   await waitForToast(page, 'Резервная копия сохранена');
-  await expect.poll(() => sheet(page).innerText()).not.toContain('не создавалась');
+  await expect.poll(() => getTopSheet(page).innerText()).not.toContain('не создавалась');
   await page.keyboard.press('Escape');
   return bytesOf(await file.createReadStream());
 }
 
 test('from the set-up to a second device, with all data deleted and restored from a file', async () => {
-  const { address, dataDir } = await ownServer();
+  const { address, dataDir } = await startOwnServer();
   const globals = { QZ_NO_TOUR: true, QZ_CLOUD_DELAY_MS: 50 };
   const fresh = { address, firstStart: true, reducedMotion: true, expected: /status of (401|404|409)/ };
   const desk = await openInBrowser({ ...fresh, globals: { ...globals, QZ_NO_START: true } });
@@ -163,14 +163,14 @@ test('from the set-up to a second device, with all data deleted and restored fro
   await go(desk, 'settings');
   await desk.getByText('О приложении', { exact: true }).first().click();
   await desk.click('[data-s="wipe"]');
-  await press(desk, 'Удалить');
+  await clickInSheet(desk, 'Удалить');
   await waitForToast(desk, 'Данные удалены');
   expect(await made(desk)).toMatchObject({ held: {}, drawings: [], alerts: 0, demoFills: 0 });
 
   const setup = desk.locator('.setup');
-  const dialog = await fileDialog(desk, () => pressIn(setup, 'Есть резервная копия'));
+  const dialog = await openFileDialog(desk, () => pressIn(setup, 'Есть резервная копия'));
   await dialog.setFiles({ name: 'copy.json', mimeType: 'application/json', buffer });
-  await press(desk, 'Восстановить');
+  await clickInSheet(desk, 'Восстановить');
   await waitForToast(desk, 'Данные восстановлены');
   await desk.reload();
   await desk.waitForSelector('#view[data-view]');

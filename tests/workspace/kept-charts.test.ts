@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
 import { waitForToast } from '../toasts';
-import { atDesk, button, candlesShown, charts } from './steps';
+import { openWorkspace, getButton, waitForCandles, listCharts } from './workspace-steps';
 
 declare const QZ: Required<Namespace>;
 
@@ -12,8 +12,8 @@ const answer = (page: Page, name: string): Promise<void> =>
 
 /** Starts a replay on the active chart and buys this many bitcoins in it. */
 async function replayWith(page: Page, qty: number): Promise<void> {
-  await candlesShown(page);
-  await button(page, 'Симулятор торговли').click();
+  await waitForCandles(page);
+  await getButton(page, 'Симулятор торговли').click();
   await page.locator('.term-cell.active [data-rp=rand]').click();
   await page.waitForFunction(() => QZ.term.activeWidget()?.replay);
   await page.evaluate((bought) => {
@@ -34,18 +34,18 @@ function replayed(page: Page): Promise<unknown[]> {
 }
 
 test('two replays go on after a change of the layout, a closed neighbour, a visit to the diary, another tab and another portfolio', async () => {
-  const page = await atDesk();
+  const page = await openWorkspace();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
-  await button(page, 'Два рядом').click();
+  await getButton(page, 'Два рядом').click();
   await replayWith(page, 0.01);
   await page.locator('.tc-name').last().click();
   await replayWith(page, 0.02);
   await page.locator('.term-cell.active [data-rp=play]').click();
 
-  await button(page, 'Три графика').click();
+  await getButton(page, 'Три графика').click();
   expect(await replayed(page)).toEqual([0.02, 'true']);
   await page.locator('[data-wremove]').last().click();
-  expect([await charts(page), await replayed(page)]).toEqual([
+  expect([await listCharts(page), await replayed(page)]).toEqual([
     ['BTC 4ч', 'BTC 1Д'],
     [0.02, 'true'],
   ]);
@@ -60,13 +60,13 @@ test('two replays go on after a change of the layout, a closed neighbour, a visi
 
   // The replay goes on in a portfolio without bitcoin.
   await page.evaluate(() => void QZ.pf.create('Вторая часть'));
-  expect([await charts(page), await replayed(page)]).toEqual([
+  expect([await listCharts(page), await replayed(page)]).toEqual([
     ['BTC 4ч', 'BTC 1Д'],
     [0.01, 'false'],
   ]);
 
   // An action that would end the replay asks first.
-  await button(page, 'Один график').click();
+  await getButton(page, 'Один график').click();
   await answer(page, 'Отмена');
   await page.evaluate(() => QZ.term.open({ q: { src: 'okx', sym: 'SOL-USDT', name: 'SOL' } }, { here: true }));
   await answer(page, 'Отмена');
@@ -74,20 +74,20 @@ test('two replays go on after a change of the layout, a closed neighbour, a visi
   await page.evaluate(() => void setTimeout(() => location.reload()));
   expect((await asked).type()).toBe('beforeunload');
   await (await asked).dismiss();
-  expect([await charts(page), await replayed(page)]).toEqual([
+  expect([await listCharts(page), await replayed(page)]).toEqual([
     ['BTC 4ч', 'BTC 1Д'],
     [0.01, 'false'],
   ]);
   await page.locator('[data-wremove]').first().click();
   await answer(page, 'Закрыть');
   await waitForToast(page, 'Итог симулятора');
-  expect([await charts(page), await replayed(page)]).toEqual([['BTC 1Д'], [0.02, 'false']]);
+  expect([await listCharts(page), await replayed(page)]).toEqual([['BTC 1Д'], [0.02, 'false']]);
   await page.reload();
   await waitForToast(page, 'Итог симулятора');
 });
 
 test('a full-screen chart and the panel of a running bot aren’t closed without a question either', async () => {
-  const page = await atDesk({ workspace: false });
+  const page = await openWorkspace({ workspace: false });
   await page.evaluate(() => QZ.vc.quoteSheet({ src: 'aggregate', sym: 'BTCUSDT', name: 'Bitcoin' }));
   await page.locator('[data-afs]').click();
   await page.waitForFunction(() => QZ.vc.lastChart?.chart.layout);
@@ -95,7 +95,7 @@ test('a full-screen chart and the panel of a running bot aren’t closed without
     Object.assign(QZ.liqbot.settings(), { mode: 'demo', thr: 1000 });
     QZ.liqbot.open(QZ.vc.lastChart);
   });
-  await button(page, 'Запустить бота').click();
+  await getButton(page, 'Запустить бота').click();
   const overlay = page.locator('.chart-overlay');
   await overlay.locator('.chart-overlay-head [data-close]').click();
   await answer(page, 'Отмена');
@@ -107,7 +107,7 @@ test('a full-screen chart and the panel of a running bot aren’t closed without
 });
 
 test('the live bot continues to trade while the diary is open, and its tab isn’t closed without a question', async () => {
-  const page = await atDesk({ globals: { QZ_LIQBOT_MS: 100 } });
+  const page = await openWorkspace({ globals: { QZ_LIQBOT_MS: 100 } });
   let last = 1;
   let wave = 0;
   await page.route('**/v1/liq?*', (route) => {
@@ -119,9 +119,9 @@ test('the live bot continues to trade while the diary is open, and its tab isn�
     Object.assign(QZ.liqbot.settings(), { mode: 'demo', thr: 1000 });
     QZ.term.open({ a: 'BTC' });
   });
-  await candlesShown(page);
-  await button(page, 'Бот').click();
-  await button(page, 'Запустить бота').click();
+  await waitForCandles(page);
+  await getButton(page, 'Бот').click();
+  await getButton(page, 'Запустить бота').click();
   await page.locator('.lb-log', { hasText: 'Бот запущен' }).waitFor();
 
   await page.locator('#wtab').click();
@@ -131,8 +131,8 @@ test('the live bot continues to trade while the diary is open, and its tab isn�
   await page.locator('.wtab', { hasText: 'BTC' }).getByRole('tab').click();
   await page.locator('.lb-log', { hasText: 'Вход: лонг' }).waitFor();
 
-  await button(page, 'Закрыть вкладку').click();
+  await getButton(page, 'Закрыть вкладку').click();
   await answer(page, 'Закрыть');
   await waitForToast(page, 'Бот остановлен');
-  expect([await charts(page), await held()]).toEqual([[], 1]);
+  expect([await listCharts(page), await held()]).toEqual([[], 1]);
 });

@@ -1,8 +1,8 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { countTimers, emptyArchive, handleOf, heapOf, repeated, running } from '../running';
-import { atDesk } from './steps';
+import { countTimers, clearCandleArchive, getObjectId, getHeapSize, findRepeated, listRunning } from '../leak-checks';
+import { openWorkspace } from './workspace-steps';
 
 declare const QZ: Required<Namespace>;
 declare const started: { sockets: Set<WebSocket>; charts: number };
@@ -50,14 +50,14 @@ async function rounds(count: number): Promise<number> {
 
 /** How many charts remain after a garbage collection. */
 async function chartsKept(session: CDPSession): Promise<number> {
-  const prototypeObjectId = await handleOf(session, 'QZ.vc.AssetChart.prototype');
+  const prototypeObjectId = await getObjectId(session, 'QZ.vc.AssetChart.prototype');
   const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId });
   await session.send('Runtime.releaseObject', { objectId: objects.objectId ?? '' });
   return Number(/\d+/.exec(objects.description ?? '')?.[0]);
 }
 
 async function alive(page: Page, session: CDPSession): Promise<object> {
-  const { timers, ...listeners } = await running(page, session);
+  const { timers, ...listeners } = await listRunning(page, session);
   const inPage = await page.evaluate(() => {
     for (const socket of started.sockets) if (socket.readyState >= 2) started.sockets.delete(socket);
     return {
@@ -68,11 +68,11 @@ async function alive(page: Page, session: CDPSession): Promise<object> {
       watch: Object.keys(QZ.app.watch),
     };
   });
-  return { ...inPage, ...listeners, repeatedTimers: repeated(timers) };
+  return { ...inPage, ...listeners, repeatedTimers: findRepeated(timers) };
 }
 
 test('fifty tabs of four charts are opened and closed without a memory leak', async () => {
-  const page = await atDesk({ width: 1000, height: 600, globals: { QZ_MADE_UP: false } });
+  const page = await openWorkspace({ width: 1000, height: 600, globals: { QZ_MADE_UP: false } });
   const session = await page.context().newCDPSession(page);
   await page.evaluate(countTimers);
   await page.evaluate(keepCount);
@@ -80,13 +80,13 @@ test('fifty tabs of four charts are opened and closed without a memory leak', as
   const atRest = { charts: 0, sockets: 0, repeatedTimers: [], floating: 0, watch: [] };
   await expect.poll(() => alive(page, session)).toMatchObject(atRest);
   const before = { ...(await alive(page, session)), ...atRest };
-  await emptyArchive(page);
-  const heapBefore = await heapOf(session);
+  await clearCandleArchive(page);
+  const heapBefore = await getHeapSize(session);
 
   await page.evaluate(rounds, 50);
   await expect.poll(() => alive(page, session)).toEqual(before);
   // Out of 265 destroyed charts. The JavaScript engine may keep those of the last rounds for a while.
   await expect.poll(() => chartsKept(session)).toBeLessThan(20);
-  await emptyArchive(page);
-  expect((await heapOf(session)) - heapBefore).toBeLessThan(2_000_000);
+  await clearCandleArchive(page);
+  expect((await getHeapSize(session)) - heapBefore).toBeLessThan(2_000_000);
 });

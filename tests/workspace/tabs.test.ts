@@ -3,8 +3,16 @@ import { buffer } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import type { ThemeFace } from '../../src/themes/stage/theme';
-import { atDesk, button, candlesShown, charts, restart, tabTitles, writesOfIdleTick } from './steps';
+import type { ThemeModule } from '../../src/themes/stage/theme';
+import {
+  openWorkspace,
+  getButton,
+  waitForCandles,
+  listCharts,
+  restartApp,
+  readTabTitles,
+  countIdleChanges,
+} from './workspace-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -12,17 +20,17 @@ declare const QZ: Required<Namespace>;
 const DOGE = { src: 'okx', sym: 'DOGE-USDT', name: 'DOGE' };
 
 test('a person opens instruments, lays them out, takes a picture, and finds the tabs again after a restart', async () => {
-  const page = await atDesk({ storage: { 'qz-aux-qz-term': { tabs: [{ cells: [{ q: DOGE }] }] } } });
+  const page = await openWorkspace({ storage: { 'qz-aux-qz-term': { tabs: [{ cells: [{ q: DOGE }] }] } } });
   // What was left open is followed from the start, also when nothing else in the app asks for its price.
   await page.locator('.wtab', { hasText: /DOGE.*%/ }).waitFor();
-  await button(page, 'Закрыть вкладку').click();
+  await getButton(page, 'Закрыть вкладку').click();
   await page.locator('#side-quotes button', { hasText: 'Nikkei' }).click();
   await page.getByRole('button', { name: 'Добавить актив' }).waitFor();
   // The portfolio's bitcoin, whichever exchange its chart came from.
   await page.evaluate(() => QZ.term.open({ q: { src: 'okx', sym: 'BTC-USDT', name: 'BTC' } }));
   await page.locator('.term-side .asset-body').waitFor();
   await page.evaluate(() => QZ.forms.assetDetail?.('BTC'));
-  await button(page, 'Четыре графика').click();
+  await getButton(page, 'Четыре графика').click();
   await page.locator('[data-wtf]').nth(1).click();
   await page.getByRole('option', { name: '15м' }).click();
 
@@ -32,23 +40,23 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   await waitForToast(page, 'Добавлено в избранное');
   await page.getByRole('searchbox').press('Enter');
   await page.locator('[data-wremove]').last().click();
-  expect(await charts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
-  await candlesShown(page);
-  const [file] = await Promise.all([page.waitForEvent('download'), button(page, 'Снимок графика').click()]);
+  expect(await listCharts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
+  await waitForCandles(page);
+  const [file] = await Promise.all([page.waitForEvent('download'), getButton(page, 'Снимок графика').click()]);
   expect(file.suggestedFilename()).toMatch(/^chart-SOL-15m-\d{4}-\d\d-\d\d\.png$/);
   expect((await buffer(await file.createReadStream())).length).toBeGreaterThan(5000);
 
-  await button(page, 'Список').click();
+  await getButton(page, 'Список').click();
   await page.locator('.ts-row', { hasText: 'ETH' }).click({ modifiers: ['ControlOrMeta'] });
-  await button(page, 'Два друг над другом').click();
-  expect(await tabTitles(page)).toEqual(['Nikkei 225', 'SOL +2', 'ETH +1']);
-  expect(await writesOfIdleTick(page)).toBe(0);
+  await getButton(page, 'Два друг над другом').click();
+  expect(await readTabTitles(page)).toEqual(['Nikkei 225', 'SOL +2', 'ETH +1']);
+  expect(await countIdleChanges(page)).toBe(0);
   await page.locator('.wtab', { hasText: 'Nikkei' }).click({ button: 'middle' });
 
-  await restart(page);
-  expect([await tabTitles(page), await page.locator('#view').isVisible()]).toEqual([['BTC +2', 'ETH +1'], true]);
+  await restartApp(page);
+  expect([await readTabTitles(page), await page.locator('#view').isVisible()]).toEqual([['BTC +2', 'ETH +1'], true]);
   await page.keyboard.press('Control+Tab');
-  expect(await charts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
+  expect(await listCharts(page)).toEqual(['BTC 4ч', 'SOL 15м', 'BTC 1Н']);
   // A page that the address names isn't left under the charts.
   await page.evaluate(() => (location.hash = '#operations'));
   await page.locator('#view[data-view=operations]').waitFor();
@@ -56,7 +64,7 @@ test('a person opens instruments, lays them out, takes a picture, and finds the 
   await page.setViewportSize({ width: 500, height: 800 });
   expect(await page.locator('.term-tab').evaluate((tab) => tab.scrollWidth)).toBe(500);
   await page.locator('.tabbar [data-nav=assets]').click();
-  expect([await charts(page), await page.locator('#view').isVisible()]).toEqual([[], true]);
+  expect([await listCharts(page), await page.locator('#view').isVisible()]).toEqual([[], true]);
 });
 
 /** Takes a picture of the active chart. */
@@ -75,19 +83,19 @@ function pictureTitle(page: Page): Promise<string | undefined> {
 }
 
 test('a replay and the demo account run under the charts and outlive what another tab does to the diary', async () => {
-  const page = await atDesk();
+  const page = await openWorkspace();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }));
-  await button(page, 'Два рядом').click();
-  await candlesShown(page);
-  await button(page, 'Демотрейдинг').click();
+  await getButton(page, 'Два рядом').click();
+  await waitForCandles(page);
+  await getButton(page, 'Демотрейдинг').click();
   await page.locator('.tw').getByRole('button', { name: 'Купить' }).click();
   await page.waitForSelector('.term-trade input:focus');
   await page.keyboard.type('5000');
   await page.keyboard.press('Enter');
   await waitForToast(page, 'можно торговать');
-  await button(page, 'Демотрейдинг').click();
+  await getButton(page, 'Демотрейдинг').click();
 
-  await button(page, 'Симулятор торговли').click();
+  await getButton(page, 'Симулятор торговли').click();
   await page.locator('.term-cell canvas').first().click();
   await page.locator('.term-trade.sim').waitFor();
   await expect.poll(() => page.locator('.tc-price').allTextContents()).toEqual(['', expect.stringContaining('$')]);
@@ -110,23 +118,23 @@ test('a replay and the demo account run under the charts and outlive what anothe
     Object.assign(QZ.engine.asset('BTC') ?? {}, { archived: true });
     return QZ.app.afterDataChange();
   });
-  await expect.poll(() => tabTitles(page)).toEqual([]);
+  await expect.poll(() => readTabTitles(page)).toEqual([]);
   expect(await page.locator('#view').isVisible()).toBe(true);
 });
 
 test('the bell leads from an alert to its chart, and a picture that fails is told and leaves the chart as it was', async () => {
-  const page = await atDesk();
+  const page = await openWorkspace();
   await page.evaluate(() => {
     QZ.alerts.saveRule(null, { repeat: 'once', type: 'price', asset: 'ETH', cond: 'above', value: 1e6 });
     QZ.engine.get()?.alertLog.push({ id: 'fired', t: Date.now(), title: 'ETH', text: '', read: false });
     QZ.term.open({ a: 'BTC' });
   });
   expect(await page.locator('[data-wbell] .badge').innerText()).toBe('1');
-  await button(page, 'Оповещения').click();
+  await getButton(page, 'Оповещения').click();
   await page.locator('[data-alert=open]').click();
-  expect([await charts(page), await page.locator('[data-wbell] .badge').count()]).toEqual([['ETH 4ч'], 0]);
+  expect([await listCharts(page), await page.locator('[data-wbell] .badge').count()]).toEqual([['ETH 4ч'], 0]);
 
-  await candlesShown(page);
+  await waitForCandles(page);
   await page.evaluate(() => {
     CanvasRenderingContext2D.prototype.measureText = new Proxy(CanvasRenderingContext2D.prototype.measureText, {
       apply(measure, pen, [text]) {
@@ -135,15 +143,22 @@ test('the bell leads from an alert to its chart, and a picture that fails is tol
       },
     });
   });
-  await button(page, 'Снимок графика').click();
+  await getButton(page, 'Снимок графика').click();
   await waitForToast(page, 'Не удалось сохранить снимок: no memory');
   expect(await page.evaluate(() => QZ.term.activeWidget()?.snapshot)).toBeNull();
 });
 
 test('a living theme rests under a tab, nothing of it falls over the charts, and it goes on with the diary', async () => {
   const globals = { QZ_LOW_GPU_FPS: 5 };
-  const page = await atDesk({ width: 500, height: 600, skin: 'autumn', reducedMotion: false, globals, clock: true });
-  const frames = (): Promise<number> => page.evaluate(() => (QZ.app.mood() as ThemeFace).state().frames);
+  const page = await openWorkspace({
+    width: 500,
+    height: 600,
+    skin: 'autumn',
+    reducedMotion: false,
+    globals,
+    clock: true,
+  });
+  const frames = (): Promise<number> => page.evaluate(() => (QZ.app.mood() as ThemeModule).state().frames);
   await expect.poll(frames).toBeGreaterThan(0);
   async function framesInASecond(): Promise<number> {
     const before = await frames();

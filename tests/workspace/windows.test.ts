@@ -1,7 +1,15 @@
 /** Features that only the Windows program has beside its charts. The test begins with damaged records. */
 import { expect, test } from 'vitest';
 import type { Namespace } from '../../src/foundation/qz';
-import { atDesk, button, charts, dragBy, restart, tabTitles, writesOfIdleTick } from './steps';
+import {
+  openWorkspace,
+  getButton,
+  listCharts,
+  dragHorizontally,
+  restartApp,
+  readTabTitles,
+  countIdleChanges,
+} from './workspace-steps';
 import { waitForToast } from '../toasts';
 
 declare const QZ: Required<Namespace>;
@@ -16,7 +24,7 @@ const storage = {
 };
 
 test('favourites are added, marked, sorted and opened; the portfolio is grouped; both keep their columns', async () => {
-  const page = await atDesk({ host: 'windows', storage });
+  const page = await openWorkspace({ host: 'windows', storage });
   await page.evaluate(
     (q) =>
       Object.assign(QZ.engine.get()?.settings ?? {}, { watchlist: { groups: [{ name: q.name, items: [{ q }, 1] }] } }),
@@ -28,13 +36,13 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
       .locator('.wl-group')
       .evaluateAll((all) => all.map((one) => [...one.querySelectorAll('b')].map((b) => b.textContent)));
   await page.locator('.wtabs-list [role=tab]').click();
-  expect([await tabTitles(page), await groups()]).toEqual([[MARKUP], [[MARKUP, MARKUP]]]);
+  expect([await readTabTitles(page), await groups()]).toEqual([[MARKUP], [[MARKUP, MARKUP]]]);
 
-  await button(page, 'Создать раздел').click();
+  await getButton(page, 'Создать раздел').click();
   await page.keyboard.type('Монеты');
   await page.keyboard.press('Enter');
-  await button(page, 'Добавьте инструмент в раздел').click();
-  await button(page, 'Криптовалюта').click();
+  await getButton(page, 'Добавьте инструмент в раздел').click();
+  await getButton(page, 'Криптовалюта').click();
   await page.locator('[data-choose]', { hasText: 'Dogecoin' }).click();
   await page.evaluate(() => QZ.term.open({ a: 'BTC' }, { here: true }));
   await page.locator('.tc-head [data-wstar]').click();
@@ -47,12 +55,12 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
     .dragTo(page.locator('.wl-head').first(), { targetPosition: { x: 100, y: 5 } });
   await row('DOGE').locator('[data-wlopen]').click();
   await expect.poll(() => page.locator('.wl-row.on').innerText()).toMatch(/DOGE[^]*\$[^]*%/);
-  expect(await writesOfIdleTick(page)).toBe(0);
-  await dragBy(page, page.locator('[data-kcr=price]'), -30);
+  expect(await countIdleChanges(page)).toBe(0);
+  await dragHorizontally(page, page.locator('[data-kcr=price]'), -30);
   await page.locator('[data-kc=chg]').click({ button: 'right' });
   await page.getByLabel('Изменение за день в деньгах').uncheck();
   await page.keyboard.press('Escape');
-  await button(page, 'Информация об инструменте').click();
+  await getButton(page, 'Информация об инструменте').click();
   await page.locator('.sheet', { hasText: 'Котировки доступны на' }).waitFor();
   await page.keyboard.press('Escape');
 
@@ -70,13 +78,13 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
   await page.locator('[data-kcsort=value] button').click();
   await page.locator('[data-uipick=tpgroup]').click();
   await page.getByRole('option', { name: 'По категориям' }).click();
-  await dragBy(page, page.locator('[data-tsresize]'), -60);
-  expect(await writesOfIdleTick(page)).toBe(0);
+  await dragHorizontally(page, page.locator('[data-tsresize]'), -60);
+  expect(await countIdleChanges(page)).toBe(0);
   await page.waitForFunction(() => QZ.term.activeWidget()?.chart.layout);
-  await button(page, 'Снимок графика').click();
+  await getButton(page, 'Снимок графика').click();
   await waitForToast(page, 'в «Изображения»');
 
-  await restart(page);
+  await restartApp(page);
   await page.keyboard.press('Control+Shift+Tab');
   await expect.poll(assets).toEqual(['Валютный фонд', 'BTC', 'ETH']);
   await page.locator('[data-wmode=list]').click();
@@ -91,13 +99,13 @@ test('favourites are added, marked, sorted and opened; the portfolio is grouped;
       .evaluate((list) => [list.parentElement?.offsetWidth, list.style.getPropertyValue('--cols')]),
   ).toEqual([420, 'minmax(78px, 1fr) 100px 56px']);
   await page.keyboard.press('Escape');
-  expect(await charts(page)).toEqual(['ETH 4ч']);
+  expect(await listCharts(page)).toEqual(['ETH 4ч']);
   await page.keyboard.press('Control+w');
-  expect(await tabTitles(page)).toEqual([]);
+  expect(await readTabTitles(page)).toEqual([]);
 });
 
 test('the close button of a layer lies below the window’s own buttons and the area that drags it', async () => {
-  const page = await atDesk({ host: 'windows' });
+  const page = await openWorkspace({ host: 'windows' });
   const top = async (selector: string): Promise<number> => (await page.locator(selector).boundingBox())?.y ?? 0;
   const { height: head = NaN } = (await page.locator('.wtabs').boundingBox()) ?? {};
   await page.evaluate(() => {

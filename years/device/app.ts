@@ -3,11 +3,11 @@
  * in it.
  */
 import 'the-app';
-export * from './hands';
-export * from './forms';
+export * from './user-actions';
+export * from './operation-forms';
 export * from './screens';
-export * from './copies';
+export * from './diary-copies';
 export * from './splits';
-export * from './waiting';
-export * from './holdings';
-export * from './money';
+export * from './alerts-and-orders';
+export * from './category-actions';
+export * from './currency-settings';

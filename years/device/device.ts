@@ -1,51 +1,51 @@
 /** A simulated browser that runs the app. Its storage survives when the app is closed; the app's memory doesn't. */
 import { IDBFactory } from 'fake-indexeddb';
-import type { Clock } from '../life/clock';
+import type { SimulatedClock } from '../life/simulated-clock';
 import { type AppModules, appOf } from './bundle';
-import { Connections } from './database';
-import { type AskExchange, hostOf } from './host';
-import { Line, type Network } from './line';
-import { globalsOf, NAMES, type Page } from './page';
+import { DatabaseConnections } from './database-connections';
+import { type ExchangeRequestSender, createWindowsHost } from './windows-host';
+import { PageNetwork, type Network } from './page-network';
+import { createGlobals, GLOBAL_NAMES, type Page } from './page';
 import { MemoryStorage } from './memory-storage';
 
-export interface Owned {
-  clock: Clock;
+export interface DeviceOptions {
+  clock: SimulatedClock;
   network: Network;
   /** Returns a random number from 0 up to 1. */
   chance: () => number;
   zone: string;
   /** Answers requests to an exchange. With it the device is a computer with the Windows program. */
-  exchange?: AskExchange | undefined;
+  exchange?: ExchangeRequestSender | undefined;
   /** The checkout whose app this device runs, if it differs from that of the other devices. */
   home?: string | undefined;
 }
 
-const STARTS_MS = 3000;
+const APP_START_MS = 3000;
 
 /** The bundled apps by checkout. */
-const apps = new Map<string | undefined, ReturnType<typeof appOf>>();
+const appsByCheckout = new Map<string | undefined, ReturnType<typeof appOf>>();
 
 export class Device {
-  readonly clock: Clock;
+  readonly clock: SimulatedClock;
   zone: string;
   online = true;
   /** Warnings and errors that the app has logged. */
-  readonly said: string[] = [];
-  private readonly stored = new MemoryStorage();
+  readonly loggedProblems: string[] = [];
+  private readonly localStorage = new MemoryStorage();
   private readonly database = new IDBFactory();
   private readonly files = new Map<string, string>();
-  private readonly owned: Owned;
+  private readonly options: DeviceOptions;
   private running: { app: AppModules; page: Page } | null = null;
 
-  constructor(options: Owned) {
-    this.owned = options;
+  constructor(options: DeviceOptions) {
+    this.options = options;
     this.clock = options.clock;
     this.zone = options.zone;
   }
 
   /** Whether this device runs the app of another checkout. */
-  get isOther(): boolean {
-    return this.owned.home !== undefined;
+  get hasOtherVersion(): boolean {
+    return this.options.home !== undefined;
   }
 
   /** The running app. Reading this property also gives the process the time zone of the device. */
@@ -56,20 +56,20 @@ export class Device {
   }
 
   /** Starts the app, or shows it again if it is hidden. */
-  async look(): Promise<void> {
+  async openApp(): Promise<void> {
     if (this.running) {
       this.running.page.awake = true;
-      this.show(true);
+      this.setVisible(true);
     } else await this.start();
   }
 
   private async start(): Promise<void> {
-    const { chance, network, exchange, home } = this.owned;
-    const app = apps.get(home) ?? appOf(NAMES, home);
-    apps.set(home, app);
+    const { chance, network, exchange, home } = this.options;
+    const app = appsByCheckout.get(home) ?? appOf(GLOBAL_NAMES, home);
+    appsByCheckout.set(home, app);
     const startApp = await app;
-    const { clock, said: loggedProblems, stored: localStorage } = this;
-    const database = new Connections(this.database);
+    const { clock, loggedProblems, localStorage } = this;
+    const database = new DatabaseConnections(this.database);
     const applyTimeZone = (): void => {
       if (process.env['TZ'] !== this.zone) process.env['TZ'] = this.zone;
     };
@@ -78,52 +78,55 @@ export class Device {
     const page: Page = {
       clock,
       chance,
-      said: loggedProblems,
-      stored: localStorage,
+      loggedProblems,
+      localStorage,
       database,
-      heard: events,
+      events,
       isOnline,
       enter: applyTimeZone,
       awake: true,
       hidden: false,
     };
-    const pageNetwork = new Line(page, network);
-    const host = exchange && hostOf(pageNetwork, this.files, exchange, isOnline);
+    const pageNetwork = new PageNetwork(page, network);
+    const host = exchange && createWindowsHost(pageNetwork, this.files, exchange, isOnline);
     applyTimeZone();
-    this.running = { page, app: startApp(Object.assign(globalsOf(page, pageNetwork), host && { QZAndroid: host })) };
-    await clock.pass(STARTS_MS);
+    this.running = {
+      page,
+      app: startApp(Object.assign(createGlobals(page, pageNetwork), host && { QZAndroid: host })),
+    };
+    await clock.advance(APP_START_MS);
   }
 
-  private tell(event: string): void {
+  private dispatchEvent(event: string): void {
     this.running?.page.enter();
-    this.running?.page.heard.dispatchEvent(new Event(event));
+    this.running?.page.events.dispatchEvent(new Event(event));
   }
 
-  private show(visible: boolean): void {
+  private setVisible(visible: boolean): void {
     if (this.running) this.running.page.hidden = !visible;
-    this.tell('visibilitychange');
+    this.dispatchEvent('visibilitychange');
   }
 
   /** Connects the device to the network or disconnects it. */
-  connect(online: boolean): void {
+  setOnline(online: boolean): void {
     if (this.online === online) return;
     this.online = online;
-    this.tell(online ? 'online' : 'offline');
+    this.dispatchEvent(online ? 'online' : 'offline');
   }
 
   /** Hides the app, which then gets no time for its timers until it is shown again. */
-  async sleep(): Promise<void> {
-    this.show(false);
-    await this.clock.settled();
+  async suspend(): Promise<void> {
+    this.setVisible(false);
+    await this.clock.waitForPendingWork();
     if (this.running) this.running.page.awake = false;
   }
 
   /** Ends the app's process without any event, so that the app can't save anything first. */
-  close(): void {
+  closeApp(): void {
     if (!this.running) return;
     const { page } = this.running;
-    this.clock.end(page);
-    page.database.end();
+    this.clock.stopTimers(page);
+    page.database.closeAll();
     this.running = null;
   }
 }

@@ -1,7 +1,7 @@
 /** An object that stands in for the DOM: every property, call and construction returns the same stub again. */
 
 /** Properties that are null, because loops over neighbouring elements would never end otherwise. */
-const ABSENT = new Set<PropertyKey>([
+const MISSING_PROPERTIES = new Set<PropertyKey>([
   'then',
   'firstChild',
   'lastChild',
@@ -24,7 +24,7 @@ export function createDomStub(properties: Record<PropertyKey, unknown> = {}): ob
       if (name === Symbol.toPrimitive) return () => '';
       if (name === Symbol.iterator) return () => [][Symbol.iterator]();
       if (name === 'length') return 0;
-      return ABSENT.has(name) ? null : stub;
+      return MISSING_PROPERTIES.has(name) ? null : stub;
     },
     set: () => true,
     has: () => false,

@@ -1,51 +1,51 @@
 /** The global variables that the app finds in a browser. Nothing is drawn. */
-import type { Clock, Runner } from '../life/clock';
-import { datesOf } from '../life/outer-time';
-import { cryptoBy } from './crypto';
-import type { Connections } from './database';
-import type { Line } from './line';
+import type { SimulatedClock, TimerOwner } from '../life/simulated-clock';
+import { createDateClass } from '../life/process-time';
+import { createSeededCrypto } from './seeded-crypto';
+import type { DatabaseConnections } from './database-connections';
+import type { PageNetwork } from './page-network';
 import { createDomStub } from './dom-stub';
 import { MemoryStorage } from './memory-storage';
 
 /** One run of the app, from its start until its process ends. */
-export interface Page extends Runner {
-  readonly clock: Clock;
+export interface Page extends TimerOwner {
+  readonly clock: SimulatedClock;
   readonly chance: () => number;
-  readonly stored: MemoryStorage;
-  readonly database: Connections;
+  readonly localStorage: MemoryStorage;
+  readonly database: DatabaseConnections;
   /** Receives the events of the window and the document. */
-  readonly heard: EventTarget;
+  readonly events: EventTarget;
   readonly isOnline: () => boolean;
   /** Warnings and errors that the app has logged. */
-  readonly said: string[];
+  readonly loggedProblems: string[];
   hidden: boolean;
 }
 
-export const SERVER = 'https://jovimar.test';
+export const SERVER_ORIGIN = 'https://jovimar.test';
 
 /** The app gets its own variable for each of these names, so it can't reach those of the Node.js process. */
-export const NAMES = (
+export const GLOBAL_NAMES = (
   'globalThis window self document navigator location history screen performance console crypto ' +
   'localStorage sessionStorage indexedDB BroadcastChannel WebSocket fetch Response Worker Image Date Math ' +
   'setTimeout clearTimeout setInterval clearInterval requestAnimationFrame cancelAnimationFrame ' +
   'Node Element addEventListener removeEventListener matchMedia getComputedStyle MutationObserver ResizeObserver IntersectionObserver'
 ).split(' ');
 
-function timersOf(page: Page): Record<string, unknown> {
+function createTimers(page: Page): Record<string, unknown> {
   const { clock } = page;
-  const clear = (id: number): void => clock.clear(id);
+  const clear = (id: number): void => clock.clearTimer(id);
   return {
-    setTimeout: (run: () => void, ms?: number) => clock.set(page, run, ms),
-    setInterval: (run: () => void, ms?: number) => clock.set(page, run, ms, true),
-    requestAnimationFrame: (run: () => void) => clock.set(page, run, 16),
+    setTimeout: (run: () => void, ms?: number) => clock.setTimer(page, run, ms),
+    setInterval: (run: () => void, ms?: number) => clock.setTimer(page, run, ms, true),
+    requestAnimationFrame: (run: () => void) => clock.setTimer(page, run, 16),
     clearTimeout: clear,
     clearInterval: clear,
     cancelAnimationFrame: clear,
   };
 }
 
-export function globalsOf(page: Page, network: Line): Record<string, unknown> {
-  const { clock, heard: events, said: loggedProblems } = page;
+export function createGlobals(page: Page, network: PageNetwork): Record<string, unknown> {
+  const { clock, events, loggedProblems } = page;
   const listeners = {
     addEventListener: events.addEventListener.bind(events),
     removeEventListener: events.removeEventListener.bind(events),
@@ -73,27 +73,27 @@ export function globalsOf(page: Page, network: Line): Record<string, unknown> {
     },
   };
   const globals = {
-    ...Object.fromEntries(NAMES.map((name) => [name, createDomStub()])),
-    ...timersOf(page),
+    ...Object.fromEntries(GLOBAL_NAMES.map((name) => [name, createDomStub()])),
+    ...createTimers(page),
     ...listeners,
     document: createDomStub(Object.defineProperties(document, Object.getOwnPropertyDescriptors(document))),
     navigator,
-    location: new URL(SERVER),
+    location: new URL(SERVER_ORIGIN),
     performance: { now: () => clock.now, mark() {}, measure() {} },
     console: { log() {}, info() {}, debug() {}, warn: createLogger('warning'), error: createLogger('error') },
-    crypto: cryptoBy(page.chance, clock),
-    localStorage: page.stored.asStorage(),
+    crypto: createSeededCrypto(page.chance, clock),
+    localStorage: page.localStorage.asStorage(),
     sessionStorage: new MemoryStorage().asStorage(),
     indexedDB: page.database.asFactory(),
     fetch: network.fetch,
     Response: class extends Response {
       override arrayBuffer(): Promise<ArrayBuffer> {
-        return clock.awaits(super.arrayBuffer());
+        return clock.waitForRealWork(super.arrayBuffer());
       }
     },
-    Date: datesOf(clock),
+    Date: createDateClass(clock),
     Math: Object.create(Math, { random: { value: page.chance } }) as object,
-    QZ_SERVER_BASE: SERVER,
+    QZ_SERVER_BASE: SERVER_ORIGIN,
   };
   const scope = Object.create(globalThis) as Record<string, unknown>;
   Object.assign(globals, { globalThis: scope, window: scope, self: scope });

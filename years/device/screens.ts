@@ -19,7 +19,7 @@ type Amount = number | null;
  * The total, "Изменение за день" and the income of the whole time. A figure is null while the screen shows that it is
  * unknown.
  */
-export function overview(currency: string): { worth: Amount; day: Amount; ever: Amount } | null {
+export function getOverview(currency: string): { worth: Amount; day: Amount; ever: Amount } | null {
   const { live, catchingUp } = state;
   if (!live) return null;
   const income = (code: 'ALL' | '1D'): Amount =>
@@ -28,14 +28,18 @@ export function overview(currency: string): { worth: Amount; day: Amount; ever: 
 }
 
 /** The table of assets in dollars: its rows and its totals. */
-export function assets(): { rows: { id: string; worth: number; day: Amount }[]; worth: number; day: Amount } | null {
+export function getAssetTable(): {
+  rows: { id: string; worth: number; day: Amount }[];
+  worth: number;
+  day: Amount;
+} | null {
   if (!state.live) return null;
   const rows = getAssetRowsWithSold(state.live);
   const { v: worth, dayAbs: day } = assetTotals(rows, state.live);
   return { rows: rows.map(({ id, v, dayAbs }) => ({ id, worth: v, day: dayAbs })), worth, day };
 }
 
-export interface Month {
+export interface MonthFigures {
   /** The first day of the month. */
   from: string;
   income: number;
@@ -43,7 +47,7 @@ export interface Month {
 }
 
 /** The income and the inflow of each month, as the analytics show them. */
-export function months(currency: string): Month[] {
+export function listMonthFigures(currency: string): MonthFigures[] {
   const all = engine.allViews(state.live);
   const counting = { all, cur: currency, convert: conv };
   const money = sumInflowByBucket(counting, engine.flowItems(null, null), { from: null, to: null }, 'M');
@@ -56,7 +60,7 @@ export function months(currency: string): Month[] {
 }
 
 /** The portfolio's chart: its value by day. Null while the chart waits for prices. */
-export function chart(currency: string): Map<string, number> | null {
+export function getPortfolioChart(currency: string): Map<string, number> | null {
   const days = series.portfolioCached('1D');
   const running = days && series.liveCandle('1D', days.at(-1), state.live);
   const shown = running ? [...days.filter(({ t }) => t < running.t), running] : days;
@@ -64,17 +68,17 @@ export function chart(currency: string): Map<string, number> | null {
 }
 
 /** Computes the chart of a long history, which takes several steps. Afterwards `getPortfolioChart` has it. */
-export async function drawChart(): Promise<void> {
+export async function loadPortfolioChart(): Promise<void> {
   await series.portfolioStored('1D');
 }
 
 export interface Workbook {
   days: TotalRow[];
-  months: Month[];
+  months: MonthFigures[];
 }
 
 /** Exports the diary as a workbook and reads that workbook again. */
-export function workbook(): Workbook {
+export function exportWorkbook(): Workbook {
   const { byName } = readWorkbook(exporter.build(null, null, { live: state.live, charts: false }));
   const [totals, results] = [SHEET_NAMES.totals, SHEET_NAMES.results].map((name) => byName.get(name));
   const rows = [...(results?.rows.values() ?? [])].map((cells) => [0, 1, 2].map((at) => cells.get(at)?.v));

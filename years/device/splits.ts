@@ -1,10 +1,10 @@
 /** The notice above the assets that a share was split, and its button. */
 import { app } from '../../src/app/app';
 import { engine } from '../../src/diary/engine';
-import { findFirstMissedSplit, createSplitCorrection } from '../../src/forms/split';
+import { findFirstMissedSplit, createSplitCorrection } from '../../src/forms/missed-splits';
 
 /** Adds the correction for a missed split. Returns whether the app has noticed such a split. */
-export function putSplitRight(id: string): boolean {
+export function applyMissedSplit(id: string): boolean {
   const asset = engine.asset(id);
   const missed = asset && findFirstMissedSplit(asset);
   if (!missed) return false;

@@ -19,7 +19,7 @@ export class SeededRandom {
     return low + (high - low) * this.next();
   }
 
-  whole(low: number, high: number): number {
+  integer(low: number, high: number): number {
     return Math.floor(this.between(low, high + 1));
   }
 
@@ -28,7 +28,7 @@ export class SeededRandom {
     return this.next() < probability;
   }
 
-  of<One>(list: readonly One[]): One {
+  pick<One>(list: readonly One[]): One {
     return list[Math.floor(this.next() * list.length)] as One;
   }
 }

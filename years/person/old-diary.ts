@@ -4,61 +4,79 @@
  */
 import type { Device } from '../device/device';
 import { dayAfter, daysBetween, endOf } from '../truth/days';
-import type { Entry, Move } from '../truth/ledger';
-import { coinAt } from '../world/prices';
-import { setOn } from '../world/currencies';
-import { MONEY } from './deeds';
-import type { Portfolio } from './portfolios';
+import type { LedgerEntry, UnitsChange } from '../truth/reference-ledger';
+import { getCoinPrice } from '../world/prices';
+import { getOfficialRate } from '../world/currencies';
+import { MAIN_STABLECOIN } from './operation-actions';
+import type { Portfolio } from './user-portfolios';
 
-const FUND = 'Валютный фонд';
+const CASH_FUND = 'Валютный фонд';
 const COINS = 'Монеты';
 const TRADING = 'Трейдинг';
-const DAYS = 20;
+const DIARY_DAYS = 20;
 
-const price = (coin: string, day: string): number => coinAt(coin, endOf(day));
+const getPriceOn = (coin: string, day: string): number => getCoinPrice(coin, endOf(day));
 
-const dollars = (cat: string, units: number): Move => ({ asset: MONEY, cat, units });
-const asset = (id: string, cat: string) => ({ id, ticker: id, name: id, cat, color: '#F7931A', archived: false });
-const coin = (id: string) => ({ ...asset(id, COINS), sym: `${id}USDT`, source: 'aggregate', kind: 'market' });
+const createDollarChange = (cat: string, units: number): UnitsChange => ({ asset: MAIN_STABLECOIN, cat, units });
+const createAsset = (id: string, cat: string) => ({ id, ticker: id, name: id, cat, color: '#F7931A', archived: false });
+const createCoin = (id: string) => ({
+  ...createAsset(id, COINS),
+  sym: `${id}USDT`,
+  source: 'aggregate',
+  kind: 'market',
+});
 
 /**
  * An operation as it was stored, with the number of days since the first one, and the changes in holdings that it
  * caused.
  */
-type Row = readonly [after: number, stored: object, moves: readonly Move[], money?: number];
+type Row = readonly [after: number, stored: object, moves: readonly UnitsChange[], money?: number];
 
-function rows(dayOf: (after: number) => string): readonly Row[] {
-  const btc = price('BTC', dayOf(2));
-  const eth = price('ETH', dayOf(10));
+function listOldOperations(dayOf: (after: number) => string): readonly Row[] {
+  const btc = getPriceOn('BTC', dayOf(2));
+  const eth = getPriceOn('ETH', dayOf(10));
   return [
-    [0, { type: 'deposit', asset: MONEY, qty: 10_000, price: 1, cat: FUND }, [dollars(FUND, 10_000)], 10_000],
+    [
+      0,
+      { type: 'deposit', asset: MAIN_STABLECOIN, qty: 10_000, price: 1, cat: CASH_FUND },
+      [createDollarChange(CASH_FUND, 10_000)],
+      10_000,
+    ],
     [
       2,
-      { type: 'buy', asset: 'BTC', qty: 0.05, price: btc, fund: MONEY, cat: COINS, payCat: FUND },
-      [{ asset: 'BTC', cat: COINS, units: 0.05 }, dollars(FUND, -0.05 * btc)],
+      { type: 'buy', asset: 'BTC', qty: 0.05, price: btc, fund: MAIN_STABLECOIN, cat: COINS, payCat: CASH_FUND },
+      [{ asset: 'BTC', cat: COINS, units: 0.05 }, createDollarChange(CASH_FUND, -0.05 * btc)],
     ],
     [
       4,
-      { type: 'realloc', fromCat: FUND, toCat: TRADING, value: 2000 },
-      [dollars(FUND, -2000), dollars(TRADING, 2000)],
+      { type: 'realloc', fromCat: CASH_FUND, toCat: TRADING, value: 2000 },
+      [createDollarChange(CASH_FUND, -2000), createDollarChange(TRADING, 2000)],
     ],
     // The first valuation counts as a gain; the second one was paid for by the cash fund.
-    [6, { type: 'valuation', cat: TRADING, value: 2150, income: true, stable: MONEY }, [dollars(TRADING, 150)]],
-    [8, { type: 'valuation', cat: TRADING, value: 2300, stable: MONEY }, [dollars(TRADING, 150), dollars(FUND, -150)]],
+    [
+      6,
+      { type: 'valuation', cat: TRADING, value: 2150, income: true, stable: MAIN_STABLECOIN },
+      [createDollarChange(TRADING, 150)],
+    ],
+    [
+      8,
+      { type: 'valuation', cat: TRADING, value: 2300, stable: MAIN_STABLECOIN },
+      [createDollarChange(TRADING, 150), createDollarChange(CASH_FUND, -150)],
+    ],
     // The old format stored this operation with the category.
-    [10, {}, [{ asset: 'ETH', cat: TRADING, units: 0.5 }, dollars(TRADING, -0.5 * eth)]],
+    [10, {}, [{ asset: 'ETH', cat: TRADING, units: 0.5 }, createDollarChange(TRADING, -0.5 * eth)]],
     [11, { type: 'note', note: 'Тихий день' }, []],
   ];
 }
 
-function file(today: string, stored: readonly object[], composed: string): object {
-  const eth = price('ETH', composed);
+function createOldFile(today: string, stored: readonly object[], composed: string): object {
+  const eth = getPriceOn('ETH', composed);
   return {
     schema: 2,
     settings: { curList: ['USD', 'RUB', 'BTC'], fiats: {}, fxMode: 'bestchange' },
-    assets: [{ ...asset(MONEY, FUND), kind: 'cash' }, coin('BTC'), coin('ETH')],
+    assets: [{ ...createAsset(MAIN_STABLECOIN, CASH_FUND), kind: 'cash' }, createCoin('BTC'), createCoin('ETH')],
     categories: [
-      { name: FUND, plan: 0, color: '#26A17B', fund: true },
+      { name: CASH_FUND, plan: 0, color: '#26A17B', fund: true },
       { name: COINS, plan: 0, color: '#F7931A' },
       {
         name: TRADING,
@@ -67,33 +85,33 @@ function file(today: string, stored: readonly object[], composed: string): objec
         partsHist: [{ d: composed, t: endOf(composed) - 1, parts: [{ asset: 'ETH', q: 0.5 }], ref: { ETH: eth } }],
       },
     ],
-    days: daysBetween(dayAfter(today, -DAYS), dayAfter(today, -1)).map((d) => ({
+    days: daysBetween(dayAfter(today, -DIARY_DAYS), dayAfter(today, -1)).map((d) => ({
       d,
       src: 'auto',
-      assets: { BTC: { p: price('BTC', d) }, ETH: { p: price('ETH', d) } },
-      fx: setOn('RUB', d),
-      btcPx: price('BTC', d),
+      assets: { BTC: { p: getPriceOn('BTC', d) }, ETH: { p: getPriceOn('ETH', d) } },
+      fx: getOfficialRate('RUB', d),
+      btcPx: getPriceOn('BTC', d),
     })),
     ops: stored,
   };
 }
 
 /** Opens the old diary in today's app and adds its operations to the reference ledger. */
-export async function takeUpOldDiary(device: Device, { truth }: Portfolio, today: string): Promise<void> {
-  const dayOf = (after: number): string => dayAfter(today, after - DAYS);
-  const all = rows(dayOf);
+export async function importOldDiary(device: Device, { truth }: Portfolio, today: string): Promise<void> {
+  const dayOf = (after: number): string => dayAfter(today, after - DIARY_DAYS);
+  const all = listOldOperations(dayOf);
   const stored = all.flatMap(([after, fields], place) => {
     const d = dayOf(after);
     return 'type' in fields ? [{ id: `old${place}`, d, t: endOf(d) - 1, ...fields }] : [];
   });
-  await device.look();
-  await device.clock.during(device.app.restore(JSON.stringify(file(today, stored, dayOf(10)))));
-  device.app.watchNothing();
-  await device.clock.pass(5000);
+  await device.openApp();
+  await device.clock.advanceUntilDone(device.app.restoreBackup(JSON.stringify(createOldFile(today, stored, dayOf(10)))));
+  device.app.clearWatchedInstruments();
+  await device.clock.advance(5000);
   for (const [place, [after, , moves, money = 0]] of all.entries()) {
     const day = dayOf(after);
-    const entry: Entry = { day, at: endOf(day), moves, money };
+    const entry: LedgerEntry = { day, at: endOf(day), moves, money };
     truth.entries.set(`old${place}`, entry);
   }
-  device.close();
+  device.closeApp();
 }

@@ -23,7 +23,7 @@ export function daysBetween(first: string, last: string): string[] {
 /** The process takes long to change its time zone, so each midnight is computed only once. */
 const midnights = new Map<string, number>();
 
-function endIn(zone: string, day: string): number {
+function findMidnight(zone: string, day: string): number {
   const name = `${zone} ${day}`;
   const known = midnights.get(name);
   if (known) return known;
@@ -36,6 +36,6 @@ function endIn(zone: string, day: string): number {
 }
 
 /** The midnights at which a day ends in several time zones. */
-export function endsOf(day: string, zones: Iterable<string>): number[] {
-  return [...new Set([...zones].map((zone) => endIn(zone, day)))];
+export function listMidnights(day: string, zones: Iterable<string>): number[] {
+  return [...new Set([...zones].map((zone) => findMidnight(zone, day)))];
 }

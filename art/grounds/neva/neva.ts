@@ -1,10 +1,10 @@
 // Petersburg: the Neva with the raised bridge and the fortress.
-import { times } from '../../brush/chance';
-import { faded } from '../../brush/colour';
-import { asLight, blurred } from '../../brush/paper';
-import { glow } from '../../brush/strokes';
-import { grained, ground, LINE, paintSky, rect, smudge, WIDTH, type Ground } from '../ground';
-import { bankSheet, lay, SCALE, type Bank } from './bank';
+import { repeat } from '../../brush/chance';
+import { withAlpha } from '../../brush/colour';
+import { drawAsLight, drawBlurred } from '../../brush/paper';
+import { fillGlow } from '../../brush/strokes';
+import { addGrain, createGround, LINE, paintSky, fillRectangle, fillBlurredOval, WIDTH, type Ground } from '../ground';
+import { createBankCanvas, copySheet, SCALE, type Bank } from './bank';
 import { paintBridge } from './bridge';
 import { paintCity } from './city';
 import { paintQuay, paintRiver, QUAY } from './river';
@@ -22,7 +22,7 @@ const CLOUDS = [
 ] as const;
 
 /** The bright band at the northern horizon, behind the fortress, with long thin clouds that are lit from below. */
-function paintNorthernSky({ pen, luck: random, night, by }: Ground): void {
+function paintNorthernSky({ pen, random, night, by }: Ground): void {
   paintSky(
     pen,
     by(
@@ -31,41 +31,48 @@ function paintNorthernSky({ pen, luck: random, night, by }: Ground): void {
     ),
   );
   if (night) {
-    glow(pen, [960, LINE], [1700, 300], '#d9b59a', 0.6, 0);
-    glow(pen, [930, LINE], [900, 190], '#ffcf9e', 0.62, 0);
-    glow(pen, [900, LINE], [420, 90], '#ffe6c2', 0.5, 0);
-    times(150, () => {
+    fillGlow(pen, [960, LINE], [1700, 300], '#d9b59a', 0.6, 0);
+    fillGlow(pen, [930, LINE], [900, 190], '#ffcf9e', 0.62, 0);
+    fillGlow(pen, [900, LINE], [420, 90], '#ffe6c2', 0.5, 0);
+    repeat(150, () => {
       const y = random() * random() * 360;
-      const [starlight, size] = [faded('#dce8fa', (0.1 + random() * 0.45) * (1 - y / 380)), random() < 0.1 ? 1.6 : 1];
-      rect(pen, random() * WIDTH, y, size, size, starlight);
+      const [starlight, size] = [
+        withAlpha('#dce8fa', (0.1 + random() * 0.45) * (1 - y / 380)),
+        random() < 0.1 ? 1.6 : 1,
+      ];
+      fillRectangle(pen, random() * WIDTH, y, size, size, starlight);
     });
   } else {
-    glow(pen, [900, LINE], [1500, 330], '#fff0cf', 0.85, 0);
-    glow(pen, [900, LINE], [600, 210], '#ffe9bd', 0.7, 0);
+    fillGlow(pen, [900, LINE], [1500, 330], '#fff0cf', 0.85, 0);
+    fillGlow(pen, [900, LINE], [600, 210], '#ffe9bd', 0.7, 0);
   }
   for (const [x, y, rx, ry] of CLOUDS) {
-    smudge(pen, [x, y], [rx, ry], by('#5d7488', '#ffffff'), by(0.26, 0.7), 7);
-    smudge(pen, [x + 20, y + 5], [rx * 0.8, ry * 0.55], by('#a98f78', '#fff5e2'), by(0.26, 0.6), 7);
+    fillBlurredOval(pen, [x, y], [rx, ry], by('#5d7488', '#ffffff'), by(0.26, 0.7), 7);
+    fillBlurredOval(pen, [x + 20, y + 5], [rx * 0.8, ry * 0.55], by('#a98f78', '#fff5e2'), by(0.26, 0.6), 7);
   }
 }
 
 export function spb(night: boolean): HTMLCanvasElement {
-  const scene = ground(night, 7, SCALE);
+  const scene = createGround(night, 7, SCALE);
   const { pen } = scene;
   paintNorthernSky(scene);
-  const city: Bank = { ...scene, pen: bankSheet(), lights: bankSheet() };
+  const city: Bank = { ...scene, pen: createBankCanvas(), lights: createBankCanvas() };
   paintCity(city);
-  const bank: Bank = { ...scene, pen: lay(bankSheet(), city.pen, QUAY), lights: lay(bankSheet(), city.lights, QUAY) };
+  const bank: Bank = {
+    ...scene,
+    pen: copySheet(createBankCanvas(), city.pen, QUAY),
+    lights: copySheet(createBankCanvas(), city.lights, QUAY),
+  };
   paintQuay(bank);
-  lay(pen, bank.pen);
+  copySheet(pen, bank.pen);
   // The lights glow a little in the damp air.
-  asLight(pen, () => {
+  drawAsLight(pen, () => {
     pen.globalAlpha = 0.55;
-    blurred(pen, 5, () => lay(pen, bank.lights));
+    drawBlurred(pen, 5, () => copySheet(pen, bank.lights));
     pen.globalAlpha = 0.4;
-    blurred(pen, 16, () => lay(pen, bank.lights));
+    drawBlurred(pen, 16, () => copySheet(pen, bank.lights));
   });
   paintRiver(scene, bank);
   paintBridge(scene);
-  return grained(scene);
+  return addGrain(scene);
 }

@@ -1,8 +1,8 @@
 // A row of ordinary houses along x, wall to wall, of which no two look alike.
 import type { Pair, Site } from '../tracer/site';
-import { heightOf, house, type House, type Storey } from './house';
-import { dome, pediment } from './ornament';
-import { GREY_ROOF, PASTELS, plaster, ROOFS, WHITE } from './surfaces';
+import { heightOf, buildHouse, type House, type Storey } from './house';
+import { buildDome, buildPediment } from './ornament';
+import { GREY_ROOF, PASTELS, createPlaster, ROOFS, WHITE } from './surfaces';
 import type { Hood } from './windows';
 
 export interface Terrace {
@@ -15,7 +15,7 @@ export interface Terrace {
 }
 
 const { yellow, ochre, cream, rose, terracotta, mint, azure, grey, peach } = PASTELS;
-const WALLS = [yellow, rose, cream, mint, ochre, grey, peach, azure, yellow, terracotta, cream].map(plaster);
+const WALLS = [yellow, rose, cream, mint, ochre, grey, peach, azure, yellow, terracotta, cream].map(createPlaster);
 const GRAND: readonly Hood[] = ['gable', 'bow', 'arch', 'gable'];
 
 function storeysOf({ dice }: Site, { storeys, shops = false }: Terrace): Storey[] {
@@ -29,19 +29,19 @@ function storeysOf({ dice }: Site, { storeys, shops = false }: Terrace): Storey[
   return all.slice(0, Math.floor(dice.between(storeys[0], storeys[1] + 1)));
 }
 
-function crown(site: Site, plan: House): void {
+function buildCrown(site: Site, plan: House): void {
   const top = heightOf(plan);
   const lot = site.dice.between(0, 1);
-  if (lot < 0.35) pediment(site, plan.wall, WHITE, plan.length * 0.45, top, [-5, 0.2]);
+  if (lot < 0.35) buildPediment(site, plan.wall, WHITE, plan.length * 0.45, top, [-5, 0.2]);
   else if (lot < 0.5)
     site.at({ x: plan.length / 2 - 2.8, z: -2.8 }, () => {
       site.turned(plan.wall, `2.3,${top} 2.3,${top + 1.8} 2.7,${top + 2}`, { sides: 8 });
-      dome(site, plan.roof ?? GREY_ROOF, 2.6, top + 2, 3);
+      buildDome(site, plan.roof ?? GREY_ROOF, 2.6, top + 2, 3);
       site.turned(GREY_ROOF, `0.4,${top + 4.8} 0.1,${top + 6} 0,${top + 8}`);
     });
 }
 
-export function terrace(site: Site, [from, to]: Pair, row: Terrace): void {
+export function buildTerrace(site: Site, [from, to]: Pair, row: Terrace): void {
   const { dice } = site;
   for (let x = from, index = row.first ?? 0; x < to; index++) {
     const wanted = dice.between(20, 36);
@@ -59,8 +59,8 @@ export function terrace(site: Site, [from, to]: Pair, row: Terrace): void {
       flood: row.flood * dice.pick([0.2, 0.45, 0.7, 1]),
     };
     site.at({ x: x + length / 2, z: dice.between(-0.25, 0) }, () => {
-      house(site, plan);
-      if (!plan.parapet) crown(site, plan);
+      buildHouse(site, plan);
+      if (!plan.parapet) buildCrown(site, plan);
       site.rod(
         GREY_ROOF,
         [

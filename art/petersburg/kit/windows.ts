@@ -1,6 +1,6 @@
 // Windows: the glass with its bars, the room behind it, and the frame in the wall.
 import { type Material, rgb, type Rgb, type Surface } from '../tracer/material';
-import { type Dice, fraction, hash, mix, ramp } from '../tracer/noise';
+import { type Dice, fraction, hash, interpolate, ease } from '../tracer/noise';
 import type { Pair, Site } from '../tracer/site';
 
 const BARS = rgb('#ddd8cc');
@@ -20,10 +20,10 @@ function room(surface: Surface, seed: number): void {
   if (fromMiddle > 0.44 || v < 0.035 || v > 0.965 || Math.abs(v - 0.7) < 0.018 || (fromMiddle < 0.03 && v < 0.7))
     return bars(surface, BARS);
   const folds = 0.8 + 0.2 * Math.sin(u * 70 + seed);
-  const curtained = fromMiddle > mix(0.1, 0.6, hash(seed, 1)) + 0.14 * (1 - v);
+  const curtained = fromMiddle > interpolate(0.1, 0.6, hash(seed, 1)) + 0.14 * (1 - v);
   if (curtained) surface.tint(CURTAIN, 0.45 * folds);
   surface.shine *= 0.5 + 0.9 * v * hash(seed, 2) + 0.3 * hash(seed, 3);
-  surface.glow = curtained ? 0.5 * folds : 0.45 + 0.9 * ramp(0.75, 0, Math.hypot(u - hash(seed, 4), v - 0.75));
+  surface.glow = curtained ? 0.5 * folds : 0.45 + 0.9 * ease(0.75, 0, Math.hypot(u - hash(seed, 4), v - 0.75));
 }
 
 function shop(surface: Surface, seed: number): void {
@@ -80,7 +80,7 @@ export function gateway(width: number, height: number, radius: number, spring: n
 export type Hood = 'none' | 'frame' | 'shelf' | 'gable' | 'bow' | 'arch';
 
 /** The frame of an opening in the plane z = 0. */
-export function surround(site: Site, trim: Material, hood: Hood, width: number, [sill, head]: Pair): void {
+export function buildSurround(site: Site, trim: Material, hood: Hood, width: number, [sill, head]: Pair): void {
   const half = width / 2;
   site.box(trim, [-half - 0.22, half + 0.22], [sill - 0.14, sill], [-0.1, 0.16]);
   if (hood === 'none') return;
@@ -96,7 +96,14 @@ export function surround(site: Site, trim: Material, hood: Hood, width: number, 
 }
 
 /** A window with a round top that is placed on a closed wall at `z`, as on towers. */
-export function blindArch(site: Site, trim: Material, width: number, [sill, head]: Pair, z: number, lit = 0): void {
+export function buildBlindArch(
+  site: Site,
+  trim: Material,
+  width: number,
+  [sill, head]: Pair,
+  z: number,
+  lit = 0,
+): void {
   site.slab({ ...glass(site.dice, lit), pattern: leaded }, arch(width, sill, head), [z - 0.3, z + 0.04]);
   site.slab(trim, archivolt(width / 2, head - width / 2, width * 0.17), [z - 0.3, z + 0.18]);
   site.mirrored(() => site.box(trim, [width / 2, width * 0.67], [sill, head - width / 2], [z - 0.3, z + 0.18]));

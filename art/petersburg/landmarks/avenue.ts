@@ -1,9 +1,9 @@
 // The two towers of Nevsky Avenue that everybody knows: the glass dome with a globe, and the tower of the Duma.
-import { heightOf, house, type House } from '../kit/house';
-import { balustrade, column, cornice, floodlights, spread } from '../kit/ornament';
-import { angel } from '../kit/statues';
-import { BRONZE, GOLD, GREEN_ROOF, IRON, masonry, plaster, warm, WHITE } from '../kit/surfaces';
-import { blindArch } from '../kit/windows';
+import { heightOf, buildHouse, type House } from '../kit/house';
+import { buildBalustrade, buildColumn, buildCornice, buildFloodlights, spaceEvenly } from '../kit/ornament';
+import { buildAngel } from '../kit/statues';
+import { BRONZE, GOLD, GREEN_ROOF, IRON, createMasonry, createPlaster, createLampLight, WHITE } from '../kit/surfaces';
+import { buildBlindArch } from '../kit/windows';
 import { type Material, rgb } from '../tracer/material';
 import { type Outline, pairsOf, type Site } from '../tracer/site';
 
@@ -11,13 +11,13 @@ const CUPOLA_GLASS: Material = { colour: rgb('#5d8388'), shine: 0.4, glow: rgb('
 const CUPOLA: Outline = '3.5,0 3.6,2 3.4,4.4 2.8,6.8 1.8,8.8 0.9,10 0.7,11';
 
 /** The house with the glass dome, whose tower is on its right corner. */
-export function globeHouse(site: Site, length: number): void {
-  const stone = masonry('#b3a396', 1.6, 0.7);
+export function buildGlobeHouse(site: Site, length: number): void {
+  const stone = createMasonry('#b3a396', 1.6, 0.7);
   const plan: House = {
     length,
     depth: 22,
     wall: stone,
-    trim: plaster('#c9bfae'),
+    trim: createPlaster('#c9bfae'),
     roof: GREEN_ROOF,
     storeys: [
       { height: 4.6, hood: 'none', shop: true },
@@ -33,11 +33,11 @@ export function globeHouse(site: Site, length: number): void {
     lit: 0.7,
     ends: true,
   };
-  house(site, plan);
+  buildHouse(site, plan);
   site.at({ x: length / 2 - 3.4, y: heightOf(plan), z: -3.4 }, () => {
     site.turned(stone, '3.8,0 3.8,2.6 4.3,3 0,3', { sides: 16 });
-    site.around(4, () => site.at({ z: 4.4, scale: 3.4 }, () => angel(site, BRONZE)), 45);
-    floodlights(site, 8, 4, warm(1), 7);
+    site.around(4, () => site.at({ z: 4.4, scale: 3.4 }, () => buildAngel(site, BRONZE)), 45);
+    buildFloodlights(site, 8, 4, createLampLight(1), 7);
     site.at({ y: 3 }, () => {
       site.turned(CUPOLA_GLASS, CUPOLA, { sides: 24, smooth: true });
       site.around(12, () =>
@@ -55,8 +55,8 @@ export function globeHouse(site: Site, length: number): void {
   });
 }
 
-export function dumaTower(site: Site): void {
-  const wall = plaster('#b87562');
+export function buildDumaTower(site: Site): void {
+  const wall = createPlaster('#b87562');
   for (const [width, foot, top] of [
     [9, 0, 11],
     [8.2, 11, 20],
@@ -64,22 +64,22 @@ export function dumaTower(site: Site): void {
     [5.6, 28, 34],
   ]) {
     site.block(wall, width, [foot, top]);
-    cornice(site, WHITE, width, width, top, 0.9);
+    buildCornice(site, WHITE, width, width, top, 0.9);
     site.around(4, () => {
-      if (foot < 28) blindArch(site, WHITE, 1.9, [foot + 2, top - 2.4], width / 2, 0.7);
+      if (foot < 28) buildBlindArch(site, WHITE, 1.9, [foot + 2, top - 2.4], width / 2, 0.7);
       site.mirrored(() =>
-        site.at({ x: width * 0.41, z: width / 2 }, () => column(site, WHITE, 0.34, [foot, top - 0.9])),
+        site.at({ x: width * 0.41, z: width / 2 }, () => buildColumn(site, WHITE, 0.34, [foot, top - 0.9])),
       );
     });
-    floodlights(site, width + 1.5, foot + 2, warm(1.2), 6.5);
+    buildFloodlights(site, width + 1.5, foot + 2, createLampLight(1.2), 6.5);
   }
   site.around(4, () => {
-    site.ball({ ...WHITE, glow: warm(1.6) }, [0, 30.8, 2.8], [1.3, 1.3, 0.15]);
+    site.ball({ ...WHITE, glow: createLampLight(1.6) }, [0, 30.8, 2.8], [1.3, 1.3, 0.15]);
     site.rod(IRON, '0,31.8,3 0,30.8,3 0.6,30.5,3', 0.07);
-    site.at({ y: 34, z: 3 }, () => balustrade(site, WHITE, 6));
+    site.at({ y: 34, z: 3 }, () => buildBalustrade(site, WHITE, 6));
     site.rod(IRON, '1.5,36,1.5 0.6,39,0.6 0.1,45,0.1', 0.1);
   });
   site.turned(GREEN_ROOF, '2.2,34 2.2,35.6 0,37', { sides: 8 });
-  for (const y of spread(38, 42, 3)) site.block(IRON, (46 - y) * 0.24, [y, y + 0.14]);
+  for (const y of spaceEvenly(38, 42, 3)) site.block(IRON, (46 - y) * 0.24, [y, y + 0.14]);
   site.ball(GOLD, [0, 45.2, 0], 0.4);
 }

@@ -1,6 +1,6 @@
 // Onion domes: gilded, with a twisted pattern, or with enamel studs.
 import { SplineCurve, Vector2 } from 'three';
-import { cross, spread } from '../kit/ornament';
+import { buildCross, spaceEvenly } from '../kit/ornament';
 import { GOLD } from '../kit/surfaces';
 import { type Material, rgb } from '../tracer/material';
 import { fraction } from '../tracer/noise';
@@ -22,7 +22,7 @@ const BULGE = [
   [0.05, 2.1],
 ];
 const CURVE = new SplineCurve(BULGE.map(([radius, y]) => new Vector2(radius, y)));
-const PROFILE = spread(0, 1, 49).map((t): Pair => CURVE.getPointAt(t).toArray());
+const PROFILE = spaceEvenly(0, 1, 49).map((t): Pair => CURVE.getPointAt(t).toArray());
 
 const cycle = (colours: readonly Material[], index: number) => colours[Math.floor(index + 1200) % colours.length];
 
@@ -50,10 +50,10 @@ export function studded(colours: readonly Material[]): Turning {
 }
 
 /** An onion dome. Together with its cross it is 3.3 times as high as its radius. */
-export function onion(site: Site, radius: number, base: number, style: Turning): void {
+export function buildOnion(site: Site, radius: number, base: number, style: Turning): void {
   site.at({ y: base, scale: radius }, () => {
     site.turned(GOLD, PROFILE, style);
     site.turned(GOLD, '0.7,-0.08 0.74,0 0.66,0.06', { sides: 20 });
-    cross(site, 2.05, 1.25);
+    buildCross(site, 2.05, 1.25);
   });
 }

@@ -1,11 +1,11 @@
 // The ship with scarlet sails. It floats at the origin and sails toward +x.
 import { Vector3 } from 'three';
-import { warm, WHITE } from '../kit/surfaces';
-import { spread } from '../kit/ornament';
+import { createLampLight, WHITE } from '../kit/surfaces';
+import { spaceEvenly } from '../kit/ornament';
 import { type Material, rgb } from '../tracer/material';
-import { clamp, mix } from '../tracer/noise';
+import { clamp, interpolate } from '../tracer/noise';
 import type { Pair, Site } from '../tracer/site';
-import type { Point } from '../../../src/themes/scene/projection';
+import type { Point3D } from '../../../src/themes/scene/projection';
 
 const SPAR: Material = { colour: rgb('#6e4a2c') };
 const ROPE: Material = { colour: rgb('#3a2f28') };
@@ -30,7 +30,7 @@ const PORTS: Material = {
 /** The cabins' windows are lit. */
 const CABINS: Material = {
   colour: rgb('#cf9a4e'),
-  glow: warm(2.4),
+  glow: createLampLight(2.4),
   pattern(surface) {
     surface.glow = portIn(surface) ? 1 : 0;
     if (surface.glow) surface.shade(0.3);
@@ -42,7 +42,7 @@ const STATIONS = 22;
 const CABIN_STATIONS = 5;
 
 /** A point of the hull. `along` runs from −1 at the stern to 1 at the bow, `up` from the water to the rail. */
-function hullAt(along: number, up: number): Point {
+function hullAt(along: number, up: number): Point3D {
   const beam = 3.9 * (along < 0 ? 1 - 0.25 * along ** 2 : 1 - along ** 2.6);
   const rail = 3.5 + (along < 0 ? 1.9 : 1.5) * along ** 2;
   const swell = 0.8 + 0.55 * up - 0.42 * up ** 2;
@@ -50,7 +50,7 @@ function hullAt(along: number, up: number): Point {
   return [HALF_LENGTH * along + rake * (1 - (1 - up) ** 2.2), rail * up, beam * swell];
 }
 
-function hull(site: Site): void {
+function buildHull(site: Site): void {
   const bands: [Material, Pair][] = [
     [PLANKS, [0, 0.3]],
     [PLANKS, [0.3, 0.5]],
@@ -58,7 +58,7 @@ function hull(site: Site): void {
     [PLANKS, [0.74, 0.94]],
     [GILT, [0.94, 1]],
   ];
-  const ends = spread(-1, 1, STATIONS + 1);
+  const ends = spaceEvenly(-1, 1, STATIONS + 1);
   site.at({ scale: [1, 1, -1] }, () => side());
   side();
   for (let i = 0; i < STATIONS; i++) {
@@ -82,16 +82,16 @@ function hull(site: Site): void {
 }
 
 /** A sail between four corners, counter-clockwise from the lower left, which the wind blows toward +z. */
-function sail(site: Site, corners: readonly [Point, Point, Point, Point], belly: number, arch = 0): void {
+function buildSail(site: Site, corners: readonly [Point3D, Point3D, Point3D, Point3D], belly: number, arch = 0): void {
   const [across, up] = [18, 12];
   const [a, b, c, d] = corners;
-  function at(u: number, v: number): Point {
+  function at(u: number, v: number): Point3D {
     const full = (1 - (2 * u - 1) ** 2) ** 0.8;
     const wind = belly * full * Math.sin(Math.PI * (0.12 + 0.78 * v)) ** 0.8;
-    const part = (k: number): number => mix(mix(a[k], b[k], u), mix(d[k], c[k], u), v);
+    const part = (k: number): number => interpolate(interpolate(a[k], b[k], u), interpolate(d[k], c[k], u), v);
     return [part(0), part(1) + arch * full * (1 - v) ** 2, part(2) + wind];
   }
-  function normal(u: number, v: number): Point {
+  function normal(u: number, v: number): Point3D {
     const [low, high] = [clamp(v - 0.01, 0.01), clamp(v + 0.01, 0, 0.98)];
     const run = new Vector3(...at(clamp(u + 0.01), v)).sub(new Vector3(...at(clamp(u - 0.01), v)));
     return run.cross(new Vector3(...at(u, high)).sub(new Vector3(...at(u, low)))).toArray();
@@ -118,7 +118,7 @@ type Rig = readonly (readonly [height: number, half: number])[];
 /** By how many degrees the spars are turned. */
 const BRACED = 52;
 
-function mast(site: Site, x: number, top: number, rig: Rig): void {
+function buildMast(site: Site, x: number, top: number, rig: Rig): void {
   site.rod(SPAR, `${x},2,0 ${x},${top * 0.6},0 ${x},${top},0`, 0.34, 0.1);
   site.at({ x, turn: BRACED }, () => {
     for (const [i, [height, half]] of rig.entries()) {
@@ -132,8 +132,8 @@ function mast(site: Site, x: number, top: number, rig: Rig): void {
         [next[1], head, 0.5],
         [-next[1], head, 0.5],
       ] as const;
-      sail(site, corners, 0.42 * half, 0.9);
-      site.lamp([-half * 0.6, foot + 0.4, 0.45 * half + 2.4], warm(1.5), 5.2);
+      buildSail(site, corners, 0.42 * half, 0.9);
+      site.lamp([-half * 0.6, foot + 0.4, 0.45 * half + 2.4], createLampLight(1.5), 5.2);
     }
   });
   for (const side of [-1, 1])
@@ -153,7 +153,7 @@ const MAIN: Rig = [
   [23.2, 3.3],
 ];
 /** The three corners of each triangular front sail. */
-const JIBS: readonly (readonly [Point, Point, Point])[] = [
+const JIBS: readonly (readonly [Point3D, Point3D, Point3D])[] = [
   [
     [21, 8.4, 0],
     [9.2, 19.6, 0],
@@ -166,13 +166,13 @@ const JIBS: readonly (readonly [Point, Point, Point])[] = [
   ],
 ];
 
-export function scarletBrig(site: Site): void {
-  hull(site);
-  mast(site, 5.6, 24, FORE);
-  mast(site, -4.4, 26, MAIN);
+export function buildScarletBrig(site: Site): void {
+  buildHull(site);
+  buildMast(site, 5.6, 24, FORE);
+  buildMast(site, -4.4, 26, MAIN);
   site.rod(SPAR, '12,4.4,0 21.4,8.6,0', 0.26, 0.1);
   for (const [tack, head, clew] of JIBS) {
-    sail(site, [clew, tack, head, head], 1.3);
+    buildSail(site, [clew, tack, head, head], 1.3);
     site.rod(ROPE, [tack, head], 0.045);
   }
   // The sail behind the rear mast.
@@ -184,8 +184,8 @@ export function scarletBrig(site: Site): void {
     [-4.9, 12.2, 0],
     [-12.2, 15.2, 0.6],
   ] as const;
-  sail(site, spanker, 1.1);
-  site.lamp([-9, 6, 5], warm(1.3), 5);
+  buildSail(site, spanker, 1.1);
+  site.lamp([-9, 6, 5], createLampLight(1.3), 5);
   site.rod(ROPE, '5.6,23,0 -4.4,17,0', 0.045);
   site.rod(ROPE, '5.6,23.4,0 21,8.4,0', 0.045);
   for (const [x, top] of [
@@ -205,5 +205,5 @@ export function scarletBrig(site: Site): void {
     [-16.6, 8, 0.4],
   ]);
   site.rod(SPAR, '-14.8,4.6,0 -14.8,8,0', 0.07);
-  for (const x of spread(-11, 11, 6)) site.lamp([x, 3.4, 6.5], warm(0.7), 3.4);
+  for (const x of spaceEvenly(-11, 11, 6)) site.lamp([x, 3.4, 6.5], createLampLight(0.7), 3.4);
 }

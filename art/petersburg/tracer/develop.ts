@@ -2,7 +2,7 @@
 // that they keep their detail.
 import type { Pixels } from '../../studio/set';
 import { type Film, STRIDE, WATER, WET } from './film';
-import { clamp, mix } from './noise';
+import { clamp, interpolate } from './noise';
 import { Plate, solidsOf } from './plate';
 import type { Reflection } from './reflection';
 import { type Light, WEATHER } from './weather';
@@ -28,12 +28,12 @@ function addReflections(plate: Plate, film: Film, light: Light, reflection: Refl
     const puddle = clamp(wet - 1);
     reflection.look(camera.view[0] + (x + 0.5) / focal, camera.view[1] + ((pixel - x) / width + 0.5) / focal, puddle);
     const grazing = (1 - clamp(reflection.steepness + (water > 0 ? reflection.slope * 0.22 : 0))) ** 4;
-    const onWater = mix(0.3, 0.9, grazing);
-    const soaked = mix(Math.min(1, wet) * rain, 1, puddle);
-    const onGround = soaked * mix(0.035 + puddle * 0.4, 0.75, grazing);
+    const onWater = interpolate(0.3, 0.9, grazing);
+    const soaked = interpolate(Math.min(1, wet) * rain, 1, puddle);
+    const onGround = soaked * interpolate(0.035 + puddle * 0.4, 0.75, grazing);
     for (let c = 0; c < 3; c++) {
-      const ground = mix(plate.data[pixel * 4 + c] * (1 - 0.35 * soaked), reflection.colour[c], onGround);
-      plate.data[pixel * 4 + c] = ground + water * mix(deep[c], reflection.colour[c], onWater);
+      const ground = interpolate(plate.data[pixel * 4 + c] * (1 - 0.35 * soaked), reflection.colour[c], onGround);
+      plate.data[pixel * 4 + c] = ground + water * interpolate(deep[c], reflection.colour[c], onWater);
     }
     plate.data[pixel * 4 + 3] += water;
   }
@@ -55,7 +55,7 @@ function toByte(light: number): number {
   return 255 * clamp(pressed) ** (1 / 2.2);
 }
 
-export function develop(film: Film, light: Light, { reflection, waterAlpha, brightness = 1 }: Finish): Pixels {
+export function developFilm(film: Film, light: Light, { reflection, waterAlpha, brightness = 1 }: Finish): Pixels {
   const { width, height, layers } = film;
   const plate = solidsOf(film, light);
   if (reflection) addReflections(plate, film, light, reflection);

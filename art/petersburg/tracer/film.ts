@@ -1,5 +1,5 @@
 // Sends rays through every pixel of a camera and stores what they hit, in layers that can be smoothed separately.
-import { basisOf, type PictureCamera } from '../../../src/themes/scene/projection';
+import { getCameraAxes, type PictureCamera } from '../../../src/themes/scene/projection';
 import { Surface } from './material';
 import { fraction, hash } from './noise';
 import type { Shading } from './shading';
@@ -76,13 +76,13 @@ function average({ layers, soft }: Film, pixel: number, rays: number): void {
   for (let k = 0; k < CHANNELS; k++) soft[pixel * CHANNELS + k] /= solid;
 }
 
-export function expose(shading: Shading, camera: PictureCamera, { scale, rays, mirror = false }: Exposure): Film {
+export function exposeFilm(shading: Shading, camera: PictureCamera, { scale, rays, mirror = false }: Exposure): Film {
   const width = Math.round(camera.w * scale);
   const height = Math.round(camera.h * scale);
   const layers = new Float32Array(width * height * STRIDE);
   const soft = new Float32Array(width * height * CHANNELS);
   const film = { camera, width, height, focal: camera.f * scale, layers, soft };
-  const { eye, forward, right, up } = basisOf(camera);
+  const { eye, forward, right, up } = getCameraAxes(camera);
   const origin = new Ray().from({ x: eye[0], y: eye[1], z: eye[2] });
   const { world } = shading;
   const ray = new Ray();

@@ -1,11 +1,11 @@
 // Random numbers that are the same in every run, and small functions for patterns.
 
 export const clamp = (value: number, low = 0, high = 1): number => (value < low ? low : value > high ? high : value);
-export const mix = (from: number, to: number, share: number): number => from + (to - from) * share;
+export const interpolate = (from: number, to: number, share: number): number => from + (to - from) * share;
 export const fraction = (value: number): number => value - Math.floor(value);
 
 /** 0 at `from`, 1 at `to`, with a smooth transition between them. */
-export function ramp(from: number, to: number, value: number): number {
+export function ease(from: number, to: number, value: number): number {
   const t = clamp((value - from) / (to - from));
   return t * t * (3 - 2 * t);
 }
@@ -22,9 +22,12 @@ export function hash(i: number, j: number): number {
 export function noise(x: number, y: number): number {
   const i = Math.floor(x);
   const j = Math.floor(y);
-  const u = ramp(0, 1, x - i);
-  const v = ramp(0, 1, y - j);
-  return 2 * mix(mix(hash(i, j), hash(i + 1, j), u), mix(hash(i, j + 1), hash(i + 1, j + 1), u), v) - 1;
+  const u = ease(0, 1, x - i);
+  const v = ease(0, 1, y - j);
+  return (
+    2 * interpolate(interpolate(hash(i, j), hash(i + 1, j), u), interpolate(hash(i, j + 1), hash(i + 1, j + 1), u), v) -
+    1
+  );
 }
 
 /** Noise with finer noise in it. */
@@ -40,7 +43,7 @@ export class Dice {
   constructor(private readonly seed: number) {}
 
   between(low: number, high: number): number {
-    return mix(low, high, hash(this.seed, this.throws++));
+    return interpolate(low, high, hash(this.seed, this.throws++));
   }
 
   chance(share: number): boolean {

@@ -1,5 +1,5 @@
 // Turns the reflection in a perfect mirror into one in rippled water or on a wet street.
-import { basisOf, type Basis } from '../../../src/themes/scene/projection';
+import { getCameraAxes, type CameraAxes } from '../../../src/themes/scene/projection';
 import { DISTANCE, type Film, SOLID, STRIDE, WATER } from './film';
 import { clamp, clouds, noise } from './noise';
 import { type Plate, solidsOf } from './plate';
@@ -25,7 +25,7 @@ export class Reflection {
   readonly colour = new Float64Array(4);
   slope = 0.5;
   steepness = 0.5;
-  private readonly basis: Basis;
+  private readonly basis: CameraAxes;
   private readonly plate: Plate;
   /** How much waves move the reflection: 0 at the foot of the reflected thing, 1 for things far behind the water. */
   private readonly looseness: Plate;
@@ -37,7 +37,7 @@ export class Reflection {
     private readonly ripples: Ripples,
   ) {
     const { width, height, layers, focal, camera } = film;
-    this.basis = basisOf(camera);
+    this.basis = getCameraAxes(camera);
     const plate = solidsOf(film, light);
     const loose = solidsOf(film, light);
     for (let pixel = 0; pixel < width * height; pixel++) {

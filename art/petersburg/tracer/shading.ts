@@ -1,5 +1,5 @@
 // Computes how much light a surface gets, in all three weathers at once.
-import type { Point } from '../../../src/themes/scene/projection';
+import type { Point3D } from '../../../src/themes/scene/projection';
 import { Lamplight } from './lamps';
 import { Surface } from './material';
 import { fraction } from './noise';
@@ -31,7 +31,7 @@ export class Shading {
 
   constructor(
     site: Site,
-    sun: Point,
+    sun: Point3D,
     private readonly bounces: number,
   ) {
     this.world = new World(site);

@@ -1,7 +1,7 @@
 // Collects the solid things of a view as triangles. Things are built at the origin; `at`, `around` and `mirrored` move
 // what is built inside them.
 import { Matrix3, Matrix4, ShapeUtils, Vector2, Vector3 } from 'three';
-import type { Point } from '../../../src/themes/scene/projection';
+import type { Point3D } from '../../../src/themes/scene/projection';
 import type { Lamp } from './lamps';
 import type { Material, Rgb } from './material';
 import { Dice } from './noise';
@@ -19,7 +19,7 @@ export interface Place {
   turn?: number;
   /** Degrees about the x axis; at 90 the top points forward. */
   tip?: number;
-  scale?: number | Point;
+  scale?: number | Point3D;
 }
 
 /** Options for a body that is made by turning a profile about the vertical axis. */
@@ -60,7 +60,7 @@ export class Site {
 
   /** Runs `build` with the origin moved, turned or scaled. */
   at({ x = 0, y = 0, z = 0, turn = 0, tip = 0, scale = 1 }: Place, build: () => void): void {
-    const stretch: Point = typeof scale === 'number' ? [scale, scale, scale] : scale;
+    const stretch: Point3D = typeof scale === 'number' ? [scale, scale, scale] : scale;
     const move = new Matrix4().makeRotationY(turn * DEGREE).multiply(new Matrix4().makeRotationX(tip * DEGREE));
     this.within(move.scale(new Vector3(...stretch)).setPosition(x, y, z), build);
   }
@@ -76,7 +76,7 @@ export class Site {
     this.at({ scale: [-1, 1, 1] }, build);
   }
 
-  triangle(material: Material, corners: readonly Point[], normals?: readonly Point[], upperHalf = false): void {
+  triangle(material: Material, corners: readonly Point3D[], normals?: readonly Point3D[], upperHalf = false): void {
     const v = this.scratch;
     for (let i = 0; i < 3; i++) {
       v.fromArray(corners[i]).applyMatrix4(this.frame);
@@ -90,14 +90,14 @@ export class Site {
   }
 
   /** A rectangle; the corners run counter-clockwise from the lower left. */
-  pane(material: Material, [a, b, c, d]: readonly Point[], normals?: readonly Point[]): void {
+  pane(material: Material, [a, b, c, d]: readonly Point3D[], normals?: readonly Point3D[]): void {
     this.triangle(material, [a, b, d], normals && [normals[0], normals[1], normals[3]]);
     this.triangle(material, [c, d, b], normals && [normals[2], normals[3], normals[1]], true);
   }
 
   /** A vertical rectangle that faces forward. */
   sheet(material: Material, [x0, x1]: Pair, [y0, y1]: Pair, z: number): void {
-    const corner = (i: number): Point => [i === 1 || i === 2 ? x1 : x0, i < 2 ? y0 : y1, z];
+    const corner = (i: number): Point3D => [i === 1 || i === 2 ? x1 : x0, i < 2 ? y0 : y1, z];
     this.pane(material, [0, 1, 2, 3].map(corner));
   }
 
@@ -107,7 +107,7 @@ export class Site {
   }
 
   box(material: Material, [x0, x1]: Pair, [y0, y1]: Pair, [z0, z1]: Pair): void {
-    const corner = (bits: number): Point => [bits & 1 ? x1 : x0, bits & 2 ? y1 : y0, bits & 4 ? z1 : z0];
+    const corner = (bits: number): Point3D => [bits & 1 ? x1 : x0, bits & 2 ? y1 : y0, bits & 4 ? z1 : z0];
     for (const face of ['4576', '0132', '0462', '1573', '2376', '0154'])
       this.pane(material, [...face].map(Number).map(corner));
   }
@@ -126,7 +126,7 @@ export class Site {
     );
     const on =
       (z: number) =>
-      (index: number): Point => [...points[index % points.length], z];
+      (index: number): Point3D => [...points[index % points.length], z];
     for (const face of faces) for (const z of [z0, z1]) this.triangle(material, face.map(on(z)));
     points.forEach((_, i) => this.pane(material, [on(z0)(i), on(z0)(i + 1), on(z1)(i + 1), on(z1)(i)]));
   }
@@ -138,12 +138,12 @@ export class Site {
     const faceted = sides <= FACETED;
     const toCorner = faceted ? 1 / Math.cos(Math.PI / sides) : 1;
     const angle = (side: number) => (2 * Math.PI * (side + 0.5)) / sides;
-    const corner = ([side, ring]: Pair): Point => {
+    const corner = ([side, ring]: Pair): Point3D => {
       const radius = rings[ring][0] * toCorner * (relief?.(side / sides, ring / last) ?? 1);
       return [radius * Math.sin(angle(side)), rings[ring][1], radius * Math.cos(angle(side))];
     };
     for (let band = 0; band < last; band++) {
-      const normal = ([side, ring]: Pair): Point => {
+      const normal = ([side, ring]: Pair): Point3D => {
         const below = rings[smooth ? Math.max(0, ring - 1) : band];
         const above = rings[smooth ? Math.min(last, ring + 1) : band + 1];
         const outward = above[1] - below[1];
@@ -157,14 +157,14 @@ export class Site {
     }
   }
 
-  ball(material: Material, [x, y, z]: Point, scale: number | Point): void {
+  ball(material: Material, [x, y, z]: Point3D, scale: number | Point3D): void {
     const profile = '0,-1 0.5,-0.87 0.87,-0.5 1,0 0.87,0.5 0.5,0.87 0,1';
     this.at({ x, y, z, scale }, () => this.turned(material, profile, { sides: 10, smooth: true }));
   }
 
   /** A round bar through the points, which may also be a text; it becomes thinner towards `endRadius`. */
-  rod(material: Material, through: string | readonly Point[], radius: number, endRadius = radius): void {
-    const path = typeof through === 'string' ? pointsIn<Point>(through) : through;
+  rod(material: Material, through: string | readonly Point3D[], radius: number, endRadius = radius): void {
+    const path = typeof through === 'string' ? pointsIn<Point3D>(through) : through;
     const radiusAt = (i: number) => radius + ((endRadius - radius) * i) / (path.length - 1);
     for (let i = 1; i < path.length; i++) {
       const from = new Vector3(...path[i - 1]);
@@ -180,7 +180,7 @@ export class Site {
   /**
    * A light that is on at night. At the distance of half its `size`, a surface that faces it gets the full `colour`.
    */
-  lamp(place: Point, colour: Rgb, size: number): void {
+  lamp(place: Point3D, colour: Rgb, size: number): void {
     const { x, y, z } = this.scratch.fromArray(place).applyMatrix4(this.frame);
     this.lamps.push({ x, y, z, colour, size: size * this.frame.getMaxScaleOnAxis() });
   }

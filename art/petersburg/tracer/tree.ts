@@ -101,7 +101,7 @@ function divide(bounds: Float32Array, members: Uint32Array): number {
   return below > 0 && below < members.length ? below : members.length >> 1;
 }
 
-export function plantTree(corners: readonly number[]): BoxTree {
+export function buildBoxTree(corners: readonly number[]): BoxTree {
   const bounds = boundsOf(corners);
   const order = Uint32Array.from({ length: corners.length / 9 }, (_, i) => i);
   const boxes = new Float32Array(order.length * 2 * NODE);

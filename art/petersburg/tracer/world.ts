@@ -1,7 +1,7 @@
 // A finished set of triangles, prepared for tracing rays.
 import type { Surface } from './material';
 import type { Site } from './site';
-import { type BoxTree, NODE, plantTree } from './tree';
+import { type BoxTree, NODE, buildBoxTree } from './tree';
 
 /** Rays start this far above a surface, so that they don't hit the same surface again. */
 const LIFT = 0.004;
@@ -45,7 +45,7 @@ export class World {
 
   constructor(private readonly site: Site) {
     const { corners } = site;
-    this.tree = plantTree(corners);
+    this.tree = buildBoxTree(corners);
     this.triangles = new Float32Array(corners.length);
     this.tree.order.forEach((source, i) => {
       for (let k = 0; k < 9; k++)

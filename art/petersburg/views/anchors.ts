@@ -1,9 +1,9 @@
 // Names for the points at which the app draws over the pictures, so that a marked copy of a picture can show them.
 import { FAR_BANK, GUN, PUDDLES, SPIRE, TORCHES } from '../../../src/themes/petersburg/pictured/anchors';
 import type { Wall } from '../../../src/themes/petersburg/pictures';
-import type { Point } from '../../../src/themes/scene/projection';
+import type { Point3D } from '../../../src/themes/scene/projection';
 
-const RIVER_POINTS: Record<string, Point> = {
+const RIVER_POINTS: Record<string, Point3D> = {
   bank: FAR_BANK,
   'left torch': TORCHES[0],
   'right torch': TORCHES[1],
@@ -11,7 +11,7 @@ const RIVER_POINTS: Record<string, Point> = {
   spire: SPIRE,
 };
 
-export const NAMED_POINTS: Record<Wall, Record<string, Point>> = {
+export const NAMED_POINTS: Record<Wall, Record<string, Point3D>> = {
   neva: RIVER_POINTS,
   bridge: { ...RIVER_POINTS, 'left hinge': [-23, 9.2, -70], 'right hinge': [23, 9.2, -70], water: [0, 0, -70] },
   palace: { angel: [5, 38.6, -40], ground: [5, 0, -150] },

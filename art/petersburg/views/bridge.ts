@@ -1,35 +1,35 @@
-import { bridgeLamp, leaf, pier, span } from '../landmarks/palace-bridge';
-import { ramp } from '../tracer/noise';
+import { buildBridgeLamp, buildLeaf, buildPier, buildSpan } from '../landmarks/palace-bridge';
+import { ease } from '../tracer/noise';
 import type { Site } from '../tracer/site';
 import { LAMP_HEADS } from '../../../src/themes/petersburg/pictured/anchors';
-import { farBank } from './far-bank';
+import { buildFarBank } from './far-bank';
 import { neva } from './neva';
 import type { View } from './view';
 
 const AXIS = -70;
 
-function fixedPart(site: Site): void {
+function buildFixedPart(site: Site): void {
   site.at({ z: AXIS }, () =>
     site.mirrored(() => {
-      site.at({ x: 26.2 }, () => pier(site, 3.4));
-      span(site, [29.5, 73]);
+      site.at({ x: 26.2 }, () => buildPier(site, 3.4));
+      buildSpan(site, [29.5, 73]);
       for (const x of [75, 127, 179]) {
-        site.at({ x }, () => pier(site, 2.2));
-        span(site, [x + 2, x + 50]);
+        site.at({ x }, () => buildPier(site, 2.2));
+        buildSpan(site, [x + 2, x + 50]);
       }
     }),
   );
-  for (const head of LAMP_HEADS.bridge) bridgeLamp(site, head);
+  for (const head of LAMP_HEADS.bridge) buildBridgeLamp(site, head);
 }
 
 export const bridge: View = {
   ...neva,
   build(site) {
-    farBank(site);
-    fixedPart(site);
+    buildFarBank(site);
+    buildFixedPart(site);
   },
   ripples: { streak: 0.045, swell: 0.035, width: 1.5, count: 52 },
-  waterAlpha: (down) => 0.8 * ramp(1, 0.62, down),
+  waterAlpha: (down) => 0.8 * ease(1, 0.62, down),
   rays: 8,
 };
 
@@ -39,6 +39,6 @@ export function bridgeLeaf(side: -1 | 1): View {
     ...bridge,
     ripples: undefined,
     rays: 32,
-    build: (site) => site.at({ z: AXIS, scale: [side, 1, 1] }, () => leaf(site)),
+    build: (site) => site.at({ z: AXIS, scale: [side, 1, 1] }, () => buildLeaf(site)),
   };
 }

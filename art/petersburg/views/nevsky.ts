@@ -1,12 +1,12 @@
 // Nevsky Avenue with the Admiralty at its end. The road is empty, because the app draws the traffic.
-import { bench, planter } from '../kit/furniture';
-import { spread } from '../kit/ornament';
-import { arm, ASPHALT, FLAGSTONES, post, tree } from '../kit/street';
-import { GRANITE, IRON, warm } from '../kit/surfaces';
-import { terrace } from '../kit/terrace';
-import { admiralty } from '../landmarks/admiralty';
-import { dumaTower, globeHouse } from '../landmarks/avenue';
-import type { Point } from '../../../src/themes/scene/projection';
+import { buildBench, buildPlanter } from '../kit/furniture';
+import { spaceEvenly } from '../kit/ornament';
+import { buildArm, ASPHALT, FLAGSTONES, buildPost, buildTree } from '../kit/street';
+import { GRANITE, IRON, createLampLight } from '../kit/surfaces';
+import { buildTerrace } from '../kit/terrace';
+import { buildAdmiralty } from '../landmarks/admiralty';
+import { buildDumaTower, buildGlobeHouse } from '../landmarks/avenue';
+import type { Point3D } from '../../../src/themes/scene/projection';
 import { type Material, rgb } from '../tracer/material';
 import { fraction, noise } from '../tracer/noise';
 import type { Site } from '../tracer/site';
@@ -36,50 +36,50 @@ const ROAD: Material = {
   },
 };
 
-function lampsAndWires(site: Site): void {
+function buildLampsAndWires(site: Site): void {
   const rows = new Set(LAMP_HEADS.nevsky.map(([, , z]) => z).filter((z) => z > END));
   for (const z of rows) {
     site.mirrored(() =>
       site.at({ x: 11.4, z }, () => {
-        post(site, PAVEMENT, 9.2);
-        site.around(2, () => arm(site, 0.8, 8.3, 1.05));
-        site.lamp([-0.8, 8.3, 0], warm(1.5), 6.5);
+        buildPost(site, PAVEMENT, 9.2);
+        site.around(2, () => buildArm(site, 0.8, 8.3, 1.05));
+        site.lamp([-0.8, 8.3, 0], createLampLight(1.5), 6.5);
       }),
     );
     if (z > 0) continue;
     site.rod(
       IRON,
-      spread(-11.4, 11.4, 9).map((x): Point => [x, WIRES + 0.05 + 0.9 * (x / 11.4) ** 2, z]),
+      spaceEvenly(-11.4, 11.4, 9).map((x): Point3D => [x, WIRES + 0.05 + 0.9 * (x / 11.4) ** 2, z]),
       0.012,
     );
   }
   for (const x of [-3.3, -2.7, 2.7, 3.3])
     site.rod(
       IRON,
-      spread(60, -200, 40).map((z): Point => [x, WIRES, z]),
+      spaceEvenly(60, -200, 40).map((z): Point3D => [x, WIRES, z]),
       0.0035,
     );
 }
 
-function furniture(site: Site): void {
+function buildFurniture(site: Site): void {
   for (let z = 22; z > -120; z -= 16) {
-    site.at({ x: 11.6, y: PAVEMENT, z }, () => planter(site));
-    site.at({ x: 11.8, y: PAVEMENT, z: z - 3, turn: 90 }, () => bench(site));
+    site.at({ x: 11.6, y: PAVEMENT, z }, () => buildPlanter(site));
+    site.at({ x: 11.8, y: PAVEMENT, z: z - 3, turn: 90 }, () => buildBench(site));
   }
 }
 
-function houses(site: Site): void {
+function buildHouses(site: Site): void {
   const row = { flood: 0.7, shops: true };
   site.at({ x: -HOUSES, y: PAVEMENT, turn: 90 }, () => {
-    terrace(site, [-60, 16], { ...row, storeys: [3, 4], first: 10 });
-    terrace(site, [58, -END], { ...row, storeys: [4, 5], first: 2 });
+    buildTerrace(site, [-60, 16], { ...row, storeys: [3, 4], first: 10 });
+    buildTerrace(site, [58, -END], { ...row, storeys: [4, 5], first: 2 });
   });
-  site.at({ x: -HOUSES - 2.5, z: -53 }, () => dumaTower(site));
-  site.at({ x: -25, y: PAVEMENT, z: -57 }, () => terrace(site, [-50, 1], { ...row, storeys: [4, 4] }));
+  site.at({ x: -HOUSES - 2.5, z: -53 }, () => buildDumaTower(site));
+  site.at({ x: -25, y: PAVEMENT, z: -57 }, () => buildTerrace(site, [-50, 1], { ...row, storeys: [4, 4] }));
   site.at({ x: HOUSES, y: PAVEMENT, turn: -90 }, () => {
-    terrace(site, [-26, 60], { ...row, storeys: [4, 4], first: 6 });
-    site.at({ x: -61, z: 0.5 }, () => globeHouse(site, 30));
-    terrace(site, [END, -76], { ...row, storeys: [4, 5] });
+    buildTerrace(site, [-26, 60], { ...row, storeys: [4, 4], first: 6 });
+    site.at({ x: -61, z: 0.5 }, () => buildGlobeHouse(site, 30));
+    buildTerrace(site, [END, -76], { ...row, storeys: [4, 5] });
   });
 }
 
@@ -91,11 +91,11 @@ export const nevsky: View = {
       site.box(GRANITE, [KERB, KERB + 0.3], [0, PAVEMENT + 0.01], [END, 80]);
     });
     site.floor(FLAGSTONES, [-KERB, KERB], PAVEMENT, [-600, END]);
-    houses(site);
-    lampsAndWires(site);
-    site.mirrored(() => furniture(site));
-    for (const z of [-22, -31, -40]) site.at({ x: -21, z }, () => tree(site, 11, 0.018));
-    site.at({ z: END - 24, scale: 1.45 }, () => admiralty(site, 30));
+    buildHouses(site);
+    buildLampsAndWires(site);
+    site.mirrored(() => buildFurniture(site));
+    for (const z of [-22, -31, -40]) site.at({ x: -21, z }, () => buildTree(site, 11, 0.018));
+    site.at({ z: END - 24, scale: 1.45 }, () => buildAdmiralty(site, 30));
   },
   sun: [-0.65, 0.5, 0.25],
   ripples: WET_STREET,

@@ -1,11 +1,11 @@
 // Palace Square.
-import { courses } from '../kit/surfaces';
-import { setts, streetLamp } from '../kit/street';
-import { alexanderColumn } from '../landmarks/alexander-column';
-import { generalStaff } from '../landmarks/general-staff';
-import { winterPalace } from '../landmarks/winter-palace';
+import { drawBlocks } from '../kit/surfaces';
+import { drawPavingStones, buildStreetLamp } from '../kit/street';
+import { buildAlexanderColumn } from '../landmarks/alexander-column';
+import { buildGeneralStaff } from '../landmarks/general-staff';
+import { buildWinterPalace } from '../landmarks/winter-palace';
 import { type Material, rgb } from '../tracer/material';
-import { clouds, fraction, ramp } from '../tracer/noise';
+import { clouds, fraction, ease } from '../tracer/noise';
 import { LAMP_HEADS } from '../../../src/themes/petersburg/pictured/anchors';
 import { type View, WET_STREET } from './view';
 
@@ -22,23 +22,23 @@ const PAVING: Material = {
     const deep = fraction((z + 6.5) / FIELD) * FIELD;
     if (across < 0.9 || deep < 0.9) {
       surface.tint(BAND);
-      if (across < 0.9) courses(surface, z / 1.2, across / 0.45, 0.035, 0.2);
-      else courses(surface, x / 1.2, deep / 0.45, 0.035, 0.2);
-    } else setts(surface, x, z, 0.15);
+      if (across < 0.9) drawBlocks(surface, z / 1.2, across / 0.45, 0.035, 0.2);
+      else drawBlocks(surface, x / 1.2, deep / 0.45, 0.035, 0.2);
+    } else drawPavingStones(surface, x, z, 0.15);
     const damp = clouds(x * 0.22, z * 0.22);
     surface.shade(1 + 0.14 * damp);
-    surface.wet *= 0.55 + 0.45 * ramp(0.4, -0.4, damp);
+    surface.wet *= 0.55 + 0.45 * ease(0.4, -0.4, damp);
   },
 };
 
 export const palace: View = {
   build(site) {
     site.floor(PAVING, [-400, 400], 0, [-400, 60]);
-    site.at({ x: 5, z: -40 }, () => alexanderColumn(site));
-    site.at({ x: -6, z: -112 }, () => generalStaff(site, 105, [7, 4]));
-    site.at({ x: 66, z: -62, turn: -68 }, () => winterPalace(site, 94));
+    site.at({ x: 5, z: -40 }, () => buildAlexanderColumn(site));
+    site.at({ x: -6, z: -112 }, () => buildGeneralStaff(site, 105, [7, 4]));
+    site.at({ x: 66, z: -62, turn: -68 }, () => buildWinterPalace(site, 94));
     for (const [x, head, z] of LAMP_HEADS.palace)
-      site.at({ x, z }, () => streetLamp(site, { foot: 0, head, arms: 4, scale: 1.3 }));
+      site.at({ x, z }, () => buildStreetLamp(site, { foot: 0, head, arms: 4, scale: 1.3 }));
     // Lamps behind the viewer, so that the pavement in front isn't too dark.
     site.lamp([-9, 7, 12], rgb('#ffc885', 0.35), 9);
   },

@@ -1,5 +1,5 @@
-import { riverBoat } from '../landmarks/river-boat';
-import { scarletBrig } from '../landmarks/ship';
+import { buildRiverBoat } from '../landmarks/river-boat';
+import { buildScarletBrig } from '../landmarks/ship';
 import { SHIP_LIES, TRAM_LIES } from '../../../src/themes/petersburg/pictured/anchors';
 import { neva } from './neva';
 import type { View } from './view';
@@ -12,7 +12,7 @@ export const ship: View = {
   rays: 32,
   build: (site) => {
     const [x, y, z] = SHIP_LIES;
-    site.at({ x, y, z, turn: -16 }, () => scarletBrig(site));
+    site.at({ x, y, z, turn: -16 }, () => buildScarletBrig(site));
   },
 };
 
@@ -20,6 +20,6 @@ export const tram: View = {
   ...ship,
   build: (site) => {
     const [x, y, z] = TRAM_LIES;
-    site.at({ x, y, z, turn: -6 }, () => riverBoat(site));
+    site.at({ x, y, z, turn: -6 }, () => buildRiverBoat(site));
   },
 };

@@ -1,4 +1,4 @@
-import type { Point } from '../../../src/themes/scene/projection';
+import type { Point3D } from '../../../src/themes/scene/projection';
 import type { Ripples } from '../tracer/reflection';
 import type { Site } from '../tracer/site';
 import type { Light } from '../tracer/weather';
@@ -7,7 +7,7 @@ import type { Light } from '../tracer/weather';
 export interface View {
   build(site: Site): void;
   /** The direction of the sun. */
-  sun: Point;
+  sun: Point3D;
   ripples?: Ripples;
   /** The opacity of the water at a height, which is given as a share of the picture's height. */
   waterAlpha?: (down: number) => number;

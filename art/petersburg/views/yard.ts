@@ -1,14 +1,25 @@
 // A narrow courtyard. Its ground floor has few windows, because the app draws graffiti there.
-import { BACK, chimney, door, drainpipe, OLD_PLASTER, SIDE, SURROUND, TOP, wall, wallLamp } from '../kit/backyard';
-import { bench, bicycle, cat, planter } from '../kit/furniture';
-import { spread } from '../kit/ornament';
-import type { Point } from '../../../src/themes/scene/projection';
-import { ASPHALT, lantern, setts, streetLamp } from '../kit/street';
-import { GRANITE, IRON, warm } from '../kit/surfaces';
-import { terrace } from '../kit/terrace';
+import {
+  BACK,
+  buildChimney,
+  buildDoor,
+  buildDrainpipe,
+  OLD_PLASTER,
+  SIDE,
+  SURROUND,
+  TOP,
+  buildWall,
+  buildWallLamp,
+} from '../kit/backyard';
+import { buildBench, buildBicycle, buildCat, buildPlanter } from '../kit/furniture';
+import { spaceEvenly } from '../kit/ornament';
+import type { Point3D } from '../../../src/themes/scene/projection';
+import { ASPHALT, buildLantern, drawPavingStones, buildStreetLamp } from '../kit/street';
+import { GRANITE, IRON, createLampLight } from '../kit/surfaces';
+import { buildTerrace } from '../kit/terrace';
 import { archivolt, gateway } from '../kit/windows';
 import { type Material, rgb } from '../tracer/material';
-import { clouds, ramp } from '../tracer/noise';
+import { clouds, ease } from '../tracer/noise';
 import type { Site } from '../tracer/site';
 import { LAMP_HEADS, PUDDLES } from '../../../src/themes/petersburg/pictured/anchors';
 import { type View, WET_STREET } from './view';
@@ -22,51 +33,53 @@ const GROUND: Material = {
   pattern(surface) {
     ASPHALT.pattern?.(surface);
     const { x, z } = surface;
-    if (z > BACK && clouds(x * 0.35 + 4, z * 0.35, 4) > -0.1) setts(surface, x, z, 0.16);
+    if (z > BACK && clouds(x * 0.35 + 4, z * 0.35, 4) > -0.1) drawPavingStones(surface, x, z, 0.16);
     const nearest = Math.min(
       ...PUDDLES.map(([px, pz, width, depth]) => Math.hypot((x - px) / width, (z - pz) / depth)),
     );
     const shore = nearest + 0.22 * clouds(x * 1.6, z * 1.6);
-    surface.shade(1 - 0.4 * ramp(1.5, 1, shore));
-    surface.wet += (2 - surface.wet) * ramp(1.12, 1.02, shore);
+    surface.shade(1 - 0.4 * ease(1.5, 1, shore));
+    surface.wet += (2 - surface.wet) * ease(1.12, 1.02, shore);
   },
 };
 
-function passage(site: Site): void {
+function buildPassage(site: Site): void {
   site.slab(OLD_PLASTER, gateway(2 * SIDE + 1, GROUND_FLOOR, 1.5, 2.6), [STREET_SIDE, BACK]);
   site.slab(SURROUND, archivolt(1.5, 2.6, 0.3), [BACK, BACK + 0.07]);
   site.mirrored(() =>
     site.at({ x: 1.68, z: BACK + 0.1 }, () => site.turned(GRANITE, '0.19,0 0.16,0.55 0.1,0.68 0,0.72')),
   );
-  site.at({ y: 0.15, z: -29 }, () => terrace(site, [-16, 14], { storeys: [3, 3], flood: 0.8, shops: true, first: 3 }));
+  site.at({ y: 0.15, z: -29 }, () =>
+    buildTerrace(site, [-16, 14], { storeys: [3, 3], flood: 0.8, shops: true, first: 3 }),
+  );
   site.box(GRANITE, [-20, 20], [0, 0.15], [-30, -26.4]);
-  site.at({ x: -3.4, z: -26.8 }, () => streetLamp(site, { foot: 0, head: 4.5 }));
+  site.at({ x: -3.4, z: -26.8 }, () => buildStreetLamp(site, { foot: 0, head: 4.5 }));
 }
 
-function walls(site: Site): void {
+function buildWalls(site: Site): void {
   site.at({ z: BACK }, () => {
-    wall(site, [-SIDE, SIDE], GROUND_FLOOR, [-3, 0, 3]);
-    site.at({ x: 3.35 }, () => door(site, '#5a3426'));
-    site.at({ x: -4.3 }, () => drainpipe(site));
+    buildWall(site, [-SIDE, SIDE], GROUND_FLOOR, [-3, 0, 3]);
+    site.at({ x: 3.35 }, () => buildDoor(site, '#5a3426'));
+    site.at({ x: -4.3 }, () => buildDrainpipe(site));
   });
   site.at({ x: -SIDE, turn: 90 }, () => {
-    wall(site, [-9, -BACK], 0, [-7, -4, -1, 2, 5, 8], [-1]);
-    site.at({ x: 7.6 }, () => door(site, '#2f4d40'));
-    site.at({ x: 0.5 }, () => drainpipe(site));
+    buildWall(site, [-9, -BACK], 0, [-7, -4, -1, 2, 5, 8], [-1]);
+    site.at({ x: 7.6 }, () => buildDoor(site, '#2f4d40'));
+    site.at({ x: 0.5 }, () => buildDrainpipe(site));
   });
   site.at({ x: SIDE, turn: -90 }, () => {
-    wall(site, [BACK, 9], 0, [-8.2, -5.6, -2.6, 0.4, 3.4, 6.4], [-8.2, -5.6]);
-    site.at({ x: -4.3 }, () => drainpipe(site));
+    buildWall(site, [BACK, 9], 0, [-8.2, -5.6, -2.6, 0.4, 3.4, 6.4], [-8.2, -5.6]);
+    site.at({ x: -4.3 }, () => buildDrainpipe(site));
   });
   // Behind the viewer the house is lower, so that the sun reaches the courtyard.
   site.box(OLD_PLASTER, [-SIDE, SIDE], [0, TOP / 2], [9, 10]);
 }
 
-function belongings(site: Site): void {
-  site.at({ x: -4.15, z: -4.2, turn: 90 }, () => bench(site));
-  site.at({ x: 2.5, z: -3.2, turn: -35, scale: 1.45 }, () => cat(site));
-  site.at({ x: -3, z: BACK + 0.35, tip: -8 }, () => bicycle(site));
-  site.at({ x: 3.9, z: -6.9 }, () => planter(site));
+function buildBelongings(site: Site): void {
+  site.at({ x: -4.15, z: -4.2, turn: 90 }, () => buildBench(site));
+  site.at({ x: 2.5, z: -3.2, turn: -35, scale: 1.45 }, () => buildCat(site));
+  site.at({ x: -3, z: BACK + 0.35, tip: -8 }, () => buildBicycle(site));
+  site.at({ x: 3.9, z: -6.9 }, () => buildPlanter(site));
   for (const [y, z, skew] of [
     [22.4, -7, 2],
     [21.8, -2.5, -3],
@@ -74,23 +87,23 @@ function belongings(site: Site): void {
   ])
     site.rod(
       IRON,
-      spread(-1, 1, 13).map((t): Point => [t * SIDE, y - 0.7 * (1 - t * t), z + t * skew]),
+      spaceEvenly(-1, 1, 13).map((t): Point3D => [t * SIDE, y - 0.7 * (1 - t * t), z + t * skew]),
       0.014,
     );
-  for (const x of [-2.4, 2]) site.at({ x, z: BACK - 0.7 }, () => chimney(site));
+  for (const x of [-2.4, 2]) site.at({ x, z: BACK - 0.7 }, () => buildChimney(site));
 }
 
 export const yard: View = {
   build(site) {
     site.floor(GROUND, [-40, 40], 0, [-40, 12]);
-    passage(site);
-    walls(site);
-    belongings(site);
+    buildPassage(site);
+    buildWalls(site);
+    buildBelongings(site);
     const [overDoor, behindViewer, inPassage] = LAMP_HEADS.yard;
-    wallLamp(site, overDoor, [overDoor[0], overDoor[1] + 0.3, BACK]);
-    wallLamp(site, behindViewer, [-SIDE, behindViewer[1] + 0.3, behindViewer[2]]);
-    wallLamp(site, [0.45 - SIDE, 2.5, -7.6], [-SIDE, 2.8, -7.6]);
-    lantern(site, inPassage, 0.55);
+    buildWallLamp(site, overDoor, [overDoor[0], overDoor[1] + 0.3, BACK]);
+    buildWallLamp(site, behindViewer, [-SIDE, behindViewer[1] + 0.3, behindViewer[2]]);
+    buildWallLamp(site, [0.45 - SIDE, 2.5, -7.6], [-SIDE, 2.8, -7.6]);
+    buildLantern(site, inPassage, 0.55);
     site.rod(
       IRON,
       [
@@ -99,7 +112,7 @@ export const yard: View = {
       ],
       0.015,
     );
-    site.lamp(inPassage, warm(0.7), 2.8);
+    site.lamp(inPassage, createLampLight(0.7), 2.8);
   },
   sun: [-0.33, 0.9, 0.28],
   ripples: { ...WET_STREET, streak: 0.04 },

@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { DAY } from '../../../src/foundation/time/durations';
-import { randomKeys, type SignedIn } from '../../../tests/accounts';
-import { letters } from '../../../tests/letters';
+import { createRandomKeys, type SignedIn } from '../../../tests/test-accounts';
+import { readSentEmails } from '../../../tests/sent-emails';
 import {
-  authenticator,
+  enableTwoFactorAuth,
   readDatabaseFiles,
   advanceTime,
   createNewPasswordFields,
-  signInFieldsOf,
+  createSignInFields,
   type TestServer,
   startTestServer,
 } from '../fixture';
@@ -31,7 +31,7 @@ async function resetCode(server: TestServer, { user }: SignedIn) {
 
 test('a reset asks for the authenticator, keeps key and copy, and signs everybody else out', async () => {
   const { server, ida, device, rev } = await withCopy();
-  const { next } = await authenticator(server, ida);
+  const { next } = await enableTwoFactorAuth(server, ida);
   const proof = await resetCode(server, ida);
   const password = createNewPasswordFields();
   expect(await server.post('/auth/reset/key', proof)).toEqual({ status: 200, totpRequired: true });
@@ -43,8 +43,8 @@ test('a reset asks for the authenticator, keeps key and copy, and signs everybod
 
   expect((await device.get('/me')).status).toBe(401);
   expect((await server.post('/auth/reset/key', both)).code).toBe('expired');
-  expect((await server.post('/auth/login', signInFieldsOf(ida))).code).toBe('bad_login');
-  const oldDevice = await server.post('/auth/login', { ...signInFieldsOf(ida), authKey: password.newAuthKey });
+  expect((await server.post('/auth/login', createSignInFields(ida))).code).toBe('bad_login');
+  const oldDevice = await server.post('/auth/login', { ...createSignInFields(ida), authKey: password.newAuthKey });
   expect(oldDevice.codeRequired).toBe(true);
 });
 
@@ -74,7 +74,7 @@ test('a reset changes nothing when the mode was turned on after the key was give
 
 test('with an authenticator a new password needs its code, and a used one is told from a wrong one', async () => {
   const { server, ida, device } = await withCopy();
-  const { next, code } = await authenticator(server, ida);
+  const { next, code } = await enableTwoFactorAuth(server, ida);
   const change = (totp?: string) =>
     device.post('/auth/password', { authKey: ida.authKey, totp, ...createNewPasswordFields() });
   expect(await change()).toMatchObject({ status: 403, code: 'totp_required' });
@@ -85,7 +85,7 @@ test('with an authenticator a new password needs its code, and a used one is tol
 
 test('the database gives no secret away, and keeps no trace of a key that it forgot', async () => {
   const { server, ida, device, e2e } = await withCopy();
-  const { secret, recovery } = await authenticator(server, ida);
+  const { secret, recovery } = await enableTwoFactorAuth(server, ida);
   const secrets = [ida.token, ida.deviceKey, ida.authKey, ida.key, Buffer.from(ida.key, 'base64url'), secret];
   secrets.push(readFileSync(join(server.dataDir, 'secret.key')), ...recovery.map((code) => code.replace('-', '')));
   const db = new Sqlite(join(server.dataDir, 'simulated.sqlite'), { readonly: true });
@@ -111,7 +111,7 @@ test('a new password ends the other sessions and keeps this one', async () => {
   await device.post('/auth/password', { authKey: ida.authKey, ...password });
   expect((await device.get('/me')).sessions).toBe(1);
   const signIn = (who: SignedIn) =>
-    server.post('/auth/login', { ...signInFieldsOf(who), authKey: password.newAuthKey });
+    server.post('/auth/login', { ...createSignInFields(who), authKey: password.newAuthKey });
   expect(await signIn(ida)).toMatchObject({ keyPw: password.keyPw, backup: { rev } });
   expect(await signIn(desk)).toMatchObject({ codeRequired: true });
 });
@@ -119,7 +119,7 @@ test('a new password ends the other sessions and keeps this one', async () => {
 test('a stolen session changes nothing without the password, and can’t try many', async () => {
   const { ida, device } = await withCopy();
   const guess = {
-    ...randomKeys(),
+    ...createRandomKeys(),
     ...createNewPasswordFields(),
     on: true,
     email: 'thief@mail.example',
@@ -152,7 +152,7 @@ test('the old address hears of a new one, and the new one of the day of the dele
   await device.post('/auth/mail/code', { email, purpose: 'change' });
   await device.post('/account/mail', { email, code: server.code(email), authKey: ida.authKey });
   const { deleteAt } = await device.post('/account/delete', ida);
-  expect(letters(server.dataDir).slice(-2)).toMatchObject([
+  expect(readSentEmails(server.dataDir).slice(-2)).toMatchObject([
     { to: [ida.user.mail], text: expect.stringContaining('t•••@mail.example') },
     { to: [email], text: expect.stringContaining(deleteAt.slice(0, 10)) },
   ]);
@@ -174,7 +174,7 @@ test('a deleted account is erased when its days are over; a reset before that br
   advanceTime(DAY);
   const next = await startTestServer({ dataDir: server.dataDir });
   expect((await next.as(back).get('/me')).status).toBe(200);
-  expect((await next.post('/auth/login', signInFieldsOf(ida))).code).toBe('bad_login');
+  expect((await next.post('/auth/login', createSignInFields(ida))).code).toBe('bad_login');
   const traces = [ida.user.id, ida.user.mail, 'SealedDiary1', 'My private words'];
   expect(traces.filter((text) => readDatabaseFiles(next).includes(text))).toEqual([]);
 });

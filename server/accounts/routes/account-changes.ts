@@ -4,9 +4,9 @@ import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
-import { truncateJournal } from '../../database/prepared';
+import { truncateJournal } from '../../database/statement-cache';
 import { maskEmailAddress } from '../../email/address';
-import { momentOf } from '../../email/texts';
+import { formatUtcTime } from '../../email/texts';
 import { getOfferedProviders } from '../../providers/oauth-client';
 import { HttpError } from '../../requests/kit/http-error';
 import {
@@ -15,51 +15,41 @@ import {
   EmailAddressText,
   parseEmailAddress,
   NEW_PASSWORD_FIELDS,
-  newPassword,
+  toPasswordCredentials,
   ShortText,
 } from '../fields';
 import type { AccountServices } from '../services';
 import type { SignedInClient } from '../auth-service';
 import { DELETION_GRACE_DAYS } from '../account-store';
 
-const PASSWORD = { authKey: AuthKey };
+const PASSWORD_FIELDS = { authKey: AuthKey };
 
 export function accountChangeRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const {
-    db,
-    settings,
-    people: auth,
-    accounts,
-    sessions,
-    codes,
-    guesses: passwordGuard,
-    authenticators: twoFactorAuth,
-    ownerLetters: securityNotices,
-  } = services;
+  const { db, settings, auth, accounts, sessions, codes, passwordGuard, twoFactorAuth, securityNotices } = services;
 
   function requirePassword(request: FastifyRequest<{ Body: { authKey: string } }>): SignedInClient {
-    const client = auth.signedIn(request);
-    passwordGuard.confirm(client.account, request.body.authKey, getClientInfo(request));
+    const client = auth.requireSignedIn(request);
+    passwordGuard.checkPassword(client.account, request.body.authKey, getClientInfo(request));
     return client;
   }
 
   function describeEncryption(id: string) {
-    const recovery = accounts.dataKey(id) !== null;
+    const recovery = accounts.getDataKey(id) !== null;
     return { e2e: !recovery, recovery };
   }
 
   return async (api) => {
     api.post(
       '/auth/password',
-      withBodySchema({ ...PASSWORD, ...NEW_PASSWORD_FIELDS, totp: OptionalOrNull(ShortText) }),
+      withBodySchema({ ...PASSWORD_FIELDS, ...NEW_PASSWORD_FIELDS, totp: OptionalOrNull(ShortText) }),
       async (request) => {
         const { account, session } = requirePassword(request);
-        const markTotpUsed = twoFactorAuth.pass(account.id, request.body.totp);
+        const markTotpUsed = twoFactorAuth.checkSecondFactor(account.id, request.body.totp);
         // This is an error, because older app versions would take any successful response for a changed password.
         if (!markTotpUsed) throw new HttpError(403, 'totp_required', "The authenticator's code is missing");
         db.transaction(() => {
           markTotpUsed();
-          accounts.setPassword(account.id, newPassword(request.body));
+          accounts.setPassword(account.id, toPasswordCredentials(request.body));
           sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
         })();
         passwordGuard.clearFailedAttempts(account, getClientInfo(request));
@@ -71,7 +61,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
     // If the device sends a data key, it is ignored: the server already has the key, or isn't supposed to have it.
     api.post(
       '/account/mail',
-      withBodySchema({ ...PASSWORD, email: EmailAddressText, code: ShortText }),
+      withBodySchema({ ...PASSWORD_FIELDS, email: EmailAddressText, code: ShortText }),
       async (request) => {
         const { account } = requirePassword(request);
         const codeSubject = {
@@ -81,20 +71,20 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
         } as const;
         codes.check(codeSubject, request.body.code, getClientInfo(request));
         db.transaction(() => {
-          accounts.setMail(account.id, codeSubject.mail);
-          codes.spend(codeSubject);
-          securityNotices.tell(account, 'moved', getClientInfo(request), maskEmailAddress(codeSubject.mail));
+          accounts.setEmailAddress(account.id, codeSubject.mail);
+          codes.markUsed(codeSubject);
+          securityNotices.add(account, 'moved', getClientInfo(request), maskEmailAddress(codeSubject.mail));
         })();
-        return { user: auth.user({ ...account, mail: codeSubject.mail }) };
+        return { user: auth.toUser({ ...account, mail: codeSubject.mail }) };
       },
     );
 
-    api.post('/account/delete', withBodySchema(PASSWORD), async (request) => {
+    api.post('/account/delete', withBodySchema(PASSWORD_FIELDS), async (request) => {
       const { account, session } = requirePassword(request);
       const deleteAt = db.transaction(() => {
         sessions.endAll(account.id, { deviceKey: session.deviceKey });
         const deletionTime = accounts.scheduleDeletion(account.id);
-        securityNotices.tell(account, 'deleted', getClientInfo(request), momentOf(deletionTime));
+        securityNotices.add(account, 'deleted', getClientInfo(request), formatUtcTime(deletionTime));
         return deletionTime;
       })();
       return { deleteAt: new Date(deleteAt).toISOString(), days: DELETION_GRACE_DAYS };
@@ -102,7 +92,7 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
 
     api.post(
       '/account/e2e',
-      withBodySchema({ ...PASSWORD, on: Type.Boolean(), dataKey: OptionalOrNull(DataKey) }),
+      withBodySchema({ ...PASSWORD_FIELDS, on: Type.Boolean(), dataKey: OptionalOrNull(DataKey) }),
       async (request) => {
         const { id } = requirePassword(request).account;
         const { on, dataKey } = request.body;
@@ -116,24 +106,24 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
     );
 
     api.get('/account/security', async (request) => {
-      const { id } = auth.signedIn(request).account;
-      return { totp: twoFactorAuth.state(id), oauth: getOfferedProviders(settings), ...describeEncryption(id) };
+      const { id } = auth.requireSignedIn(request).account;
+      return { totp: twoFactorAuth.getState(id), oauth: getOfferedProviders(settings), ...describeEncryption(id) };
     });
 
-    api.post('/account/2fa/setup', withBodySchema(PASSWORD), async (request) =>
-      twoFactorAuth.begin(requirePassword(request).account),
+    api.post('/account/2fa/setup', withBodySchema(PASSWORD_FIELDS), async (request) =>
+      twoFactorAuth.startSetup(requirePassword(request).account),
     );
 
     api.post('/account/2fa/enable', withBodySchema({ code: ShortText }), async (request) => {
-      const { id } = auth.signedIn(request).account;
+      const { id } = auth.requireSignedIn(request).account;
       const recovery = await twoFactorAuth.turnOn(id, request.body.code);
-      return { totp: twoFactorAuth.state(id), recovery };
+      return { totp: twoFactorAuth.getState(id), recovery };
     });
 
     api.post('/account/2fa/disable', withBodySchema({ code: ShortText }), async (request) => {
-      const { id } = auth.signedIn(request).account;
+      const { id } = auth.requireSignedIn(request).account;
       twoFactorAuth.turnOff(id, request.body.code);
-      return { totp: twoFactorAuth.state(id) };
+      return { totp: twoFactorAuth.getState(id) };
     });
   };
 }

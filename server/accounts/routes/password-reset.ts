@@ -6,13 +6,13 @@ import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import type { FastifyRequest } from 'fastify';
 import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
 import { getClientInfo } from '../../requests/kit/client-info';
-import { truncateJournal } from '../../database/prepared';
+import { truncateJournal } from '../../database/statement-cache';
 import { HttpError } from '../../requests/kit/http-error';
 import { completeSignIn } from '../complete-sign-in';
-import { EmailAddressText, parseEmailAddress, NEW_PASSWORD_FIELDS, newPassword, ShortText } from '../fields';
+import { EmailAddressText, parseEmailAddress, NEW_PASSWORD_FIELDS, toPasswordCredentials, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
-const PROOF = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(ShortText) };
+const PROOF_FIELDS = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(ShortText) };
 
 /**
  * Whether the server gave the device the data key. This is stored with the code, because end-to-end encryption may be
@@ -20,44 +20,36 @@ const PROOF = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(S
  */
 const [KEY_SENT, NO_KEY_SENT] = ['key', 'no key'];
 
-export function reset(services: AccountServices): FastifyPluginAsyncTypebox {
-  const {
-    db,
-    accounts,
-    sessions,
-    codes,
-    guesses: passwordGuard,
-    authenticators: twoFactorAuth,
-    copies: cloudCopies,
-  } = services;
+export function passwordResetRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
+  const { db, accounts, sessions, codes, passwordGuard, twoFactorAuth, cloudCopies } = services;
 
   function checkProof(request: FastifyRequest<{ Body: { email: string; code: string; totp?: string | null } }>) {
     const { email, code, totp } = request.body;
     const codeSubject = { mail: parseEmailAddress(email), purpose: 'reset' } as const;
     const note = codes.check(codeSubject, code, getClientInfo(request));
-    const account = accounts.byEmailAddress(codeSubject.mail);
+    const account = accounts.findByEmailAddress(codeSubject.mail);
     if (!account) throw new HttpError(403, 'expired', 'The code is no longer valid');
-    return { claim: codeSubject, noted: note, account, spendTotp: twoFactorAuth.pass(account.id, totp) };
+    return { claim: codeSubject, noted: note, account, spendTotp: twoFactorAuth.checkSecondFactor(account.id, totp) };
   }
 
   return async (api) => {
-    api.post('/auth/reset/key', withBodySchema(PROOF), async (request) => {
+    api.post('/auth/reset/key', withBodySchema(PROOF_FIELDS), async (request) => {
       const { claim: codeSubject, account, spendTotp: markTotpUsed } = checkProof(request);
       if (!markTotpUsed) return { totpRequired: true };
-      const dataKey = accounts.dataKey(account.id);
-      codes.note(codeSubject, dataKey ? KEY_SENT : NO_KEY_SENT);
+      const dataKey = accounts.getDataKey(account.id);
+      codes.saveNote(codeSubject, dataKey ? KEY_SENT : NO_KEY_SENT);
       return dataKey ? { e2e: false, dataKey } : { e2e: true };
     });
 
     api.post(
       '/auth/reset',
-      withBodySchema({ ...PROOF, ...NEW_PASSWORD_FIELDS, device: OptionalOrNull(ShortText) }),
+      withBodySchema({ ...PROOF_FIELDS, ...NEW_PASSWORD_FIELDS, device: OptionalOrNull(ShortText) }),
       async (request) => {
         const { body } = request;
         const { claim: codeSubject, noted: note, account, spendTotp: markTotpUsed } = checkProof(request);
         if (!markTotpUsed) return { totpRequired: true };
         if (note === null) throw new HttpError(400, 'bad_key', 'Ask for the data key first');
-        if (note === KEY_SENT && accounts.dataKey(account.id) === null) return { e2eLoss: true };
+        if (note === KEY_SENT && accounts.getDataKey(account.id) === null) return { e2eLoss: true };
 
         const answer = db.transaction(() => {
           // The device has created a new data key. The old key and all data that was encrypted with it are useless now.
@@ -65,14 +57,18 @@ export function reset(services: AccountServices): FastifyPluginAsyncTypebox {
             accounts.deleteDataKey(account.id);
             cloudCopies.deleteAll(account.id);
           }
-          accounts.setPassword(account.id, newPassword(body));
-          codes.spend(codeSubject);
+          accounts.setPassword(account.id, toPasswordCredentials(body));
+          codes.markUsed(codeSubject);
           markTotpUsed();
           sessions.endAll(account.id);
-          return completeSignIn(services, request, account, { via: 'reset', device: body.device, proved: true });
+          return completeSignIn(services, request, account, {
+            via: 'reset',
+            device: body.device,
+            isMailboxProved: true,
+          });
         })();
         passwordGuard.clearFailedAttempts(account, getClientInfo(request));
-        await cloudCopies.clear();
+        await cloudCopies.deleteUnused();
         truncateJournal(db);
         return answer;
       },

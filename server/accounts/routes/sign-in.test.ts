@@ -1,16 +1,22 @@
 import { expect, test } from 'vitest';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
-import { randomKeys } from '../../../tests/accounts';
-import { letters } from '../../../tests/letters';
+import { createRandomKeys } from '../../../tests/test-accounts';
+import { readSentEmails } from '../../../tests/sent-emails';
 import { matchTotpStep } from '../two-factor-auth';
-import { authenticator, advanceTime, createNewPasswordFields, signInFieldsOf, startTestServer } from '../fixture';
+import {
+  enableTwoFactorAuth,
+  advanceTime,
+  createNewPasswordFields,
+  createSignInFields,
+  startTestServer,
+} from '../fixture';
 
 const MAIL = 'ida@mail.example';
 const wrong = (code: string) => String((Number(code) + 1) % 1e6).padStart(6, '0');
 
 test('a sign-up needs the letter, may arrive twice, and is found again under any spelling', async () => {
   const server = await startTestServer({ admins: [MAIL] });
-  const keys = randomKeys();
+  const keys = createRandomKeys();
   await server.post('/auth/mail/code', { email: ' Ida@Mail.example ', purpose: 'register' });
   const body = { email: MAIL, code: server.code(MAIL), ...keys, device: 'phone' };
   expect(await server.post('/auth/register', { ...body, code: wrong(body.code) })).toMatchObject({
@@ -22,7 +28,7 @@ test('a sign-up needs the letter, may arrive twice, and is found again under any
   expect(session).toMatchObject({ backup: null, e2e: false, user: { kind: 'account', mail: MAIL, role: 'admin' } });
   advanceTime(9 * MINUTE);
   expect(await server.post('/auth/register', body)).toEqual(session);
-  expect(await server.post('/auth/register', { ...body, ...randomKeys() })).toMatchObject({ code: 'expired' });
+  expect(await server.post('/auth/register', { ...body, ...createRandomKeys() })).toMatchObject({ code: 'expired' });
 
   const again = { email: 'IDA@mail.example', authKey: keys.authKey, deviceKey: session.deviceKey, legacyKeyPw: 'x' };
   expect(await server.post('/auth/prelogin', again)).toMatchObject({ salt: keys.salt, iter: keys.iter });
@@ -43,15 +49,15 @@ test('a stranger can’t tell an address with an account from one without', asyn
     }
     expect(answers.at(-1)).toMatchObject({ code: 'too_soon', retryAfter: 60, sent: true });
     answers.push(await server.post('/auth/reset/key', { email, code: 'none' }));
-    answers.push(await server.post('/auth/register', { email, code: 'none', ...randomKeys() }));
-    for (let i = 0; i < 11; i++) answers.push(await server.post('/auth/login', { email, ...randomKeys() }));
+    answers.push(await server.post('/auth/register', { email, code: 'none', ...createRandomKeys() }));
+    for (let i = 0; i < 11; i++) answers.push(await server.post('/auth/login', { email, ...createRandomKeys() }));
     return answers;
   };
   expect(await probe('nobody@mail.example')).toEqual(await probe(MAIL));
 
   advanceTime(MINUTE);
   await server.post('/auth/mail/code', { email: MAIL, purpose: 'register' });
-  const taken = await server.post('/auth/register', { email: MAIL, code: server.code(MAIL), ...randomKeys() });
+  const taken = await server.post('/auth/register', { email: MAIL, code: server.code(MAIL), ...createRandomKeys() });
   expect(taken.code).toBe('mail_taken');
 });
 
@@ -85,7 +91,7 @@ test('a device that lost the answer to its code gets in with the same one, and n
   const { token } = await server.post('/auth/login', { ...body, legacyKeyPw: 'first' });
   expect(await server.post('/auth/login', { ...body, legacyKeyPw: 'second' })).toMatchObject({ token });
   expect(await server.post('/auth/login', { ...body, device: 'desk' })).toMatchObject({ code: 'expired' });
-  expect(await server.post('/auth/login', { ...body, ...randomKeys() })).toMatchObject({ code: 'bad_login' });
+  expect(await server.post('/auth/login', { ...body, ...createRandomKeys() })).toMatchObject({ code: 'bad_login' });
   await server.as({ token }).post('/auth/signout', {});
   expect(await server.post('/auth/login', body)).toMatchObject({ code: 'expired' });
 });
@@ -94,16 +100,16 @@ test('strangers lock an account for new devices only, and only many together; ea
   const server = await startTestServer();
   const [ida, other] = [await server.newAccount(MAIL), await server.newAccount()];
   const guess = (email: string, from: string) =>
-    server.as(undefined, from).post('/auth/login', { email, ...randomKeys() });
+    server.as(undefined, from).post('/auth/login', { email, ...createRandomKeys() });
   const newDevice = (from = '10.2.2.2') =>
-    server.as(undefined, from).post('/auth/login', { ...signInFieldsOf(ida), deviceKey: other.deviceKey });
+    server.as(undefined, from).post('/auth/login', { ...createSignInFields(ida), deviceKey: other.deviceKey });
   for (let i = 0; i < 99; i++) expect((await guess(MAIL, `10.0.0.${i % 10}`)).code).toBe('bad_login');
   expect(await newDevice()).toMatchObject({ codeRequired: true });
   await guess(MAIL, '10.0.0.9');
   expect((await guess(MAIL, '10.0.0.0')).code).toBe('locked');
   const locked = await newDevice();
   expect(locked).toMatchObject({ status: 429, code: 'locked' });
-  expect(await server.as(undefined, '10.2.2.2').post('/auth/login', signInFieldsOf(ida))).toHaveProperty('token');
+  expect(await server.as(undefined, '10.2.2.2').post('/auth/login', createSignInFields(ida))).toHaveProperty('token');
   // Where the owner is signed in, a new device gets in too.
   expect(await newDevice('127.0.0.1')).toMatchObject({ codeRequired: true });
   advanceTime(locked.retryAfter * 1000);
@@ -116,7 +122,7 @@ test('strangers lock an account for new devices only, and only many together; ea
 
 test('a neighbour who knocks without an end keeps out new devices only, and a known device itself', async () => {
   const server = await startTestServer();
-  const { deviceKey, ...ida } = signInFieldsOf(await server.newAccount(MAIL));
+  const { deviceKey, ...ida } = createSignInFields(await server.newAccount(MAIL));
   advanceTime(0);
   for (let i = 0; i < 60; i++) await server.post('/auth/login', {});
   for (let i = 0; i < 240; i++) await server.post('/auth/reset/key', { email: MAIL, code: '1' });
@@ -162,14 +168,16 @@ test('a stranger to the server is told once that somebody mistook their address,
     advanceTime(MINUTE);
     expect((await server.post('/auth/mail/code', { email: mail, purpose: 'reset' })).status).toBe(200);
   }
-  const told = letters(server.dataDir).filter(({ subject }) => subject === 'Jovimar' || subject.includes('password'));
+  const told = readSentEmails(server.dataDir).filter(
+    ({ subject }) => subject === 'Jovimar' || subject.includes('password'),
+  );
   expect(told.flatMap(({ to }) => to)).toEqual([MAIL, 'a@mail.example', 'b@mail.example', known.user.mail]);
 });
 
 test('behind its proxy a guesser gets no new allowance by a forged header or another address of their network', async () => {
   const { app } = await startTestServer({ trustProxy: '127.0.0.1' });
   const guess = async (email: string, from: string, remoteAddress = '127.0.0.1') => {
-    const [payload, headers] = [{ email, ...randomKeys() }, { 'x-forwarded-for': from }];
+    const [payload, headers] = [{ email, ...createRandomKeys() }, { 'x-forwarded-for': from }];
     return (await app.inject({ method: 'POST', url: '/v1/auth/login', payload, headers, remoteAddress })).json().code;
   };
   for (let i = 0; i < 30; i++) await guess(`${i}@mail.example`, `10.0.0.${i}, 2001:db8::${i + 1}`);
@@ -201,7 +209,7 @@ test.each([
 test('every step of a sign-in takes the same codes again, and only the last uses them up', async () => {
   const server = await startTestServer();
   const ida = await server.newAccount(MAIL);
-  const { next } = await authenticator(server, ida);
+  const { next } = await enableTwoFactorAuth(server, ida);
   const { deleteAt, days } = await server.as(ida).post('/account/delete', { authKey: ida.authKey });
   expect(Date.parse(deleteAt) - Date.now()).toBe(days * DAY);
   expect(await server.as(ida).get('/me')).toMatchObject({ status: 401, code: 'unauthorized' });
@@ -215,7 +223,10 @@ test('every step of a sign-in takes the same codes again, and only the last uses
   expect(await step({ totp })).toMatchObject({ deleting: true, deleteAt });
   const session = await step({ restore: true });
   expect(session.restored).toBe(true);
-  expect(letters(server.dataDir).at(-1)).toMatchObject({ to: [MAIL], subject: expect.stringMatching(/new sign-in/) });
+  expect(readSentEmails(server.dataDir).at(-1)).toMatchObject({
+    to: [MAIL],
+    subject: expect.stringMatching(/new sign-in/),
+  });
 
   expect((await step({ deviceKey: session.deviceKey })).code).toBe('totp_used');
   expect(await step({ totp: next() })).toMatchObject({ token: expect.any(String) });
@@ -226,14 +237,14 @@ test('recovery codes work once however they are typed, and guessing at the authe
   const ida = await server.newAccount(`${'я'.repeat(100)}@mail.example`);
   const device = server.as(ida);
   expect((await device.post('/account/2fa/enable', { code: '123456' })).code).toBe('totp_setup');
-  const { uri, recovery, code, next } = await authenticator(server, ida);
+  const { uri, recovery, code, next } = await enableTwoFactorAuth(server, ida);
   expect(Buffer.byteLength(uri)).toBeLessThanOrEqual(213);
   expect((await device.post('/account/2fa/setup', ida)).code).toBe('totp_on');
   // The answer was lost: the same request hears the codes again, and no other does.
   const enable = async (code: string) => (await device.post('/account/2fa/enable', { code })).recovery;
   expect([await enable(code), await enable('123456')]).toEqual([recovery, undefined]);
 
-  const signIn = (totp?: string) => server.post('/auth/login', { ...signInFieldsOf(ida), totp });
+  const signIn = (totp?: string) => server.post('/auth/login', { ...createSignInFields(ida), totp });
   expect(await signIn(recovery[0]?.toUpperCase().replace('-', ' '))).toHaveProperty('token');
   expect((await signIn(recovery[0])).code).toBe('totp_wrong');
   expect((await device.get('/account/security')).totp).toMatchObject({ on: true, recoveryLeft: 9 });

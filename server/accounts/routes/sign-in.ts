@@ -12,12 +12,12 @@ import { AuthKey, EmailAddressText, ShortText } from '../fields';
 import type { AccountServices } from '../services';
 
 /** How many rounds the app uses to derive the key of a new password. */
-const USUAL_ROUNDS = 600_000;
+const DEFAULT_ROUNDS = 600_000;
 
 /** Accounts have no user names to sign in with. A name is treated as an unknown e-mail address. */
-const WHO = { email: OptionalOrNull(EmailAddressText), login: OptionalOrNull(EmailAddressText) };
-const SIGN_IN = {
-  ...WHO,
+const ADDRESS_FIELDS = { email: OptionalOrNull(EmailAddressText), login: OptionalOrNull(EmailAddressText) };
+const SIGN_IN_FIELDS = {
+  ...ADDRESS_FIELDS,
   authKey: AuthKey,
   device: OptionalOrNull(ShortText),
   deviceKey: OptionalOrNull(ShortText),
@@ -25,9 +25,9 @@ const SIGN_IN = {
   totp: OptionalOrNull(ShortText),
   restore: OptionalOrNull(Type.Boolean()),
 };
-const SignIn = Type.Object(SIGN_IN);
+const SignIn = Type.Object(SIGN_IN_FIELDS);
 
-function mailOf({ email, login }: { email?: string | null; login?: string | null }): string {
+function getEmailAddress({ email, login }: { email?: string | null; login?: string | null }): string {
   return normalizeEmailAddress(email ?? login ?? '');
 }
 
@@ -42,10 +42,10 @@ export function preloginRoutes({ key, accounts }: AccountServices): FastifyPlugi
   }
 
   return async (api) => {
-    api.post('/auth/prelogin', withBodySchema(WHO), async ({ body }) => {
-      const account = accounts.byEmailAddress(mailOf(body));
-      if (!account) return { salt: createFakeSalt(mailOf(body)), iter: USUAL_ROUNDS };
-      const { salt, iter } = accounts.password(account.id);
+    api.post('/auth/prelogin', withBodySchema(ADDRESS_FIELDS), async ({ body }) => {
+      const account = accounts.findByEmailAddress(getEmailAddress(body));
+      if (!account) return { salt: createFakeSalt(getEmailAddress(body)), iter: DEFAULT_ROUNDS };
+      const { salt, iter } = accounts.getPassword(account.id);
       return { salt, iter };
     });
   };
@@ -54,47 +54,47 @@ export function preloginRoutes({ key, accounts }: AccountServices): FastifyPlugi
 /** Returns the hash of the key of a trusted device; null for any other device. */
 export function findKnownDeviceKey({ accounts, sessions }: AccountServices, body: unknown): string | null {
   return Value.Check(SignIn, body)
-    ? sessions.findTrustedDeviceKey(accounts.byEmailAddress(mailOf(body))?.id, body.deviceKey)
+    ? sessions.findTrustedDeviceKey(accounts.findByEmailAddress(getEmailAddress(body))?.id, body.deviceKey)
     : null;
 }
 
 export function signInRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, codes, guesses: passwordGuard, authenticators: twoFactorAuth } = services;
+  const { db, codes, passwordGuard, twoFactorAuth } = services;
   const runOnce = createIdempotentSignIn(services);
 
   return async (api) => {
-    api.post('/auth/login', withBodySchema(SIGN_IN), (request) => {
+    api.post('/auth/login', withBodySchema(SIGN_IN_FIELDS), (request) => {
       const { body } = request;
-      const mail = mailOf(body);
+      const mail = getEmailAddress(body);
       const signIn = async () => {
         const clientInfo = getClientInfo(request);
         const trustedDeviceKey = findKnownDeviceKey(services, body);
-        const account = passwordGuard.signIn(mail, body.authKey, clientInfo, trustedDeviceKey);
+        const account = passwordGuard.checkSignIn(mail, body.authKey, clientInfo, trustedDeviceKey);
 
         const codeSubject = { mail, purpose: 'login', account: account.id } as const;
         if (!trustedDeviceKey && !body.code) {
           // If the next e-mail has to wait, none was sent now, and the response contains the waiting time.
-          const retryAfter = codes.wait(codeSubject);
+          const retryAfter = codes.getRetryAfter(codeSubject);
           if (!retryAfter) await codes.send(codeSubject, clientInfo);
           return { codeRequired: true, email: maskEmailAddress(mail), ...(retryAfter > 0 && { retryAfter }) };
         }
         if (!trustedDeviceKey) codes.check(codeSubject, body.code ?? '', clientInfo);
 
-        const markTotpUsed = twoFactorAuth.pass(account.id, body.totp);
+        const markTotpUsed = twoFactorAuth.checkSecondFactor(account.id, body.totp);
         if (!markTotpUsed) return { totpRequired: true };
         if (account.deleteAt !== null && !body.restore) {
           return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
         }
 
         return db.transaction(() => {
-          if (!trustedDeviceKey) codes.spend(codeSubject);
+          if (!trustedDeviceKey) codes.markUsed(codeSubject);
           markTotpUsed();
           const via = trustedDeviceKey ? 'device' : 'code';
           return completeSignIn(services, request, account, {
             via,
             device: body.device,
-            known: trustedDeviceKey,
-            proved: !trustedDeviceKey,
+            trustedDeviceKey,
+            isMailboxProved: !trustedDeviceKey,
           });
         })();
       };

@@ -9,7 +9,7 @@ import type { AccountServices } from '../services';
 
 /** Creates accounts. Only somebody who can read the e-mails to an address learns whether it has an account. */
 export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, accounts, codes, people: auth } = services;
+  const { db, accounts, codes, auth } = services;
   const runOnce = createIdempotentSignIn(services);
   return async (api) => {
     const codeRequestSchema = withBodySchema({
@@ -20,8 +20,8 @@ export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypeb
       const { purpose } = request.body;
       const mail = parseEmailAddress(request.body.email);
       const clientInfo = getClientInfo(request);
-      const account = purpose === 'change' ? auth.signedIn(request).account.id : undefined;
-      const hasNoAccount = purpose === 'reset' && !accounts.byEmailAddress(mail);
+      const account = purpose === 'change' ? auth.requireSignedIn(request).account.id : undefined;
+      const hasNoAccount = purpose === 'reset' && !accounts.findByEmailAddress(mail);
       await codes.send(
         { mail, purpose, account },
         clientInfo,
@@ -40,8 +40,12 @@ export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypeb
           codes.check(codeSubject, body.code, getClientInfo(request));
           return db.transaction(() => {
             const account = accounts.create(codeSubject.mail, body, body.dataKey);
-            codes.spend(codeSubject);
-            return completeSignIn(services, request, account, { via: 'register', device: body.device, proved: true });
+            codes.markUsed(codeSubject);
+            return completeSignIn(services, request, account, {
+              via: 'register',
+              device: body.device,
+              isMailboxProved: true,
+            });
           })();
         }),
     );

@@ -7,30 +7,34 @@ import { HttpError } from '../../requests/kit/http-error';
 import type { CommunityServices } from '../services';
 import { getRecordParams, POST_ROUTE, requireFeedRecord, REPLY_ROUTE } from './record-params';
 
-const KINDS = REACTIONS.map(([kind]) => kind);
-const Kind = Type.Unsafe<(typeof KINDS)[number]>(Type.Enum(KINDS));
+const REACTION_KINDS = REACTIONS.map(([kind]) => kind);
+const ReactionKindField = Type.Unsafe<(typeof REACTION_KINDS)[number]>(Type.Enum(REACTION_KINDS));
 
 export function recordActionRoutes({
-  people: auth,
+  auth,
   records,
   reactions,
-  manners: postingRules,
+  postingRules,
 }: CommunityServices): FastifyPluginAsyncTypebox {
   return async (api) => {
     for (const path of [POST_ROUTE, REPLY_ROUTE]) {
-      api.post(`${path}/react`, withBodySchema({ kind: Kind, on: OptionalOrNull(Type.Boolean()) }), async (request) => {
-        const { account } = auth.signedIn(request);
-        postingRules.refuseBanned(account);
-        const record = requireFeedRecord(records, getRecordParams(request));
-        postingRules.count(account, 'reaction');
-        const { kind, on } = request.body;
-        if (on === false) reactions.withdraw(record, account.id, kind);
-        else reactions.give(record, account.id, kind);
-        return reactions.on(record.id, account.id);
-      });
+      api.post(
+        `${path}/react`,
+        withBodySchema({ kind: ReactionKindField, on: OptionalOrNull(Type.Boolean()) }),
+        async (request) => {
+          const { account } = auth.requireSignedIn(request);
+          postingRules.checkNotBanned(account);
+          const record = requireFeedRecord(records, getRecordParams(request));
+          postingRules.countAction(account, 'reaction');
+          const { kind, on } = request.body;
+          if (on === false) reactions.remove(record, account.id, kind);
+          else reactions.add(record, account.id, kind);
+          return reactions.countReactions(record.id, account.id);
+        },
+      );
 
       api.post(`${path}/delete`, async (request) => {
-        const { account } = auth.signedIn(request);
+        const { account } = auth.requireSignedIn(request);
         const record = requireFeedRecord(records, getRecordParams(request), true);
         if (record.account !== account.id && !auth.isAdmin(account)) {
           throw new HttpError(403, 'forbidden', 'Only its author may delete it');

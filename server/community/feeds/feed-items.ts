@@ -4,20 +4,20 @@
  */
 import type { RecordAuthor, FeedItem, FeedReply, NewsSource } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
-import { mediaPath } from '../../media/media-store';
+import { getMediaPath } from '../../media/media-store';
 import type { CommunityServices } from '../services';
 import { toAuthorLook } from '../profiles/profile-card';
 import type { FeedRecord } from '../records/feed-record-store';
 
 export type Viewer = Account | undefined;
 
-function authorOf(
-  { profiles, people: auth, accounts }: CommunityServices,
+function getAuthor(
+  { profiles, auth, accounts }: CommunityServices,
   { account }: FeedRecord,
   viewer: Viewer,
 ): RecordAuthor {
-  const { nick, ...look } = toAuthorLook(profiles.of(account), viewer);
-  const isAdmin = auth.isAdmin(accounts.byId(account));
+  const { nick, ...look } = toAuthorLook(profiles.getProfile(account), viewer);
+  const isAdmin = auth.isAdmin(accounts.findById(account));
   return { author: nick, authorId: account, ...(isAdmin && { authorRole: 'admin' }), ...look };
 }
 
@@ -25,44 +25,44 @@ function authorOf(
  * The author of a news post is its outlet. Only news may have `sources`, because the app shows a post with them as
  * news.
  */
-function outletOf(source: Required<NewsSource>): Partial<FeedItem> {
+function getNewsSource(source: Required<NewsSource>): Partial<FeedItem> {
   return { author: source.name, authorRole: 'official', url: source.url, sources: [source] };
 }
 
-function commonOf({ reactions }: CommunityServices, { id, text, at, account }: FeedRecord, viewer: Viewer) {
+function getCommonFields({ reactions }: CommunityServices, { id, text, at, account }: FeedRecord, viewer: Viewer) {
   const mine = account === viewer?.id;
-  return { id: String(id), text, at: new Date(at).toISOString(), ...reactions.on(id, viewer?.id), mine };
+  return { id: String(id), text, at: new Date(at).toISOString(), ...reactions.countReactions(id, viewer?.id), mine };
 }
 
 export function toFeedItem(services: CommunityServices, post: FeedRecord, viewer: Viewer): FeedItem {
   const images = services.files
-    .of({ record: post.id })
-    .map((file) => ({ url: mediaPath(file), w: file.w ?? 0, h: file.h ?? 0 }));
+    .listByOwner({ record: post.id })
+    .map((file) => ({ url: getMediaPath(file), w: file.w ?? 0, h: file.h ?? 0 }));
   return {
-    ...commonOf(services, post, viewer),
-    ...(post.source ? outletOf(JSON.parse(post.source)) : authorOf(services, post, viewer)),
+    ...getCommonFields(services, post, viewer),
+    ...(post.source ? getNewsSource(JSON.parse(post.source)) : getAuthor(services, post, viewer)),
     feed: post.feed,
     title: post.title,
     symbols: JSON.parse(post.symbols),
-    comments: services.records.thread(post.id).count,
+    comments: services.records.countReplies(post.id).count,
     ...(images.length > 0 && { images }),
     ...(post.important > 0 && { important: true }),
   };
 }
 
 /** Returns the reply that another one answers. Its author is empty when it was deleted or hidden. */
-function answeredOf({ records, profiles }: CommunityServices, id: number): { id: string; author: string } {
-  const answeredReply = records.byId(id);
+function getAnsweredReply({ records, profiles }: CommunityServices, id: number): { id: string; author: string } {
+  const answeredReply = records.findById(id);
   return {
     id: String(id),
-    author: answeredReply && !answeredReply.hidden ? profiles.of(answeredReply.account).nick : '',
+    author: answeredReply && !answeredReply.hidden ? profiles.getProfile(answeredReply.account).nick : '',
   };
 }
 
 export function toFeedReply(services: CommunityServices, reply: FeedRecord, viewer: Viewer): FeedReply {
   return {
-    ...commonOf(services, reply, viewer),
-    ...authorOf(services, reply, viewer),
-    ...(reply.reply_to !== null && { replyTo: answeredOf(services, reply.reply_to) }),
+    ...getCommonFields(services, reply, viewer),
+    ...getAuthor(services, reply, viewer),
+    ...(reply.reply_to !== null && { replyTo: getAnsweredReply(services, reply.reply_to) }),
   };
 }

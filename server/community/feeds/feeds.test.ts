@@ -6,9 +6,9 @@ import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import { advanceTime, startTestServer } from '../../accounts/fixture';
 import { openDatabase } from '../../database';
 import { MIGRATIONS } from '../../database/migrations';
-import { createStatementCache } from '../../database/prepared';
+import { createStatementCache } from '../../database/statement-cache';
 import { getDatabasePath } from '../../settings';
-import { idsOf, createTestJpeg, startCommunityServer } from '../fixture';
+import { getIds, createTestJpeg, startCommunityServer } from '../fixture';
 import { buildCoinSearchQuery } from '../records/search-index';
 import { openCommunityData } from '../data';
 
@@ -82,21 +82,21 @@ test('pages neither skip nor repeat while people write', async () => {
   const first = await server.get(own);
   const { path } = await anna.write('Between two pages');
   const second = await server.get(`${own}&cursor=${first.next}`);
-  expect([[...idsOf(first), ...idsOf(second)], second.next]).toEqual([posts, null]);
+  expect([[...getIds(first), ...getIds(second)], second.next]).toEqual([posts, null]);
 
   const named = await anna.write('Купил солану');
-  expect(idsOf(await server.get(`/voice/community?about=${encodeURIComponent('SOL,Solana,солана')}`))).toEqual([
+  expect(getIds(await server.get(`/voice/community?about=${encodeURIComponent('SOL,Solana,солана')}`))).toEqual([
     named.id,
   ]);
   const about = await server.get('/voice/community?about=PEPE');
-  expect([idsOf(about), about.next]).toEqual([posts.filter((_, place) => place % 2 === 0), null]);
+  expect([getIds(about), about.next]).toEqual([posts.filter((_, place) => place % 2 === 0), null]);
 
   const replies: string[] = [];
   for (let n = 0; n < 35; n++) replies.push((await anna.post(`${path}/comments`, { text: `Reply ${n}` })).id);
   const head = await server.get(`${path}/comments`);
   await anna.post(`${path}/comments`, { text: 'The device shows this one already' });
   const tail = await server.get(`${path}/comments?cursor=${head.next}`);
-  expect([[...idsOf(head), ...idsOf(tail)], tail.next]).toEqual([replies, null]);
+  expect([[...getIds(head), ...getIds(tail)], tail.next]).toEqual([replies, null]);
 });
 
 test.each([
@@ -107,7 +107,7 @@ test.each([
 ])('a search about %s finds the posts that name it, however they do, in its own feed', async (about, named, other) => {
   const server = await startCommunityServer();
   const anna = await server.member('Anna');
-  const search = async () => idsOf(await server.get(`/voice/community?about=${encodeURIComponent(about)}`));
+  const search = async () => getIds(await server.get(`/voice/community?about=${encodeURIComponent(about)}`));
   const post = await anna.write(named);
   await anna.write(other);
   await anna.write(named, {}, 'ideas');
@@ -130,7 +130,7 @@ test('posts of a server that had no index yet are found too', () => {
   const { records } = openCommunityData({ db, sql: createStatementCache(db) });
   const found = [['ETH'], ['OP'], ['SOL', 'солана'], ['BTC']].map((words) => {
     const about = buildCoinSearchQuery('ideas', { sym: words[0] ?? '', words }) ?? '';
-    return records.posts({ feed: 'ideas', about }, 99, 9).length;
+    return records.listPosts({ feed: 'ideas', about }, 99, 9).length;
   });
   db.close();
   expect(found).toEqual([1, 1, 1, 0]);
@@ -258,7 +258,7 @@ test("news stand under their outlet's name, and their article is their own text"
     paragraphs: ['One', 'Two\nlines'],
   });
 
-  expect(idsOf(await server.get('/voice/news?filter=important'))).not.toContain(news.id);
+  expect(getIds(await server.get('/voice/news?filter=important'))).not.toContain(news.id);
   server.command(`important ${news.id}`);
   expect(server.command('news').split('\n')[0]).toBe(`${news.id}  important: ${news.title}`);
   expect((await server.get('/voice/news?filter=important')).items[0]).toMatchObject({ id: news.id, important: true });

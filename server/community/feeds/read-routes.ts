@@ -6,25 +6,29 @@ import type { NewsArticle } from '../../../src/community/rules/records';
 import { withQuerySchema } from '../../requests/kit/query';
 import type { CommunityServices } from '../services';
 import { toFeedItem } from './feed-items';
-import { PostsCursor, loadPostsPage, RepliesCursor, loadRepliesPage } from './pages';
+import { PostsCursor, loadPostsPage, RepliesCursor, loadRepliesPage } from './feed-pages';
 import { requireFeed, getRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
-const Words = Type.Optional(Type.String({ maxLength: 400 }));
+const SearchTermsField = Type.Optional(Type.String({ maxLength: 400 }));
 
 export function feedReadRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
-  const findViewer = (request: FastifyRequest) => services.people.findSignedIn(request)?.account;
+  const findViewer = (request: FastifyRequest) => services.auth.findSignedIn(request)?.account;
   const findPost = (request: FastifyRequest) => requireFeedRecord(services.records, getRecordParams(request));
   return async (api) => {
-    api.get('/voice/:feed', withQuerySchema({ cursor: PostsCursor, about: Words, filter: Words }), async (request) => {
-      const { cursor, about, filter } = request.query;
-      const postFilter = {
-        feed: requireFeed(getRecordParams(request)),
-        cursor,
-        about,
-        important: filter === 'important',
-      };
-      return loadPostsPage(services, postFilter, findViewer(request));
-    });
+    api.get(
+      '/voice/:feed',
+      withQuerySchema({ cursor: PostsCursor, about: SearchTermsField, filter: SearchTermsField }),
+      async (request) => {
+        const { cursor, about, filter } = request.query;
+        const postFilter = {
+          feed: requireFeed(getRecordParams(request)),
+          cursor,
+          about,
+          important: filter === 'important',
+        };
+        return loadPostsPage(services, postFilter, findViewer(request));
+      },
+    );
 
     api.get(POST_ROUTE, async (request) => toFeedItem(services, findPost(request), findViewer(request)));
 

@@ -1,6 +1,6 @@
 /** Finds the post or reply to which a path refers. */
 import { type FeedKind, FEEDS } from '../../../src/account/client/community-kinds';
-import { notFoundError } from '../../requests/kit/http-error';
+import { createNotFoundError } from '../../requests/kit/http-error';
 import type { FeedRecordStore, FeedRecord } from '../records/feed-record-store';
 
 export const POST_ROUTE = '/voice/:feed/:id';
@@ -19,7 +19,7 @@ export function getRecordParams(request: { params: unknown }): RecordParams {
 
 export function requireFeed(params: RecordParams): FeedKind {
   const feed = FEEDS.find((known) => known === params.feed);
-  if (!feed) throw notFoundError();
+  if (!feed) throw createNotFoundError();
   return feed;
 }
 
@@ -33,7 +33,7 @@ export function findFeedRecord(
   includeHidden = false,
 ): FeedRecord | null {
   const find = (recordId: string, parent: number | null) => {
-    const record = records.byId(recordId);
+    const record = records.findById(recordId);
     const isMatch = record && record.feed === feed && record.parent === parent;
     return isMatch && (includeHidden || !record.hidden) ? record : null;
   };
@@ -43,6 +43,6 @@ export function findFeedRecord(
 
 export function requireFeedRecord(...args: Parameters<typeof findFeedRecord>): FeedRecord {
   const record = findFeedRecord(...args);
-  if (!record) throw notFoundError();
+  if (!record) throw createNotFoundError();
   return record;
 }

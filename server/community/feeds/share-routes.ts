@@ -4,7 +4,7 @@ import type { FeedItem } from '../../../src/community/rules/records';
 import { html, type Markup, type MarkupPart, trustAsHtml } from '../../../src/foundation/text/markup';
 import { getClientInfo, type Language } from '../../requests/kit/client-info';
 import { HttpError } from '../../requests/kit/http-error';
-import { toSingleLine } from '../../requests/kit/typed-text';
+import { toSingleLine } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import { toFeedItem } from './feed-items';
 import { findFeedRecord, getRecordParams } from './record-params';
@@ -36,7 +36,8 @@ const TEXTS = {
   },
 };
 
-const POLICY = "default-src 'none'; img-src 'self'; style-src 'unsafe-inline'; base-uri 'none'; frame-ancestors 'none'";
+const CONTENT_SECURITY_POLICY =
+  "default-src 'none'; img-src 'self'; style-src 'unsafe-inline'; base-uri 'none'; frame-ancestors 'none'";
 
 const STYLE = trustAsHtml(`
   :root { color-scheme: light dark; font: 16px/1.55 system-ui, sans-serif }
@@ -50,7 +51,7 @@ const STYLE = trustAsHtml(`
   img { display: block; max-width: 100%; height: auto; margin-top: 12px; border-radius: 10px }
   a { color: light-dark(#1f5fd6, #7fb0ff); text-decoration: none }`);
 
-function card({ author, at = '', title, text, images = [], url }: FeedItem, language: Language): Markup {
+function renderPost({ author, at = '', title, text, images = [], url }: FeedItem, language: Language): Markup {
   const day = new Date(at).toLocaleDateString(language, { dateStyle: 'long', timeZone: 'UTC' });
   const pictures = images.map((image) => html`<img src="${image.url}" width="${image.w}" height="${image.h}" alt="">`);
   const source = url?.startsWith('https://') && html`<a href="${url}" rel="noreferrer">${TEXTS[language].source}</a>`;
@@ -58,23 +59,23 @@ function card({ author, at = '', title, text, images = [], url }: FeedItem, lang
   return html`<b><bdi>${author}</bdi></b><time datetime="${at}">${day}</time>${heading}<p dir="auto">${text}</p>${pictures}${source}`;
 }
 
-interface Shown {
+interface PageContent {
   title: string;
   text: string;
   body: MarkupPart;
 }
 
-function shownOf(item: FeedItem | null, language: Language): Shown {
+function createPostContent(item: FeedItem | null, language: Language): PageContent {
   const { gone } = TEXTS[language];
   if (!item) return { title: gone, text: '', body: gone };
-  return { title: item.title || item.author || '', text: item.text ?? '', body: card(item, language) };
+  return { title: item.title || item.author || '', text: item.text ?? '', body: renderPost(item, language) };
 }
 
 /**
  * Returns the text for the time of maintenance. `ownerMessage` is the message that the server's owner has written about
  * it.
  */
-function closedFor(ownerMessage: string, language: Language): Shown {
+function createMaintenanceContent(ownerMessage: string, language: Language): PageContent {
   const { closed, later } = TEXTS[language];
   return {
     title: closed,
@@ -83,7 +84,7 @@ function closedFor(ownerMessage: string, language: Language): Shown {
   };
 }
 
-function pageOf({ title, text, body }: Shown, language: Language): string {
+function renderPage({ title, text, body }: PageContent, language: Language): string {
   const { app, name } = TEXTS[language];
   const description = toSingleLine(text).slice(0, 200);
   return html`<!doctype html>
@@ -99,10 +100,14 @@ function pageOf({ title, text, body }: Shown, language: Language): string {
 </html>`.toString();
 }
 
-function send(reply: FastifyReply, status: number, createContent: (language: Language) => Shown): FastifyReply {
+function sendPage(
+  reply: FastifyReply,
+  status: number,
+  createContent: (language: Language) => PageContent,
+): FastifyReply {
   const { language } = getClientInfo(reply.request);
-  reply.code(status).header('Content-Security-Policy', POLICY).type('text/html; charset=utf-8');
-  return reply.send(pageOf(createContent(language), language));
+  reply.code(status).header('Content-Security-Policy', CONTENT_SECURITY_POLICY).type('text/html; charset=utf-8');
+  return reply.send(renderPage(createContent(language), language));
 }
 
 export function sharePageRoutes(services: CommunityServices): FastifyPluginAsync {
@@ -110,12 +115,12 @@ export function sharePageRoutes(services: CommunityServices): FastifyPluginAsync
     // A browser would show the JSON of the usual error response, so an HTML page is returned.
     api.setErrorHandler(async (error, _, reply) => {
       if (!(error instanceof HttpError && error.code === 'maintenance')) throw error;
-      return send(reply, error.statusCode, (language) => closedFor(error.message, language));
+      return sendPage(reply, error.statusCode, (language) => createMaintenanceContent(error.message, language));
     });
     api.get('/share/:feed/:id', async (request, reply) => {
       const post = findFeedRecord(services.records, getRecordParams(request));
       const item = post && toFeedItem(services, post, undefined);
-      return send(reply, post ? 200 : 404, (language) => shownOf(item, language));
+      return sendPage(reply, post ? 200 : 404, (language) => createPostContent(item, language));
     });
   };
 }

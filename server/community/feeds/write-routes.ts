@@ -11,33 +11,33 @@ import { isRecord } from '../../../src/foundation/type-guards';
 import type { Account } from '../../accounts/account-store';
 import { createValidator, OptionalOrNull, withErrorCode, withBodySchema } from '../../requests/kit/body';
 import { parseJpeg, PictureField } from '../../media/jpeg';
-import { notFoundError, HttpError } from '../../requests/kit/http-error';
-import { fingerprintOf, RETRY_WINDOW_MS } from '../../requests/kit/fingerprint';
-import type { SupportTickets } from '../../support/tickets';
-import { toSingleLine, validateTextLength } from '../../requests/kit/typed-text';
+import { createNotFoundError, HttpError } from '../../requests/kit/http-error';
+import { createFingerprint, RETRY_WINDOW_MS } from '../../requests/kit/fingerprint';
+import type { SupportTickets } from '../../support/support-tickets';
+import { toSingleLine, validateTextLength } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import type { NewFeedRecord, FeedRecord } from '../records/feed-record-store';
 import { toFeedItem, toFeedReply } from './feed-items';
 import { requireFeed, getRecordParams, POST_ROUTE, requireFeedRecord } from './record-params';
 
 /** Enough for four pictures in base64. */
-const LARGEST = 6 * 1024 * 1024;
+const MAX_BODY_BYTES = 6 * 1024 * 1024;
 
-const Text = OptionalOrNull(Type.String());
+const TextField = OptionalOrNull(Type.String());
 /** The id that the device has given its draft. A repeated request with the same id doesn't create another post. */
-const Draft = OptionalOrNull(Type.String({ maxLength: 64 }));
-const SentPost = Type.Object({
-  title: Text,
-  text: Text,
+const DraftIdField = OptionalOrNull(Type.String({ maxLength: 64 }));
+const PostBody = Type.Object({
+  title: TextField,
+  text: TextField,
   symbols: OptionalOrNull(Type.Array(Type.String(), { maxItems: 100 })),
   images: Type.Optional(Type.Array(PictureField, { maxItems: MAX_POST_PICTURES, ...withErrorCode('bad_image') })),
-  source: Text,
-  sourceName: Text,
-  draft: Draft,
+  source: TextField,
+  sourceName: TextField,
+  draft: DraftIdField,
 });
-const checked = createValidator(SentPost);
+const validatePost = createValidator(PostBody);
 
-function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: string; url: string } {
+function parseNewsSource({ source, sourceName }: Static<typeof PostBody>): { name: string; url: string } {
   const typedUrl = source?.trim() ?? '';
   // The app may have added "https://" to a text that already had the maximum length.
   const isUrlText = /^https?:\/\//i.test(typedUrl) && typedUrl.length <= MAX_LENGTH.source + 'https://'.length;
@@ -47,7 +47,7 @@ function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: stri
   return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
 }
 
-function shown(services: CommunityServices, record: FeedRecord, account: Account): FeedItem | FeedReply {
+function toFeedItemOrReply(services: CommunityServices, record: FeedRecord, account: Account): FeedItem | FeedReply {
   return record.parent === null ? toFeedItem(services, record, account) : toFeedReply(services, record, account);
 }
 
@@ -55,7 +55,7 @@ function shown(services: CommunityServices, record: FeedRecord, account: Account
  * Returns the post or reply that an earlier request has created from the same content, so that a repetition doesn't
  * publish it twice. Throws if that one was hidden, or if the same text was published within `minIntervalMs`.
  */
-function earlier(
+function findEarlierRecord(
   services: CommunityServices,
   account: Account,
   { print: fingerprint, draft }: Pick<NewFeedRecord, 'print' | 'draft'>,
@@ -68,7 +68,7 @@ function earlier(
   // the device receives it before it can publish another one.
   if (sameDraft && !sameDraft.hidden && hasFieldId(draft))
     throw new HttpError(409, 'conflict', 'Another text of this field has arrived', {
-      first: shown(services, sameDraft, account),
+      first: toFeedItemOrReply(services, sameDraft, account),
     });
   const record = records.findByFingerprint(account.id, fingerprint);
   if (!record) return null;
@@ -84,69 +84,73 @@ function publish(
   services: CommunityServices,
   account: Account,
   feed: FeedKind,
-  body: Static<typeof SentPost>,
+  body: Static<typeof PostBody>,
 ): FeedRecord {
   const isNews = feed === 'news';
-  services.manners.refuseBanned(account);
-  if (!isNews) services.manners.refuseNameless(account);
+  services.postingRules.checkNotBanned(account);
+  if (!isNews) services.postingRules.checkHasName(account);
   const images = body.images?.map(({ data }) => data) ?? [];
   const content = {
     feed,
     title: validateTextLength(body.title, Number(isNews), MAX_LENGTH.title, 'title'),
     text: validateTextLength(body.text, MIN_LENGTH.text, MAX_LENGTH.text[feed]),
     symbols: parseTickers(body.symbols),
-    ...(isNews && { source: sourceOf(body) }),
+    ...(isNews && { source: parseNewsSource(body) }),
   };
-  const fingerprint = fingerprintOf(content, images);
+  const fingerprint = createFingerprint(content, images);
   const { draft } = body;
-  const earlierRecord = earlier(services, account, { print: fingerprint, draft }, DAY);
+  const earlierRecord = findEarlierRecord(services, account, { print: fingerprint, draft }, DAY);
   if (earlierRecord) return earlierRecord;
 
-  services.manners.refuseLinks(account, `${content.title} ${content.text}`);
+  services.postingRules.checkLinks(account, `${content.title} ${content.text}`);
   const pictures = images.map((image) => parseJpeg(image));
-  services.manners.count(account, 'post');
+  services.postingRules.countAction(account, 'post');
   return services.records.add({ ...content, account: account.id, print: fingerprint, draft, pictures });
 }
 
 export function feedWriteRoutes(services: CommunityServices, tickets: SupportTickets): FastifyPluginAsyncTypebox {
-  const { people: auth, records, manners: postingRules } = services;
+  const { auth, records, postingRules } = services;
   return async (api) => {
-    api.post('/voice/:feed', { bodyLimit: LARGEST }, async (request) => {
+    api.post('/voice/:feed', { bodyLimit: MAX_BODY_BYTES }, async (request) => {
       const feed = requireFeed(getRecordParams(request));
       const { body } = request;
       // An idea with a `clientId` is a private message to the support team and doesn't appear in the feed.
       if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
-      const { account } = feed === 'news' ? auth.admin(request) : auth.signedIn(request);
-      return toFeedItem(services, publish(services, account, feed, checked(body)), account);
+      const { account } = feed === 'news' ? auth.requireAdmin(request) : auth.requireSignedIn(request);
+      return toFeedItem(services, publish(services, account, feed, validatePost(body)), account);
     });
 
     // Lets a device that got no response check whether its post was published.
     api.get('/voice/sent/:draft', async (request) => {
-      const { account } = auth.signedIn(request);
+      const { account } = auth.requireSignedIn(request);
       const { draft } = request.params as { draft: string };
       const record = records.findByDraft(account.id, draft);
-      if (!record || record.draft !== draft || record.hidden) throw notFoundError();
-      return shown(services, record, account);
+      if (!record || record.draft !== draft || record.hidden) throw createNotFoundError();
+      return toFeedItemOrReply(services, record, account);
     });
 
-    api.post(`${POST_ROUTE}/comments`, withBodySchema({ text: Text, replyTo: Text, draft: Draft }), async (request) => {
-      const { account } = auth.signedIn(request);
-      postingRules.refuseBanned(account);
-      postingRules.refuseNameless(account);
-      const params = getRecordParams(request);
-      const cid = request.body.replyTo || null;
-      const { id: parent, feed } = requireFeedRecord(records, params);
-      const text = validateTextLength(request.body.text, 1, MAX_LENGTH.reply);
-      const fingerprint = fingerprintOf(parent, cid, text);
-      const { draft } = request.body;
-      const earlierRecord = earlier(services, account, { print: fingerprint, draft }, 0);
-      if (earlierRecord) return toFeedReply(services, earlierRecord, account);
+    api.post(
+      `${POST_ROUTE}/comments`,
+      withBodySchema({ text: TextField, replyTo: TextField, draft: DraftIdField }),
+      async (request) => {
+        const { account } = auth.requireSignedIn(request);
+        postingRules.checkNotBanned(account);
+        postingRules.checkHasName(account);
+        const params = getRecordParams(request);
+        const cid = request.body.replyTo || null;
+        const { id: parent, feed } = requireFeedRecord(records, params);
+        const text = validateTextLength(request.body.text, 1, MAX_LENGTH.reply);
+        const fingerprint = createFingerprint(parent, cid, text);
+        const { draft } = request.body;
+        const earlierRecord = findEarlierRecord(services, account, { print: fingerprint, draft }, 0);
+        if (earlierRecord) return toFeedReply(services, earlierRecord, account);
 
-      const replyTo = cid ? requireFeedRecord(records, { ...params, cid }).id : undefined;
-      postingRules.refuseLinks(account, text);
-      postingRules.count(account, 'reply');
-      const reply = records.add({ account: account.id, feed, parent, replyTo, text, print: fingerprint, draft });
-      return toFeedReply(services, reply, account);
-    });
+        const replyTo = cid ? requireFeedRecord(records, { ...params, cid }).id : undefined;
+        postingRules.checkLinks(account, text);
+        postingRules.countAction(account, 'reply');
+        const reply = records.add({ account: account.id, feed, parent, replyTo, text, print: fingerprint, draft });
+        return toFeedReply(services, reply, account);
+      },
+    );
   };
 }

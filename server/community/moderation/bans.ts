@@ -13,31 +13,31 @@ export interface Ban {
 }
 
 /** How long the app tells a user about an accepted appeal. */
-const NEWS_MS = 30 * DAY;
-const IN_FORCE = 'SELECT * FROM bans WHERE NOT lifted AND (until IS NULL OR until > ?)';
+const ACCEPTED_APPEAL_SHOWN_MS = 30 * DAY;
+const SELECT_ACTIVE = 'SELECT * FROM bans WHERE NOT lifted AND (until IS NULL OR until > ?)';
 
 export class BanStore {
   constructor(private readonly store: DatabaseHandle) {}
 
-  current(account: string): Ban | undefined {
-    return this.store.sql<Ban>(`${IN_FORCE} AND account = ?`).get(Date.now(), account);
+  findActive(account: string): Ban | undefined {
+    return this.store.sql<Ban>(`${SELECT_ACTIVE} AND account = ?`).get(Date.now(), account);
   }
 
   /** Returns the account's latest ban, even if it has ended. */
-  last(account: string): Ban | undefined {
+  findLatest(account: string): Ban | undefined {
     return this.store.sql<Ban>('SELECT * FROM bans WHERE account = ?').get(account);
   }
 
   wasLiftedRecently(account: string): boolean {
-    const { status, until } = this.last(account) ?? {};
-    return status === 'accepted' && (until ?? 0) > Date.now() - NEWS_MS;
+    const { status, until } = this.findLatest(account) ?? {};
+    return status === 'accepted' && (until ?? 0) > Date.now() - ACCEPTED_APPEAL_SHOWN_MS;
   }
 
   listAppealed(): Ban[] {
-    return this.store.sql<Ban>(`${IN_FORCE} AND status = 'new'`).all(Date.now());
+    return this.store.sql<Ban>(`${SELECT_ACTIVE} AND status = 'new'`).all(Date.now());
   }
 
-  impose(account: string, until: number | null, reason: string): void {
+  add(account: string, until: number | null, reason: string): void {
     this.store.sql('REPLACE INTO bans (account, reason, until) VALUES (?, ?, ?)').run(account, reason, until);
   }
 
@@ -50,11 +50,11 @@ export class BanStore {
       .run(Date.now(), answer, account);
   }
 
-  appeal(account: string, text: string): void {
+  saveAppeal(account: string, text: string): void {
     this.store.sql(`UPDATE bans SET appeal = ?, status = 'new' WHERE account = ?`).run(text, account);
   }
 
-  reject(account: string, answer: string | null): void {
+  rejectAppeal(account: string, answer: string | null): void {
     this.store.sql(`UPDATE bans SET status = 'rejected', answer = ? WHERE account = ?`).run(answer, account);
   }
 }

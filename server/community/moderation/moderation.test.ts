@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { validateName } from '../../../src/community/rules/names';
 import { DAY } from '../../../src/foundation/time/durations';
 import { readDatabaseFiles, advanceTime, startTestServer } from '../../accounts/fixture';
-import { idsOf, createTestJpeg, startCommunityServer } from '../fixture';
+import { getIds, createTestJpeg, startCommunityServer } from '../fixture';
 
 async function withReporters() {
   const server = await startCommunityServer();
@@ -23,8 +23,8 @@ test('three reports hide a post everywhere; once it is restored, the same three 
   const { server, anna, reportAll } = await withReporters();
   const post = await anna.write('Buy\n\u001b[2J now', { images: [{ data: createTestJpeg() }] });
   const seen = async () => ({
-    feed: idsOf(await server.get('/voice/community')).includes(post.id),
-    own: idsOf(await anna.get(`/users/${anna.id}/items?feed=community`)).includes(post.id),
+    feed: getIds(await server.get('/voice/community')).includes(post.id),
+    own: getIds(await anna.get(`/users/${anna.id}/items?feed=community`)).includes(post.id),
     thread: (await server.get(`${post.path}/comments`)).status === 200,
     shared: (await server.file(`/v1/share/community/${post.id}`)).statusCode === 200,
     picture: (await server.file(post.images[0].url)).statusCode === 200,

@@ -3,15 +3,15 @@
  * admin decides.
  */
 import { inTransaction, type DatabaseHandle } from '../../database/handle';
-import type { ProfileStore } from '../profiles/profiles';
+import type { ProfileStore } from '../profiles/profile-store';
 import type { FeedRecordStore } from '../records/feed-record-store';
 
-const ENOUGH = 3;
+const REPORTS_TO_HIDE = 3;
 
-export type Target = { record: number; profile?: null } | { profile: string; record?: null };
+export type ReportTarget = { record: number; profile?: null } | { profile: string; record?: null };
 
-const ON_TARGET = '(record = @record OR profile = @profile)';
-const columns = ({ record = null, profile = null }: Target) => ({ record, profile });
+const IS_TARGET = '(record = @record OR profile = @profile)';
+const toColumns = ({ record = null, profile = null }: ReportTarget) => ({ record, profile });
 
 export class ReportStore {
   constructor(
@@ -20,45 +20,45 @@ export class ReportStore {
     private readonly profiles: ProfileStore,
   ) {}
 
-  isHidden({ record, profile }: Target): boolean {
-    return Boolean((record ? this.records.byId(record) : this.profiles.of(profile ?? ''))?.hidden);
+  isHidden({ record, profile }: ReportTarget): boolean {
+    return Boolean((record ? this.records.findById(record) : this.profiles.getProfile(profile ?? ''))?.hidden);
   }
 
   /**
    * Adds a report. Returns whether it caused the content to be hidden. A second report by the same user on the same
    * content is ignored.
    */
-  file(target: Target, reporter: string, reason: string): boolean {
+  add(target: ReportTarget, reporter: string, reason: string): boolean {
     return inTransaction(this.store, () => {
       this.store
         .sql('INSERT OR IGNORE INTO reports VALUES (@record, @profile, @reporter, @reason, 0)')
-        .run({ ...columns(target), reporter, reason });
-      const shouldHide = this.listReasons(target).length >= ENOUGH && !this.isHidden(target);
+        .run({ ...toColumns(target), reporter, reason });
+      const shouldHide = this.listReasons(target).length >= REPORTS_TO_HIDE && !this.isHidden(target);
       if (shouldHide) this.setHidden(target, true);
       return shouldHide;
     });
   }
 
   /** Returns the reasons of all reports that no admin has decided on. */
-  listReasons(target: Target): string[] {
+  listReasons(target: ReportTarget): string[] {
     return this.store
-      .sql<{ reason: string }>(`SELECT reason FROM reports WHERE ${ON_TARGET} AND NOT settled ORDER BY rowid`)
-      .all(columns(target))
+      .sql<{ reason: string }>(`SELECT reason FROM reports WHERE ${IS_TARGET} AND NOT settled ORDER BY rowid`)
+      .all(toColumns(target))
       .map(({ reason }) => reason);
   }
 
   /** Returns what was reported and has no decision yet, the most reported first. */
-  waiting(): Target[] {
+  listUnsettled(): ReportTarget[] {
     return this.store
-      .sql<Target>(
+      .sql<ReportTarget>(
         'SELECT record, profile FROM reports WHERE NOT settled GROUP BY record, profile ORDER BY count(*) DESC',
       )
       .all();
   }
 
-  hidden(): Target[] {
+  listHidden(): ReportTarget[] {
     return this.store
-      .sql<Target>(
+      .sql<ReportTarget>(
         `SELECT id AS record, NULL AS profile FROM records WHERE hidden
          UNION ALL SELECT NULL, account FROM profiles WHERE hidden`,
       )
@@ -66,15 +66,15 @@ export class ReportStore {
   }
 
   /** Stores an admin's decision: the content stays hidden, or is shown again. */
-  settle(target: Target, hidden: boolean): void {
+  settle(target: ReportTarget, hidden: boolean): void {
     inTransaction(this.store, () => {
-      this.store.sql(`UPDATE reports SET settled = 1 WHERE ${ON_TARGET}`).run(columns(target));
+      this.store.sql(`UPDATE reports SET settled = 1 WHERE ${IS_TARGET}`).run(toColumns(target));
       if (hidden !== this.isHidden(target)) this.setHidden(target, hidden);
     });
   }
 
-  private setHidden({ record, profile }: Target, hidden: boolean): void {
-    if (record) this.records.mark(record, 'hidden', hidden);
+  private setHidden({ record, profile }: ReportTarget, hidden: boolean): void {
+    if (record) this.records.setFlag(record, 'hidden', hidden);
     if (profile) this.profiles.setHidden(profile, hidden);
   }
 }

@@ -2,42 +2,50 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import { MAX_LENGTH, MIN_LENGTH } from '../../../src/community/rules/limits';
-import { REPORT_REASONS } from '../../../src/community/rules/reasons';
+import { REPORT_REASONS } from '../../../src/community/rules/report-reasons';
 import type { AppealState } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
 import { OptionalOrNull, withBodySchema } from '../../requests/kit/body';
 import { HttpError } from '../../requests/kit/http-error';
-import { validateTextLength } from '../../requests/kit/typed-text';
+import { validateTextLength } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
 import { getRecordParams, POST_ROUTE, requireFeedRecord } from '../feeds/record-params';
 import { requireMember } from '../profiles/public-routes';
-import { formatAppeal, formatTargetId, getDisplayName, formatReport } from './format';
-import type { Target } from './reports';
+import { formatAppeal, formatTargetId, getDisplayName, formatReport } from './format-cases';
+import type { ReportTarget } from './reports';
 
-const REASONS = REPORT_REASONS.map(([id]) => id);
-const REPORT = withBodySchema({ reason: Type.Enum(REASONS), commentId: OptionalOrNull(Type.String()) });
+const REASON_IDS = REPORT_REASONS.map(([id]) => id);
+const REPORT_BODY = withBodySchema({ reason: Type.Enum(REASON_IDS), commentId: OptionalOrNull(Type.String()) });
 
-function tellOfHidden(services: CommunityServices, target: Target): void {
+function notifyAdminsOfHidden(services: CommunityServices, target: ReportTarget): void {
   const targetId = formatTargetId(services, target);
   const owner = target.record ? { record: target.record } : { profile: target.profile ?? '' };
-  void services.post.toAdmins({
+  void services.mailer.sendToAdmins({
     subject: 'Jovimar: hidden after reports',
     text: `${formatReport(services, target)}\n\nnpm run admin restore ${targetId}\nnpm run admin hide ${targetId}`,
     // The pictures are attached, because the paths of hidden ones no longer return them.
-    pictures: services.files.of(owner).map(({ id, size }) => Buffer.concat([...services.files.read(id, 0, size)])),
+    pictures: services.files
+      .listByOwner(owner)
+      .map(({ id, size }) => Buffer.concat([...services.files.read(id, 0, size)])),
   });
 }
 
-function report(services: CommunityServices, reporter: Account, author: string, target: Target, reason: string) {
-  services.manners.refuseBanned(reporter);
+function addReport(
+  services: CommunityServices,
+  reporter: Account,
+  author: string,
+  target: ReportTarget,
+  reason: string,
+) {
+  services.postingRules.checkNotBanned(reporter);
   if (author === reporter.id) throw new HttpError(403, 'own', 'This is your own');
-  services.manners.count(reporter, 'report');
-  if (services.reports.file(target, reporter.id, reason)) tellOfHidden(services, target);
+  services.postingRules.countAction(reporter, 'report');
+  if (services.reports.add(target, reporter.id, reason)) notifyAdminsOfHidden(services, target);
   return { hidden: services.reports.isHidden(target) };
 }
 
-function appealState({ bans }: CommunityServices, { id }: Account): AppealState {
-  const [ban, last] = [bans.current(id), bans.last(id)];
+function getAppealState({ bans }: CommunityServices, { id }: Account): AppealState {
+  const [ban, last] = [bans.findActive(id), bans.findLatest(id)];
   // After a ban has ended, only an accepted appeal is still shown.
   const { appeal, status, answer } = ban ?? (last?.status === 'accepted' ? last : {});
   const until = ban?.until ? new Date(ban.until).toISOString() : null;
@@ -49,33 +57,33 @@ function appealState({ bans }: CommunityServices, { id }: Account): AppealState 
 }
 
 export function reportAndAppealRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
-  const { people: auth, records, bans, post: mailer } = services;
+  const { auth, records, bans, mailer } = services;
   return async (api) => {
-    api.post(`${POST_ROUTE}/report`, REPORT, async (request) => {
-      const { account } = auth.signedIn(request);
+    api.post(`${POST_ROUTE}/report`, REPORT_BODY, async (request) => {
+      const { account } = auth.requireSignedIn(request);
       const record = requireFeedRecord(records, { ...getRecordParams(request), cid: request.body.commentId });
-      return report(services, account, record.account, { record: record.id }, request.body.reason);
+      return addReport(services, account, record.account, { record: record.id }, request.body.reason);
     });
 
-    api.post('/users/:id/report', REPORT, async (request) => {
-      const { account } = auth.signedIn(request);
+    api.post('/users/:id/report', REPORT_BODY, async (request) => {
+      const { account } = auth.requireSignedIn(request);
       const { id } = requireMember(services, request);
-      return report(services, account, id, { profile: id }, request.body.reason);
+      return addReport(services, account, id, { profile: id }, request.body.reason);
     });
 
-    api.get('/appeal', async (request) => appealState(services, auth.signedIn(request).account));
+    api.get('/appeal', async (request) => getAppealState(services, auth.requireSignedIn(request).account));
 
     api.post('/appeal', withBodySchema({ text: Type.String() }), async (request) => {
-      const { id } = auth.signedIn(request).account;
-      const ban = bans.current(id);
+      const { id } = auth.requireSignedIn(request).account;
+      const ban = bans.findActive(id);
       if (!ban) throw new HttpError(409, 'not_banned', 'This account may write');
       const appeal = validateTextLength(request.body.text, MIN_LENGTH.appeal, MAX_LENGTH.appeal);
       if (ban.appeal) throw new HttpError(409, 'appeal_exists', 'This ban was appealed already');
-      bans.appeal(id, appeal);
+      bans.saveAppeal(id, appeal);
       const commands = ['accept', 'reject'].map(
         (word) => `npm run admin ${word} ${getDisplayName(services, id)} "your answer"`,
       );
-      void mailer.toAdmins({
+      void mailer.sendToAdmins({
         subject: 'Jovimar: an appeal',
         text: `${formatAppeal(services, { ...ban, appeal })}\n\n${commands.join('\n')}`,
       });

@@ -3,9 +3,9 @@
  * because the owner's next save would otherwise delete them.
  */
 import type { Account } from '../../accounts/account-store';
-import type { Profile } from './profiles';
+import type { Profile } from './profile-store';
 
-function withheld({ hidden, account }: Profile, viewer: Account | undefined): boolean {
+function isHiddenFrom({ hidden, account }: Profile, viewer: Account | undefined): boolean {
   return hidden > 0 && account !== viewer?.id;
 }
 
@@ -15,7 +15,7 @@ function withheld({ hidden, account }: Profile, viewer: Account | undefined): bo
  */
 export function toAuthorLook(profile: Profile, viewer: Account | undefined) {
   const { account, nick, photo, rating } = profile;
-  const avatar = photo && !withheld(profile, viewer) ? `/v1/avatars/${account}/${photo}` : null;
+  const avatar = photo && !isHiddenFrom(profile, viewer) ? `/v1/avatars/${account}/${photo}` : null;
   const { badge = null, glow = null } = rating < 0 ? {} : profile;
   return { nick, avatar, badge, glow };
 }
@@ -24,7 +24,7 @@ export function toProfileCard(profile: Profile, viewer: Account | undefined) {
   const { deposit_usd: usd, deposit_at: at } = profile;
   return {
     ...toAuthorLook(profile, viewer),
-    about: withheld(profile, viewer) ? '' : profile.about,
+    about: isHiddenFrom(profile, viewer) ? '' : profile.about,
     tickers: JSON.parse(profile.tickers) as string[],
     hidden: profile.hidden > 0,
     deposit: usd === null || at === null ? null : { usd, at: new Date(at).toISOString() },

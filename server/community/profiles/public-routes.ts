@@ -5,10 +5,10 @@ import type { PublicProfile } from '../../../src/community/rules/records';
 import type { Account } from '../../accounts/account-store';
 import { sendFile } from '../../media';
 import { withQuerySchema } from '../../requests/kit/query';
-import { notFoundError } from '../../requests/kit/http-error';
-import { same } from '../../secrets';
+import { createNotFoundError } from '../../requests/kit/http-error';
+import { areSecretsEqual } from '../../secrets';
 import type { CommunityServices } from '../services';
-import { PostsCursor, loadPostsPage } from '../feeds/pages';
+import { PostsCursor, loadPostsPage } from '../feeds/feed-pages';
 import { toProfileCard } from './profile-card';
 
 /**
@@ -16,18 +16,18 @@ import { toProfileCard } from './profile-card';
  * community.
  */
 export function requireMember({ accounts, profiles }: CommunityServices, { params }: { params: unknown }): Account {
-  const account = accounts.byId((params as { id: string }).id);
-  if (!account || !profiles.of(account.id).nick) throw notFoundError();
+  const account = accounts.findById((params as { id: string }).id);
+  if (!account || !profiles.getProfile(account.id).nick) throw createNotFoundError();
   return account;
 }
 
 export function publicProfileRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
-  const { people: auth, profiles, records, bans, files } = services;
+  const { auth, profiles, records, bans, files } = services;
   return async (api) => {
     api.get('/users/:id', async (request): Promise<PublicProfile> => {
       const [viewer, member] = [auth.findSignedIn(request)?.account, requireMember(services, request)];
-      const { id, role, created } = auth.user(member);
-      const profile = profiles.of(id);
+      const { id, role, created } = auth.toUser(member);
+      const profile = profiles.getProfile(id);
       const written = records.countWrittenBy(id);
       return {
         id,
@@ -40,7 +40,7 @@ export function publicProfileRoutes(services: CommunityServices): FastifyPluginA
         ...written,
         articles: written.posts,
         rating: profile.rating,
-        banned: bans.current(id) !== undefined,
+        banned: bans.findActive(id) !== undefined,
         mine: id === viewer?.id,
       };
     });
@@ -56,9 +56,9 @@ export function publicProfileRoutes(services: CommunityServices): FastifyPluginA
     });
 
     api.get<{ Params: { id: string; n: string } }>('/avatars/:id/:n', async ({ params }, reply) => {
-      const { photo } = profiles.of(params.id);
-      if (!photo || !same(photo, params.n)) throw notFoundError();
-      return sendFile(files, files.of({ profile: params.id })[0], reply);
+      const { photo } = profiles.getProfile(params.id);
+      if (!photo || !areSecretsEqual(photo, params.n)) throw createNotFoundError();
+      return sendFile(files, files.listByOwner({ profile: params.id })[0], reply);
     });
   };
 }

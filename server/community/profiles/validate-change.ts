@@ -9,14 +9,14 @@ import type { Account } from '../../accounts/account-store';
 import { OptionalOrNull, withErrorCode } from '../../requests/kit/body';
 import { NonNegativeNumber } from '../../requests/kit/query';
 import { HttpError } from '../../requests/kit/http-error';
-import { validateTextLength } from '../../requests/kit/typed-text';
+import { validateTextLength } from '../../requests/kit/user-text';
 import type { CommunityServices } from '../services';
-import type { Profile, ProfileChange } from './profiles';
+import type { Profile, ProfileChange } from './profile-store';
 
-const HALF_YEAR = 182 * DAY;
+const NAME_COOLDOWN_MS = 182 * DAY;
 
 /** Names that could be taken for the team's. Digits and punctuation are removed before the check. */
-const RESERVED =
+const RESERVED_NAMES =
   /jovimar|^(?:ruzer|admin|administrator|moderator|support|official|team|system|anonymous|админ|администратор|администрация|модератор|поддержка|команда|аноним)$/i;
 
 export const PROFILE_FIELDS = {
@@ -30,29 +30,29 @@ export const PROFILE_FIELDS = {
   code: OptionalOrNull(Type.String({ maxLength: 32 })),
 };
 
-type Sent = Static<Type.TObject<typeof PROFILE_FIELDS>>;
+type ProfileBody = Static<Type.TObject<typeof PROFILE_FIELDS>>;
 
 /** Returns until when the name can't be changed; null if it can be changed now. */
-export function nameLockedUntil({ renamed_at: at }: Profile): number | null {
-  return at !== null && Date.now() < at + HALF_YEAR ? at + HALF_YEAR : null;
+export function getNameLockedUntil({ renamed_at: at }: Profile): number | null {
+  return at !== null && Date.now() < at + NAME_COOLDOWN_MS ? at + NAME_COOLDOWN_MS : null;
 }
 
-function nameChange(
-  { profiles, people: auth }: CommunityServices,
+function validateNameChange(
+  { profiles, auth }: CommunityServices,
   account: Account,
   profile: Profile,
-  body: Sent,
+  body: ProfileBody,
 ): ProfileChange {
   const nick = body.nick?.trim() ?? profile.nick;
   if (nick === profile.nick) return {};
   const errorCode = validateName(nick);
   if (errorCode) throw new HttpError(400, errorCode, 'This is no name');
-  const until = nameLockedUntil(profile);
+  const until = getNameLockedUntil(profile);
   if (until) {
     const retryAfter = Math.ceil((until - Date.now()) / SECOND);
     throw new HttpError(429, 'nick_too_soon', 'A name changes once in half a year', { retryAfter });
   }
-  if (RESERVED.test(nick.replace(/[\d_.-]/g, '')) && !auth.isAdmin(account)) {
+  if (RESERVED_NAMES.test(nick.replace(/[\d_.-]/g, '')) && !auth.isAdmin(account)) {
     throw new HttpError(409, 'login_reserved', 'This name is kept for the team');
   }
   const otherProfile = profiles.findByNick(nick);
@@ -62,7 +62,10 @@ function nameChange(
 }
 
 /** A user keeps an earned badge even if the rating falls below the needed one. */
-function lookChange(profile: Profile, { badge = profile.badge, glow = profile.glow }: Sent): ProfileChange {
+function validateLookChange(
+  profile: Profile,
+  { badge = profile.badge, glow = profile.glow }: ProfileBody,
+): ProfileChange {
   if (badge === profile.badge && glow === profile.glow) return {};
   if (profile.rating < 0) throw new HttpError(403, 'rating_negative', 'Below zero the look stays as it is');
   const neededRating = badge === profile.badge ? 0 : (rankNeed(badge) ?? 0);
@@ -74,18 +77,21 @@ function lookChange(profile: Profile, { badge = profile.badge, glow = profile.gl
 }
 
 /** A deposit that isn't shown isn't stored either. */
-function depositChange(profile: Profile, { depositShow = profile.deposit_show > 0, deposit }: Sent): ProfileChange {
+function getDepositChange(
+  profile: Profile,
+  { depositShow = profile.deposit_show > 0, deposit }: ProfileBody,
+): ProfileChange {
   if (!depositShow) return { deposit_show: 0, deposit_usd: null, deposit_at: null };
   if (typeof deposit !== 'number') return { deposit_show: 1 };
   return { deposit_show: 1, deposit_usd: Math.round(deposit), deposit_at: Date.now() };
 }
 
-export function validateProfileChange(services: CommunityServices, account: Account, body: Sent): ProfileChange {
-  const profile = services.profiles.of(account.id);
+export function validateProfileChange(services: CommunityServices, account: Account, body: ProfileBody): ProfileChange {
+  const profile = services.profiles.getProfile(account.id);
   return {
-    ...nameChange(services, account, profile, body),
-    ...lookChange(profile, body),
-    ...depositChange(profile, body),
+    ...validateNameChange(services, account, profile, body),
+    ...validateLookChange(profile, body),
+    ...getDepositChange(profile, body),
     ...(body.about !== undefined && { about: validateTextLength(body.about, 0, MAX_LENGTH.about) }),
     ...(body.tickers && { tickers: JSON.stringify(parseTickers(body.tickers)) }),
   };

@@ -7,7 +7,7 @@ import type { Jpeg } from '../../media/jpeg';
 import { buildSearchText } from './search-index';
 
 /** How many points an author's rating gains with each post or reply. */
-const POINTS = { news: 0, community: 5, ideas: 10, reply: 1 };
+const RATING_POINTS = { news: 0, community: 5, ideas: 10, reply: 1 };
 
 export interface FeedRecord {
   id: number;
@@ -64,7 +64,7 @@ export class FeedRecordStore {
   ) {}
 
   /** Also returns hidden ones. */
-  byId(id: string | number): FeedRecord | undefined {
+  findById(id: string | number): FeedRecord | undefined {
     if (!/^\d{1,15}$/.test(String(id))) return undefined;
     return this.store.sql<FeedRecord>('SELECT * FROM records WHERE id = ?').get(Number(id));
   }
@@ -85,7 +85,7 @@ export class FeedRecordStore {
   }
 
   /** Returns posts, the newest first. */
-  posts({ feed, author, important, about }: PostFilter, before: number, most: number): FeedRecord[] {
+  listPosts({ feed, author, important, about }: PostFilter, before: number, most: number): FeedRecord[] {
     const conditions = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
     // CROSS JOIN makes SQLite read the search index first, and then only the posts that it finds.
     const [list, id] = about
@@ -99,7 +99,7 @@ export class FeedRecordStore {
       .all({ feed, author, about, before, most });
   }
 
-  latestNews(most: number): FeedRecord[] {
+  listLatestNews(most: number): FeedRecord[] {
     return this.store
       .sql<FeedRecord>(
         `SELECT * FROM records WHERE parent IS NULL AND hidden = 0 AND feed = 'news' ORDER BY id DESC LIMIT ?`,
@@ -108,7 +108,7 @@ export class FeedRecordStore {
   }
 
   /** Returns the replies to a post, the oldest first. */
-  replies(post: number, after: number, upTo: number, most: number): FeedRecord[] {
+  listReplies(post: number, after: number, upTo: number, most: number): FeedRecord[] {
     return this.store
       .sql<FeedRecord>(
         'SELECT * FROM records WHERE parent = ? AND hidden = 0 AND id > ? AND id <= ? ORDER BY id LIMIT ?',
@@ -116,11 +116,11 @@ export class FeedRecordStore {
       .all(post, after, upTo, most);
   }
 
-  thread(post: number): { count: number; newest: number | null } {
+  countReplies(post: number): { count: number; newest: number | null } {
     const row = this.store.sql(
       'SELECT count(*) AS count, max(id) AS newest FROM records WHERE parent = ? AND hidden = 0',
     );
-    return row.get(post) as ReturnType<FeedRecordStore['thread']>;
+    return row.get(post) as ReturnType<FeedRecordStore['countReplies']>;
   }
 
   countWrittenBy(account: string): { posts: number; ideas: number; replies: number } {
@@ -133,7 +133,7 @@ export class FeedRecordStore {
 
   add({ pictures = [], symbols = [], source, ...fields }: NewFeedRecord): FeedRecord {
     const { title = '', parent = null, replyTo = null, draft = null, at = Date.now() } = fields;
-    const points = POINTS[parent ? 'reply' : fields.feed];
+    const points = RATING_POINTS[parent ? 'reply' : fields.feed];
     const lists = { symbols: JSON.stringify(symbols), source: source ? JSON.stringify(source) : null };
     const insert = this.store.sql(
       `INSERT INTO records (account, feed, parent, reply_to, at, points, print, draft, source, symbols, title, text)
@@ -149,7 +149,7 @@ export class FeedRecordStore {
     });
   }
 
-  mark(id: number, flag: 'hidden' | 'important', isOn: boolean): void {
+  setFlag(id: number, flag: 'hidden' | 'important', isOn: boolean): void {
     this.store.sql(`UPDATE records SET ${flag} = ? WHERE id = ?`).run(Number(isOn), id);
   }
 

@@ -2,15 +2,15 @@
  * The search index for posts about a coin. It contains every sequence of three characters (trigram) of a post, so it
  * finds all posts with a word, and a few others.
  */
-import { type CoinSearchTerms, splitSearchTerms, extractTickers } from '../../../src/community/rules/about-coin';
+import { type CoinSearchTerms, splitSearchTerms, extractTickers } from '../../../src/community/rules/coin-search-terms';
 import type { FeedRecord } from './feed-record-store';
 
 /**
  * Marks a ticker, so that it can be told from the same letters within a word, and so that tickers of two letters can be
  * found.
  */
-const marked = (ticker: string): string => `|${ticker}|`;
-const feedMark = (feed: string): string => `~${feed}~`;
+const markTicker = (ticker: string): string => `|${ticker}|`;
+const markFeed = (feed: string): string => `~${feed}~`;
 
 /**
  * Returns the text of a post that goes into the search index. Null characters are replaced, because they would end the
@@ -22,15 +22,15 @@ export function buildSearchText({
   text,
   symbols,
 }: Pick<FeedRecord, 'feed' | 'title' | 'text' | 'symbols'>): string {
-  const tickers = extractTickers({ title, text, symbols: JSON.parse(symbols) }).map(marked);
-  return [feedMark(feed), ...tickers, title, text].join(' ').replaceAll('\0', ' ');
+  const tickers = extractTickers({ title, text, symbols: JSON.parse(symbols) }).map(markTicker);
+  return [markFeed(feed), ...tickers, title, text].join(' ').replaceAll('\0', ' ');
 }
 
 /** The maximum number of trigrams in a search. For each one, the index reads all posts that contain it. */
-const MOST_THREES = 60;
+const MAX_TRIGRAMS = 60;
 
 /** Returns a search expression with the trigrams of a word. */
-function threes(word: string, maxCount: number): string {
+function buildTrigramQuery(word: string, maxCount: number): string {
   const characters = [...word.replaceAll('\0', ' ')];
   const found = characters.slice(2).map((last, index) => `${characters[index]}${characters[index + 1]}${last}`);
   return [...new Set(found)]
@@ -42,9 +42,11 @@ function threes(word: string, maxCount: number): string {
 /** Returns a query in the syntax of SQLite's full-text search; null if the terms are too short for it. */
 export function buildCoinSearchQuery(feed: string, { sym, words }: CoinSearchTerms): string | null {
   const { tickers, names } = splitSearchTerms({ words });
-  const searchedWords = [...new Set([sym, ...tickers])].map(marked).concat(names);
-  const wordQueries = searchedWords.map((word) => threes(word, MOST_THREES / searchedWords.length)).filter(Boolean);
+  const searchedWords = [...new Set([sym, ...tickers])].map(markTicker).concat(names);
+  const wordQueries = searchedWords
+    .map((word) => buildTrigramQuery(word, MAX_TRIGRAMS / searchedWords.length))
+    .filter(Boolean);
   return wordQueries.length > 0
-    ? `${threes(feedMark(feed), MOST_THREES)} AND (${wordQueries.map((word) => `(${word})`).join(' OR ')})`
+    ? `${buildTrigramQuery(markFeed(feed), MAX_TRIGRAMS)} AND (${wordQueries.map((word) => `(${word})`).join(' OR ')})`
     : null;
 }

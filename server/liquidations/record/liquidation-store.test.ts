@@ -6,10 +6,10 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../../src/foundation/time/durations';
 import { openDatabase } from '../../database';
 import { createRandom } from '../../simulated/random';
-import { bars } from '../bars';
-import { feed } from '../feed';
+import { loadLiquidationBars } from '../bars';
+import { loadLiquidationPage } from '../liquidation-page';
 import type { LiquidationFilter, ReportedLiquidation } from '../liquidation';
-import { summary } from '../summary';
+import { loadLiquidationSummary } from '../liquidation-summary';
 import { LiquidationStore } from './liquidation-store';
 
 const NOW = Date.UTC(2026, 11, 23, 15, 42);
@@ -59,7 +59,7 @@ test.each<[Partial<LiquidationFilter>, number]>([
   const rows = passing(filter);
   const longs = (list: readonly ReportedLiquidation[]) => dollars(list.filter(({ side }) => side === 'long'));
 
-  const found = await summary(record, filter, { step });
+  const found = await loadLiquidationSummary(record, filter, { step });
   expect(found).toMatchObject({ n: rows.length, usd: dollars(rows), long: longs(rows) });
   expect(found.biggest).toMatchObject(rows.reduce((a, b) => (b.usd > a.usd ? b : a)));
   expect(dollars(found.top)).toBe(found.usd);
@@ -71,14 +71,14 @@ test.each<[Partial<LiquidationFilter>, number]>([
   );
 
   const offset = Math.min(4990, rows.length - 3);
-  const page = await feed(record, filter, { offset, limit: 25, count: '1' });
+  const page = await loadLiquidationPage(record, filter, { offset, limit: 25, count: '1' });
   expect(page.items).toMatchObject(rows.toReversed().slice(offset, offset + 25));
   expect([page.more, 'total' in page && page.total]).toEqual([
     rows.length > offset + 25,
     Math.min(10_000, rows.length),
   ]);
 
-  const days = await bars(record, filter, DAY);
+  const days = await loadLiquidationBars(record, filter, DAY);
   expect(dollars(days)).toBe(found.usd);
   expect(turnover(days) / turnover(rows)).toBeCloseTo(1, 9);
 });
@@ -89,7 +89,7 @@ test('a summary counts each liquidation once, also while they are added up', asy
   onTestFinished(() => slow.mockRestore());
   for (let pauses = 1; pauses <= 12; pauses++) {
     const growing = filled(told.slice(0, 5000));
-    const counting = summary(growing, ALL);
+    const counting = loadLiquidationSummary(growing, ALL);
     for (let i = 0; i < pauses; i++) await setImmediate();
     growing.add(told.slice(5000, 5900));
     expect([5000, 5900]).toContain((await counting).n);
@@ -104,7 +104,7 @@ test('others are served while a long record is searched', async () => {
   onTestFinished(() => slow.mockRestore());
   const done: string[] = [];
   void setImmediate().then(() => done.push('other'));
-  await feed(record, { ...ALL, exchanges: ['nosuch'] }, {}).then(() => done.push('search'));
+  await loadLiquidationPage(record, { ...ALL, exchanges: ['nosuch'] }, {}).then(() => done.push('search'));
   expect(done).toEqual(['other', 'search']);
 });
 
@@ -113,12 +113,14 @@ test('old liquidations go and their totals stay; no id comes again, not even in 
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const rows = told.slice(-3000);
   const first = filled(rows, join(folder, 'one.sqlite'));
-  const last = first.last();
+  const last = first.getLastId();
 
   vi.setSystemTime(NOW + 89 * DAY);
   await first.deleteOld();
   const kept = rows.filter(({ at }) => at >= Date.UTC(2026, 11, 22, 15));
-  expect(await feed(first, { ...ALL, from: first.findFirstDetailedHour() ?? 0 }, { count: '1' })).toMatchObject({
+  expect(
+    await loadLiquidationPage(first, { ...ALL, from: first.findFirstDetailedHour() ?? 0 }, { count: '1' }),
+  ).toMatchObject({
     total: kept.length,
   });
 
@@ -126,10 +128,10 @@ test('old liquidations go and their totals stay; no id comes again, not even in 
   await first.deleteOld();
   first.db.close();
   const second = filled([], join(folder, 'one.sqlite'));
-  expect(await feed(second, ALL, {})).toEqual({ items: [], last, more: false, now: Date.now() });
-  expect(await summary(second, ALL)).toMatchObject({ usd: dollars(rows), biggest: { hour: true } });
+  expect(await loadLiquidationPage(second, ALL, {})).toEqual({ items: [], last, more: false, now: Date.now() });
+  expect(await loadLiquidationSummary(second, ALL)).toMatchObject({ usd: dollars(rows), biggest: { hour: true } });
   second.add(rows.slice(0, 1));
-  expect(second.last()).toBe(last + 1);
+  expect(second.getLastId()).toBe(last + 1);
   second.db.close();
-  expect(filled([]).last()).toBeGreaterThan(vi.getRealSystemTime() - MINUTE);
+  expect(filled([]).getLastId()).toBeGreaterThan(vi.getRealSystemTime() - MINUTE);
 });

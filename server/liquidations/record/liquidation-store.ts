@@ -8,38 +8,38 @@ import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
 import { createYielder } from '../../database/yielder';
 import type { ReportedLiquidation } from '../liquidation';
-import { startOfPeriod } from './periods';
+import { getPeriodStart } from './periods';
 
 /** How many days single liquidations are stored. Their totals are stored permanently. */
 export const KEEP_DAYS = 90;
-const DROPPED_AT_ONCE = 200;
-const TOTALLED_AT_ONCE = 1000;
+const DELETED_PER_STEP = 200;
+const MIN_NEW_TO_TOTAL = 1000;
 
 /** Adds up by hour the liquidations that aren't included in the totals yet. */
-const NEW_HOURS = `
+const INSERT_NEW_HOURS = `
   INSERT INTO temp.new_hours
   SELECT at / ${HOUR} * ${HOUR} AS t, sym, ex, side, sum(usd), count(*), max(usd), id, at
   FROM liquidations NOT INDEXED WHERE id > (SELECT last_id FROM liquidations_totalled) GROUP BY t, sym, ex, side`;
 
-const IDS_OF_HOURS = `
+const INSERT_HOUR_IDS = `
   INSERT INTO liquidation_hours
   SELECT at / ${HOUR} * ${HOUR} AS t, min(id), max(id) FROM liquidations NOT INDEXED WHERE id > :last GROUP BY t
   ON CONFLICT DO UPDATE SET last_id = excluded.last_id`;
 
-const LARGER_TOP = ['top_usd', 'top_id', 'top_at', 'top_sym']
+const UPDATE_LARGEST = ['top_usd', 'top_id', 'top_at', 'top_sym']
   .map((column) => `${column} = iif(excluded.top_usd > top_usd, excluded.${column}, ${column})`)
   .join(', ');
 
 /** With max() in a query, SQLite takes the other columns from the row with the maximum. */
-function addTotals(span: number, coin: 'sym' | "''"): string {
+function buildTotalsSql(span: number, coin: 'sym' | "''"): string {
   return `
     INSERT INTO liquidation_totals
     SELECT ${span}, t / ${span} * ${span}, ${coin}, ex, side, sum(usd), sum(n), max(top_usd), top_id, top_at, sym
     FROM temp.new_hours WHERE true GROUP BY 2, 3, 4, 5
-    ON CONFLICT DO UPDATE SET usd = usd + excluded.usd, n = n + excluded.n, ${LARGER_TOP}`;
+    ON CONFLICT DO UPDATE SET usd = usd + excluded.usd, n = n + excluded.n, ${UPDATE_LARGEST}`;
 }
 
-function addCoins(span: number): string {
+function buildCoinTotalsSql(span: number): string {
   return `
     INSERT INTO liquidation_coins
     SELECT ${span}, t / ${span} * ${span}, sym, total(usd * (side = 'long')), total(usd * (side = 'short')), sum(n)
@@ -50,52 +50,57 @@ function addCoins(span: number): string {
 export class LiquidationStore {
   /** Adds the liquidations in the given order, in one transaction. */
   readonly add: (liquidations: readonly ReportedLiquidation[]) => void;
-  private readonly addUp: () => void;
-  private readers = 0;
+  private readonly updateTotals: () => void;
+  private activeReaders = 0;
 
   constructor(readonly db: Database) {
     db.exec('CREATE TEMP TABLE IF NOT EXISTS new_hours (t, sym, ex, side, usd, n, top_usd, top_id, top_at)');
     const insert = db.prepare(
       'INSERT INTO liquidations (at, sym, ex, side, usd, price, pair) VALUES (?, ?, ?, ?, ?, ?, ?)',
     );
-    const saveHourIds = db.prepare(IDS_OF_HOURS);
+    const saveHourIds = db.prepare(INSERT_HOUR_IDS);
     const addUp = [
-      NEW_HOURS,
-      ...[HOUR, DAY, WEEK].flatMap((span) => [addTotals(span, 'sym'), addTotals(span, "''"), addCoins(span)]),
+      INSERT_NEW_HOURS,
+      ...[HOUR, DAY, WEEK].flatMap((span) => [
+        buildTotalsSql(span, 'sym'),
+        buildTotalsSql(span, "''"),
+        buildCoinTotalsSql(span),
+      ]),
       'DELETE FROM temp.new_hours',
       "UPDATE liquidations_totalled SET last_id = (SELECT seq FROM sqlite_sequence WHERE name = 'liquidations')",
     ].map((sql) => db.prepare(sql));
-    this.addUp = db.transaction(() => {
+    this.updateTotals = db.transaction(() => {
       for (const statement of addUp) statement.run();
     });
     this.add = db.transaction((liquidations: readonly ReportedLiquidation[]) => {
-      const last = this.last();
+      const last = this.getLastId();
       for (const { at, sym, ex, side, usd, price, pair } of liquidations)
         insert.run(at, sym, ex, side, usd, price, pair);
       saveHourIds.run({ last });
-      this.addUpWhenDue();
+      this.updateTotalsWhenDue();
     });
   }
 
-  private addUpWhenDue(): void {
-    if (this.readers === 0 && this.last() - this.lastTotalledId() >= TOTALLED_AT_ONCE) this.addUp();
+  private updateTotalsWhenDue(): void {
+    if (this.activeReaders === 0 && this.getLastId() - this.getLastTotalledId() >= MIN_NEW_TO_TOTAL)
+      this.updateTotals();
   }
 
   /**
    * Runs a query during which no liquidations are moved into the totals. Otherwise a query that reads both could count
    * some twice or not at all.
    */
-  async unmoved<Result>(read: () => Promise<Result>): Promise<Result> {
-    this.readers++;
+  async readWithoutTotalsChange<Result>(read: () => Promise<Result>): Promise<Result> {
+    this.activeReaders++;
     try {
       return await read();
     } finally {
-      this.readers--;
-      this.addUpWhenDue();
+      this.activeReaders--;
+      this.updateTotalsWhenDue();
     }
   }
 
-  private figure(sql: string, ...values: number[]): number | undefined {
+  private readNumber(sql: string, ...values: number[]): number | undefined {
     return (
       (this.db
         .prepare(sql)
@@ -105,24 +110,24 @@ export class LiquidationStore {
   }
 
   /** Returns the highest id so far. All later liquidations will have a higher one. */
-  last(): number {
-    return this.figure("SELECT seq FROM sqlite_sequence WHERE name = 'liquidations'") ?? 0;
+  getLastId(): number {
+    return this.readNumber("SELECT seq FROM sqlite_sequence WHERE name = 'liquidations'") ?? 0;
   }
 
   /** Returns the id up to which the liquidations are included in the totals. */
-  lastTotalledId(): number {
-    return this.figure('SELECT last_id FROM liquidations_totalled') ?? 0;
+  getLastTotalledId(): number {
+    return this.readNumber('SELECT last_id FROM liquidations_totalled') ?? 0;
   }
 
   /** Returns the time of the first liquidation after this id. */
-  timeAfter(id: number): number | undefined {
-    return this.figure('SELECT at FROM liquidations WHERE id > ? ORDER BY id LIMIT 1', id);
+  findTimeAfter(id: number): number | undefined {
+    return this.readNumber('SELECT at FROM liquidations WHERE id > ? ORDER BY id LIMIT 1', id);
   }
 
   /** Returns the first hour with any data. */
-  since(): number | undefined {
+  findFirstHour(): number | undefined {
     const hours = [
-      this.figure(`SELECT min(t) FROM liquidation_totals WHERE span = ${HOUR}`),
+      this.readNumber(`SELECT min(t) FROM liquidation_totals WHERE span = ${HOUR}`),
       this.findFirstDetailedHour(),
     ];
     const first = Math.min(...hours.map((hour) => hour ?? Infinity));
@@ -131,20 +136,20 @@ export class LiquidationStore {
 
   /** Returns the first hour whose single liquidations are still stored. */
   findFirstDetailedHour(): number | undefined {
-    return this.figure('SELECT min(t) FROM liquidation_hours');
+    return this.readNumber('SELECT min(t) FROM liquidation_hours');
   }
 
   async deleteOld(): Promise<void> {
-    const oldest = startOfPeriod(Date.now() - KEEP_DAYS * DAY, HOUR);
-    const firstKept = this.figure('SELECT min(first_id) FROM liquidation_hours WHERE t >= ?', oldest);
-    const below = firstKept ?? this.last() + 1;
+    const oldest = getPeriodStart(Date.now() - KEEP_DAYS * DAY, HOUR);
+    const firstKept = this.readNumber('SELECT min(first_id) FROM liquidation_hours WHERE t >= ?', oldest);
+    const below = firstKept ?? this.getLastId() + 1;
     // Recently stored liquidations can only be this old on a server that records very few. They are deleted an hour
     // later.
-    if (below > this.lastTotalledId() && this.readers > 0) return;
-    if (below > this.lastTotalledId()) this.addUp();
+    if (below > this.getLastTotalledId() && this.activeReaders > 0) return;
+    if (below > this.getLastTotalledId()) this.updateTotals();
     this.db.prepare('DELETE FROM liquidation_hours WHERE t < ?').run(oldest);
     const deleteNext = this.db.prepare(
-      `DELETE FROM liquidations WHERE id IN (SELECT id FROM liquidations WHERE id < ? LIMIT ${DROPPED_AT_ONCE})`,
+      `DELETE FROM liquidations WHERE id IN (SELECT id FROM liquidations WHERE id < ? LIMIT ${DELETED_PER_STEP})`,
     );
     const yieldToOthers = createYielder();
     while (this.db.open && deleteNext.run(below).changes > 0) await yieldToOthers();

@@ -1,18 +1,18 @@
 import { DAY, HOUR, WEEK } from '../../../src/foundation/time/durations';
 
 /** An hour, a day or a week for which totals are stored. Weeks are counted from 1 January 1970. */
-export interface Period {
+export interface TotalsPeriod {
   span: number;
   t: number;
 }
 
-export function startOfPeriod(t: number, span: number): number {
+export function getPeriodStart(t: number, span: number): number {
   return Math.floor(t / span) * span;
 }
 
 /** Returns the smallest number of periods that cover the time between two full hours. None is longer than `longest`. */
-export function periods(from: number, to: number, longest = WEEK): Period[] {
-  const found: Period[] = [];
+export function splitIntoPeriods(from: number, to: number, longest = WEEK): TotalsPeriod[] {
+  const found: TotalsPeriod[] = [];
   for (let t = from; t < to;) {
     const span = [WEEK, DAY].find((long) => long <= longest && t % long === 0 && t + long <= to) ?? HOUR;
     found.push({ span, t });

@@ -1,7 +1,7 @@
 import { valueAtPath } from '../../../src/foundation/type-guards';
-import { figure, parseFrame, parseContract, parseSide, type LiquidationStream } from './stream';
+import { toNumberOrNaN, parseFrame, parseContract, parseSide, type LiquidationStream } from './liquidation-stream';
 
-export const binance: LiquidationStream = {
+export const binanceStream: LiquidationStream = {
   ex: 'binance',
   address: 'wss://fstream.binance.com/market/ws/!forceOrder@arr',
   read(frame) {
@@ -10,11 +10,17 @@ export const binance: LiquidationStream = {
     const contract = parseContract(valueAtPath(order, 's'));
     // Contracts that are settled in coins are ignored, because their size is in another unit.
     if (/USD_/.test(contract.pair)) return {};
-    const price = figure(valueAtPath(order, 'ap'));
+    const price = toNumberOrNaN(valueAtPath(order, 'ap'));
     const side = parseSide(valueAtPath(order, 'S'), 'SELL', 'BUY');
     return {
       rows: [
-        { ...contract, at: figure(valueAtPath(order, 'T')), side, usd: figure(valueAtPath(order, 'z')) * price, price },
+        {
+          ...contract,
+          at: toNumberOrNaN(valueAtPath(order, 'T')),
+          side,
+          usd: toNumberOrNaN(valueAtPath(order, 'z')) * price,
+          price,
+        },
       ],
     };
   },

@@ -1,9 +1,9 @@
-import { binance } from './binance';
-import { bitget } from './bitget';
-import { bybit } from './bybit';
-import { gate } from './gate';
-import { htx } from './htx';
-import { okx } from './okx';
+import { binanceStream } from './binance';
+import { bitgetStream } from './bitget';
+import { bybitStream } from './bybit';
+import { gateStream } from './gate';
+import { htxStream } from './htx';
+import { okxStream } from './okx';
 
 /** The exchanges that publish their liquidations. */
-export const LIQUIDATION_STREAMS = [binance, bybit, okx, bitget, htx, gate];
+export const LIQUIDATION_STREAMS = [binanceStream, bybitStream, okxStream, bitgetStream, htxStream, gateStream];

@@ -1,36 +1,36 @@
 import { valueAtPath, arrayOrEmpty } from '../../../src/foundation/type-guards';
-import { text } from '../../../src/market/exchanges/adapters/adapter';
+import { parseText } from '../../../src/market/exchanges/adapters/adapter';
 import { parseJsonWith, requireRows } from '../../gathering/source-reader';
 import {
-  type Contracts,
-  figure,
+  type FuturesContracts,
+  toNumberOrNaN,
   parseFrame,
   parseContract,
   type ParsedLiquidation,
   parseSide,
   type LiquidationStream,
-} from './stream';
+} from './liquidation-stream';
 
-const CONTRACTS = 'https://www.okx.com/api/v5/public/instruments?instType=SWAP';
+const CONTRACTS_URL = 'https://www.okx.com/api/v5/public/instruments?instType=SWAP';
 
-function readContracts(response: unknown): Contracts {
+function parseContracts(response: unknown): FuturesContracts {
   return new Map(
     requireRows(arrayOrEmpty(valueAtPath(response, 'data'))).map((row) => [
-      text(valueAtPath(row, 'instId')),
-      { size: figure(valueAtPath(row, 'ctVal')), inverse: valueAtPath(row, 'ctType') === 'inverse' },
+      parseText(valueAtPath(row, 'instId')),
+      { size: toNumberOrNaN(valueAtPath(row, 'ctVal')), inverse: valueAtPath(row, 'ctType') === 'inverse' },
     ]),
   );
 }
 
-function rowsOf(entry: unknown, contracts: Contracts): ParsedLiquidation[] {
+function parseLiquidations(entry: unknown, contracts: FuturesContracts): ParsedLiquidation[] {
   const name = parseContract(valueAtPath(entry, 'instId'));
   const { size = NaN, inverse } = contracts.get(name.pair) ?? {};
   return arrayOrEmpty(valueAtPath(entry, 'details')).map((row) => {
-    const price = figure(valueAtPath(row, 'bkPx'));
-    const usd = figure(valueAtPath(row, 'sz')) * size * (inverse ? 1 : price);
+    const price = toNumberOrNaN(valueAtPath(row, 'bkPx'));
+    const usd = toNumberOrNaN(valueAtPath(row, 'sz')) * size * (inverse ? 1 : price);
     return {
       ...name,
-      at: figure(valueAtPath(row, 'ts')),
+      at: toNumberOrNaN(valueAtPath(row, 'ts')),
       side: parseSide(valueAtPath(row, 'side'), 'sell', 'buy'),
       usd,
       price,
@@ -38,15 +38,16 @@ function rowsOf(entry: unknown, contracts: Contracts): ParsedLiquidation[] {
   });
 }
 
-export const okx: LiquidationStream = {
+export const okxStream: LiquidationStream = {
   ex: 'okx',
   address: 'wss://ws.okx.com:8443/ws/v5/public',
-  contracts: (reader) => reader.now(CONTRACTS, parseJsonWith(readContracts)),
+  contracts: (reader) => reader.fetchNow(CONTRACTS_URL, parseJsonWith(parseContracts)),
   subscribe: () => [{ op: 'subscribe', args: [{ channel: 'liquidation-orders', instType: 'SWAP' }] }],
   ping: () => 'ping',
   read(frame, contracts) {
     const message = parseFrame(frame);
-    if (valueAtPath(message, 'event') === 'error') return { refused: `refused: ${text(valueAtPath(message, 'code'))}` };
-    return { rows: arrayOrEmpty(valueAtPath(message, 'data')).flatMap((entry) => rowsOf(entry, contracts)) };
+    if (valueAtPath(message, 'event') === 'error')
+      return { refused: `refused: ${parseText(valueAtPath(message, 'code'))}` };
+    return { rows: arrayOrEmpty(valueAtPath(message, 'data')).flatMap((entry) => parseLiquidations(entry, contracts)) };
   },
 };

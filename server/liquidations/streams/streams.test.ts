@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { LIQUIDATION_STREAMS } from './index';
-import { parseContract } from './stream';
+import { parseContract } from './liquidation-stream';
 
 const CONTRACTS = new Map([
   ['SOL-USDT-SWAP', { size: 0.1 }],

@@ -7,25 +7,25 @@ import { finished } from 'node:stream/promises';
 import type { FastifyError, FastifyInstance, FastifyReply } from 'fastify';
 import type { ServerErrorCode } from '../../../src/foundation/network/error-codes';
 import { hasDisconnected } from '../waiting/work';
-import { FloodError, CLOSE_CONNECTION, HttpError, errorBody } from '../kit/http-error';
+import { FloodError, CLOSE_CONNECTION, HttpError, createErrorBody } from '../kit/http-error';
 
 /** Error codes for statuses that Fastify itself can return on any path. The client decides by the code what to do. */
-const CODES: Readonly<Record<number, ServerErrorCode>> = { 413: 'too_large', 429: 'too_many' };
+const CODES_BY_STATUS: Readonly<Record<number, ServerErrorCode>> = { 413: 'too_large', 429: 'too_many' };
 
 /**
  * Reads and ignores the rest of a request's body. A browser whose upload is interrupted reports a network error instead
  * of the server's response.
  */
-async function hearOut(body: IncomingMessage): Promise<void> {
+async function readToEnd(body: IncomingMessage): Promise<void> {
   // A listener is used because `resume` alone has no effect after another reader of the body has stopped.
   await finished(body.on('data', () => {}).resume()).catch(() => {});
 }
 
-const BROKEN_OFF = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'AbortError']);
+const DISCONNECT_ERRORS = new Set(['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE', 'AbortError']);
 
 /** Whether an error was only caused by a client that disconnected. It isn't logged then. */
-function isBrokenOff({ code, name }: FastifyError, { raw }: FastifyReply): boolean {
-  return hasDisconnected(raw) && (BROKEN_OFF.has(code) || BROKEN_OFF.has(name));
+function isClientDisconnect({ code, name }: FastifyError, { raw }: FastifyReply): boolean {
+  return hasDisconnected(raw) && (DISCONNECT_ERRORS.has(code) || DISCONNECT_ERRORS.has(name));
 }
 
 export function addErrorHandlers(server: FastifyInstance): void {
@@ -37,13 +37,13 @@ export function addErrorHandlers(server: FastifyInstance): void {
     // The connection is also closed after a body was refused halfway, or when the client wants to use it only once.
     const closesConnection = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
     if (error instanceof FloodError) reply.headers(CLOSE_CONNECTION);
-    else if (!request.raw.complete && closesConnection) await hearOut(request.raw);
+    else if (!request.raw.complete && closesConnection) await readToEnd(request.raw);
     if (error instanceof HttpError) {
-      return reply.send(errorBody(error.code, error.message, error.details));
+      return reply.send(createErrorBody(error.code, error.message, error.details));
     }
-    if (status < 500) return reply.send(errorBody(CODES[status] ?? 'bad_request', error.message));
-    if (!isBrokenOff(error, reply)) console.error(error);
-    return reply.send(errorBody('failed', 'The server failed'));
+    if (status < 500) return reply.send(createErrorBody(CODES_BY_STATUS[status] ?? 'bad_request', error.message));
+    if (!isClientDisconnect(error, reply)) console.error(error);
+    return reply.send(createErrorBody('failed', 'The server failed'));
   });
   // The response has no `code`. By that the client sees that this server doesn't know the path, not that a record is
   // missing.

@@ -1,5 +1,5 @@
 import type { RequestListener } from 'node:http';
-import { CLOSE_CONNECTION, errorBody } from '../kit/http-error';
+import { CLOSE_CONNECTION, createErrorBody } from '../kit/http-error';
 
 /**
  * The maximum number of query parameters, and of headers. Real devices send far fewer. Thousands of them would take
@@ -19,6 +19,6 @@ export function limitRequestFields(listener: RequestListener): RequestListener {
     const headers = { 'Content-Type': 'application/json; charset=utf-8', ...CLOSE_CONNECTION };
     response
       .writeHead(400, headers)
-      .end(JSON.stringify(errorBody('bad_request', 'The request has more fields than any real one')));
+      .end(JSON.stringify(createErrorBody('bad_request', 'The request has more fields than any real one')));
   };
 }

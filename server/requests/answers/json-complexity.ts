@@ -7,9 +7,9 @@ import { HttpError } from '../kit/http-error';
  * All limits are far above what any device sends. A new property name takes the parser thirty times as long as another
  * value.
  */
-const DEEPEST = 32;
-const MOST_PARTS = 20_000;
-const MOST_NAMES = 4000;
+const MAX_DEPTH = 32;
+const MAX_VALUES = 20_000;
+const MAX_PROPERTIES = 4000;
 
 const [QUOTE, BACKSLASH, COMMA, COLON] = Buffer.from('"\\,:');
 const [ARRAY_START, ARRAY_END, OBJECT_START, OBJECT_END] = Buffer.from('[]{}');
@@ -18,7 +18,7 @@ const [ARRAY_START, ARRAY_END, OBJECT_START, OBJECT_END] = Buffer.from('[]{}');
  * Forwards a body chunk by chunk, and throws as soon as it has too many values, properties or levels. Long texts are
  * parsed quickly, but megabytes of brackets or commas would block the server for many seconds.
  */
-async function* easy(body: Readable): AsyncGenerator<Buffer> {
+async function* checkComplexity(body: Readable): AsyncGenerator<Buffer> {
   let depth = 0;
   let values = 0;
   let properties = 0;
@@ -38,7 +38,7 @@ async function* easy(body: Readable): AsyncGenerator<Buffer> {
         if (character === COLON) properties++;
         else values++;
         if (character === ARRAY_START || character === OBJECT_START) depth++;
-        if (depth > DEEPEST || values > MOST_PARTS || properties > MOST_NAMES) {
+        if (depth > MAX_DEPTH || values > MAX_VALUES || properties > MAX_PROPERTIES) {
           throw new HttpError(400, 'bad_request', 'The body has more parts than any real one');
         }
       }
@@ -49,6 +49,8 @@ async function* easy(body: Readable): AsyncGenerator<Buffer> {
 
 export function limitJsonComplexity(server: FastifyInstance): void {
   server.addHook('preParsing', async ({ headers }, _, body) =>
-    /json/i.test(headers['content-type'] ?? '') ? Readable.from(easy(body as Readable), { objectMode: false }) : body,
+    /json/i.test(headers['content-type'] ?? '')
+      ? Readable.from(checkComplexity(body as Readable), { objectMode: false })
+      : body,
   );
 }

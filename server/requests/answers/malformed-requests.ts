@@ -1,8 +1,8 @@
 import { STATUS_CODES } from 'node:http';
 import type { Socket } from 'node:net';
-import { CLOSE_CONNECTION, errorBody } from '../kit/http-error';
+import { CLOSE_CONNECTION, createErrorBody } from '../kit/http-error';
 
-const STATUS: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR_HTTP_REQUEST_TIMEOUT: 408 };
+const STATUS_BY_ERROR: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR_HTTP_REQUEST_TIMEOUT: 408 };
 
 /**
  * Responds to a connection whose data couldn't be parsed as an HTTP request, for example because its headers are too
@@ -10,8 +10,8 @@ const STATUS: Readonly<Record<string, number>> = { HPE_HEADER_OVERFLOW: 431, ERR
  */
 export function refuseMalformedRequest({ code }: { code: string }, socket: Socket): void {
   if (socket.writable) {
-    const status = STATUS[code] ?? 400;
-    const body = JSON.stringify(errorBody('bad_request', 'This is no request that the server can read'));
+    const status = STATUS_BY_ERROR[code] ?? 400;
+    const body = JSON.stringify(createErrorBody('bad_request', 'This is no request that the server can read'));
     const headers = {
       ...CLOSE_CONNECTION,
       'Content-Type': 'application/json; charset=utf-8',

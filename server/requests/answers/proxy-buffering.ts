@@ -2,7 +2,7 @@ import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 
 /** With its default settings, nginx buffers this much of a response in memory. */
-const HELD_BYTES = 32 * 1024;
+const NGINX_BUFFER_BYTES = 32 * 1024;
 
 /**
  * Tells nginx not to buffer long responses. It would write the rest to its disk, which clients that request much and
@@ -12,6 +12,6 @@ export function disableProxyBuffering(server: FastifyInstance): void {
   server.addHook<string | Buffer | Readable | null>('onSend', async (_request, reply, payload) => {
     const announcedBytes = Number(reply.getHeader('content-length') ?? Infinity);
     const bytes = payload instanceof Readable ? announcedBytes : (payload?.length ?? 0);
-    if (bytes > HELD_BYTES) reply.header('X-Accel-Buffering', 'no');
+    if (bytes > NGINX_BUFFER_BYTES) reply.header('X-Accel-Buffering', 'no');
   });
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getNetworkPrefix, clientAddressOf } from './client-info';
+import { getClientSubnet, getClientNetwork } from './client-info';
 
 test.each([
   ['10.0.0.1', '10.0.0.1', '10.0.0.1'],
@@ -9,5 +9,5 @@ test.each([
   ['2001:0db8::0007:a:b:c:d', '2001:db8:0:7', '2001:db8:0'],
   ['::1', '0:0:0:0', '0:0:0'],
 ])('a stranger at %s is counted as %s, and as %s where a whole site counts', (ip, network, site) => {
-  expect([getNetworkPrefix(ip), clientAddressOf(ip)]).toEqual([network, site]);
+  expect([getClientSubnet(ip), getClientNetwork(ip)]).toEqual([network, site]);
 });

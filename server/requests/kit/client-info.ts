@@ -14,7 +14,7 @@ export interface ClientInfo {
  * Returns a header's value if it is one short word, because these values are shown in e-mails and lists. Otherwise
  * returns an empty text.
  */
-function word(header: unknown): string {
+function toShortWord(header: unknown): string {
   return typeof header === 'string' && /^[\w.+-]{1,24}$/.test(header) ? header : '';
 }
 
@@ -22,7 +22,7 @@ function word(header: unknown): string {
  * Returns the first `length` groups of an IPv6 address. An IPv4 address is returned whole, without the IPv6 prefix or
  * the port that some proxies add.
  */
-function firstGroups(ip: string, length: number): string {
+function truncateIpAddress(ip: string, length: number): string {
   const ipv4 = /(?:^|:)(\d+(?:\.\d+){3})(?::\d+)?$/.exec(ip)?.[1];
   if (ipv4 || !ip.includes(':')) return ipv4 ?? ip;
   const [head = [], tail = []] = ip.split('::').map((half) => half.split(':').filter(Boolean));
@@ -34,24 +34,24 @@ function firstGroups(ip: string, length: number): string {
  * Returns the address by which requests per second are counted: an IPv4 address, or the first 64 bits of an IPv6
  * address, which all devices of a home share.
  */
-export function getNetworkPrefix(ip = ''): string {
-  return firstGroups(ip, 4);
+export function getClientSubnet(ip = ''): string {
+  return truncateIpAddress(ip, 4);
 }
 
 /**
  * Returns the address by which all other limits count clients: an IPv4 address, or the first 48 bits of an IPv6
  * address. An IPv6 customer can have thousands of 64-bit networks and could use a new one for each attempt.
  */
-export function clientAddressOf(ip = ''): string {
-  return firstGroups(ip, 3);
+export function getClientNetwork(ip = ''): string {
+  return truncateIpAddress(ip, 3);
 }
 
 export function getClientInfo({ ip, headers }: FastifyRequest): ClientInfo {
   const requestedLanguage = headers['accept-language']?.slice(0, 2);
   return {
     ip: ip ?? '',
-    platform: word(headers['x-platform']),
-    version: word(headers['x-app-version']),
+    platform: toShortWord(headers['x-platform']),
+    version: toShortWord(headers['x-app-version']),
     language: requestedLanguage === 'ru' || requestedLanguage === 'zh' ? requestedLanguage : 'en',
   };
 }

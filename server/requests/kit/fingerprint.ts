@@ -8,6 +8,6 @@ export const RETRY_WINDOW_MS = 10 * MINUTE;
  * Returns a hash of what a request has sent. It is stored with the request's result, so that a repetition is recognised
  * even after a restart.
  */
-export function fingerprintOf(...values: unknown[]): string {
+export function createFingerprint(...values: unknown[]): string {
   return hashSecret(JSON.stringify(values));
 }

@@ -20,7 +20,7 @@ export class HttpError extends Error {
 export class FloodError extends HttpError {}
 
 /** Returns the body that all error responses have. */
-export function errorBody(code: ServerErrorCode, message: string, details: object = {}) {
+export function createErrorBody(code: ServerErrorCode, message: string, details: object = {}) {
   return { error: message, code, ...details };
 }
 
@@ -30,6 +30,6 @@ export function errorBody(code: ServerErrorCode, message: string, details: objec
  */
 export const CLOSE_CONNECTION = { Connection: 'close' };
 
-export function notFoundError(): HttpError {
+export function createNotFoundError(): HttpError {
   return new HttpError(404, 'not_found', 'It was deleted or hidden, or never was');
 }

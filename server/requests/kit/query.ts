@@ -4,10 +4,10 @@ import { type TProperties, Type } from 'typebox';
 import { HttpError } from './http-error';
 
 /** The latest time that a JavaScript `Date` can hold. */
-const END_OF_TIME = 8.64e15;
+const MAX_EPOCH_MS = 8.64e15;
 
 /** A time in milliseconds since 1970. */
-export const EpochMs = Type.Number({ minimum: -END_OF_TIME, maximum: END_OF_TIME });
+export const EpochMs = Type.Number({ minimum: -MAX_EPOCH_MS, maximum: MAX_EPOCH_MS });
 /** For amounts in dollars, durations in milliseconds and ids. */
 export const NonNegativeNumber = Type.Number({ minimum: 0, maximum: Number.MAX_SAFE_INTEGER });
 export const CoinSymbol = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
@@ -16,29 +16,29 @@ export const CoinSymbol = Type.String({ pattern: '^[A-Z0-9]{2,15}$' });
  * Parameters that hold a market's symbol. They have an error code of their own, because the app handles an unknown
  * market differently from other errors.
  */
-const SYMBOLS = new Set(['s', 'sym']);
+const SYMBOL_PARAMETERS = new Set(['s', 'sym']);
 
-function wrong(name: string): HttpError {
+function createParameterError(name: string): HttpError {
   return new HttpError(
     400,
-    SYMBOLS.has(name) ? 'bad_symbol' : 'bad_request',
+    SYMBOL_PARAMETERS.has(name) ? 'bad_symbol' : 'bad_request',
     `The query's "${name}" is missing or wrong`,
   );
 }
 
-function refusalOf([error]: FastifySchemaValidationError[]): HttpError {
-  return wrong(error?.instancePath.slice(1) || String(error?.params['missingProperty']));
+function toParameterError([error]: FastifySchemaValidationError[]): HttpError {
+  return createParameterError(error?.instancePath.slice(1) || String(error?.params['missingProperty']));
 }
 
-async function dropEmpty({ query }: FastifyRequest): Promise<void> {
+async function removeEmptyParameters({ query }: FastifyRequest): Promise<void> {
   const fields = query as Record<string, unknown>;
   for (const name of Object.keys(fields)) if (fields[name] === '') delete fields[name];
 }
 
 /** Refuses "Infinity", which the schemas accept as a number. */
-async function refuseEndless({ query }: FastifyRequest): Promise<void> {
+async function refuseInfinity({ query }: FastifyRequest): Promise<void> {
   const infinite = Object.entries(query as object).find(([, value]) => value === Infinity || value === -Infinity);
-  if (infinite) throw wrong(infinite[0]);
+  if (infinite) throw createParameterError(infinite[0]);
 }
 
 /**
@@ -48,8 +48,8 @@ async function refuseEndless({ query }: FastifyRequest): Promise<void> {
 export function withQuerySchema<Fields extends TProperties>(fields: Fields) {
   return {
     schema: { querystring: Type.Object(fields) },
-    preValidation: dropEmpty,
-    preHandler: refuseEndless,
-    schemaErrorFormatter: refusalOf,
+    preValidation: removeEmptyParameters,
+    preHandler: refuseInfinity,
+    schemaErrorFormatter: toParameterError,
   };
 }

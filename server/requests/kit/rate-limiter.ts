@@ -8,42 +8,42 @@ import { HttpError } from './http-error';
  */
 export class RateLimiter {
   /** The times that were counted for each key. The most recently counted key is the last one. */
-  protected readonly moments = new Map<string, number[]>();
+  protected readonly timesByKey = new Map<string, number[]>();
 
   constructor(
-    protected readonly most: number,
-    protected readonly spanMs: number,
-    private readonly refusal: { status: number; code: ServerErrorCode } = { status: 429, code: 'too_soon' },
+    protected readonly maxCount: number,
+    protected readonly windowMs: number,
+    private readonly error: { status: number; code: ServerErrorCode } = { status: 429, code: 'too_soon' },
   ) {}
 
   count(key: string): number {
-    return this.recent(key).length;
+    return this.getRecentTimes(key).length;
   }
 
   /** Whether the key has reached its limit. */
-  isLimitReached(key: string, maxCount = this.most): boolean {
+  isLimitReached(key: string, maxCount = this.maxCount): boolean {
     return this.count(key) >= maxCount;
   }
 
   /** Throws an error with the waiting time when the key has reached its limit. Doesn't count anything. */
-  check(key: string, maxCount = this.most): void {
+  check(key: string, maxCount = this.maxCount): void {
     if (!this.isLimitReached(key, maxCount)) return;
-    const times = this.recent(key);
-    const next = (times[times.length - maxCount] ?? 0) + this.spanMs;
+    const times = this.getRecentTimes(key);
+    const next = (times[times.length - maxCount] ?? 0) + this.windowMs;
     const retryAfter = Math.max(1, Math.ceil((next - Date.now()) / SECOND));
-    throw new HttpError(this.refusal.status, this.refusal.code, 'Not so often', { retryAfter });
+    throw new HttpError(this.error.status, this.error.code, 'Not so often', { retryAfter });
   }
 
   /** Counts `weight` events for the key. */
   add(key: string, weight = 1): void {
-    if (this.most === Infinity) return;
-    const times = this.recent(key).concat(Array<number>(weight).fill(Date.now()));
-    const storedKey = this.nameOf(key);
-    this.moments.delete(storedKey);
-    this.moments.set(storedKey, times);
-    for (const [oldestKey, times] of this.moments) {
-      if (this.within(times).length > 0) return;
-      this.moments.delete(oldestKey);
+    if (this.maxCount === Infinity) return;
+    const times = this.getRecentTimes(key).concat(Array<number>(weight).fill(Date.now()));
+    const storedKey = this.getStoredKey(key);
+    this.timesByKey.delete(storedKey);
+    this.timesByKey.set(storedKey, times);
+    for (const [oldestKey, times] of this.timesByKey) {
+      if (this.filterRecent(times).length > 0) return;
+      this.timesByKey.delete(oldestKey);
     }
   }
 
@@ -54,20 +54,20 @@ export class RateLimiter {
   }
 
   clearKey(key: string): void {
-    this.moments.delete(this.nameOf(key));
+    this.timesByKey.delete(this.getStoredKey(key));
   }
 
   /** Returns the key under which counts are stored. */
-  protected nameOf(key: string): string {
+  protected getStoredKey(key: string): string {
     return key;
   }
 
-  private recent(key: string): number[] {
-    return this.within(this.moments.get(this.nameOf(key)) ?? []);
+  private getRecentTimes(key: string): number[] {
+    return this.filterRecent(this.timesByKey.get(this.getStoredKey(key)) ?? []);
   }
 
-  private within(times: readonly number[]): number[] {
+  private filterRecent(times: readonly number[]): number[] {
     const now = Date.now();
-    return times.filter((at) => at <= now && now - at < this.spanMs);
+    return times.filter((at) => at <= now && now - at < this.windowMs);
   }
 }

@@ -1,18 +1,18 @@
 /** Rate limiters whose counts survive a restart, for wrong passwords and codes and for sent e-mails. */
 import { DAY } from '../../../src/foundation/time/durations';
 import type { Database } from '../../database';
-import { type StatementCache, withoutDiskSync } from '../../database/prepared';
+import { type StatementCache, withoutDiskSync } from '../../database/statement-cache';
 import type { ServerKey } from '../../secrets';
 import { RateLimiter } from './rate-limiter';
 
-type How = ConstructorParameters<typeof RateLimiter>;
+type LimiterOptions = ConstructorParameters<typeof RateLimiter>;
 
 /**
  * Creates these rate limiters and stores their counts in one database table. Keys are hashed with the server's key, so
  * the table doesn't reveal whom it counts.
  */
 export class StoredRateLimiters {
-  private unwritten: (() => void)[] = [];
+  private pendingWrites: (() => void)[] = [];
 
   constructor(
     private readonly db: Database,
@@ -21,21 +21,21 @@ export class StoredRateLimiters {
   ) {}
 
   /** `name` tells what the limiter counts, and must be unique. */
-  createLimiter(name: string, ...options: How): RateLimiter {
-    return new KeptTally(this, name, ...options);
+  createLimiter(name: string, ...options: LimiterOptions): RateLimiter {
+    return new StoredRateLimiter(this, name, ...options);
   }
 
   /**
    * Writes after the current step has finished. Its transaction may be rolled back because of a wrong code, but the
    * count must be stored, and before the client gets the response.
    */
-  later(write: () => void): void {
-    if (this.unwritten.push(write) === 1) queueMicrotask(() => this.write());
+  queueWrite(write: () => void): void {
+    if (this.pendingWrites.push(write) === 1) queueMicrotask(() => this.flush());
   }
 
-  write(): void {
-    const writes = this.unwritten;
-    this.unwritten = [];
+  flush(): void {
+    const writes = this.pendingWrites;
+    this.pendingWrites = [];
     if (writes.length === 0 || !this.db.open) return;
     try {
       withoutDiskSync(this.db, () => this.db.transaction(() => writes.forEach((write) => write()))());
@@ -45,47 +45,47 @@ export class StoredRateLimiters {
   }
 
   /** Deletes counts that have expired, or that were made before the clock was set back. */
-  sweep(): void {
-    this.write();
+  deleteExpired(): void {
+    this.flush();
     const now = Date.now();
     this.sql('DELETE FROM tallied WHERE until NOT BETWEEN ? AND ?').run(now, now + DAY);
   }
 }
 
-class KeptTally extends RateLimiter {
+class StoredRateLimiter extends RateLimiter {
   constructor(
-    private readonly kept: StoredRateLimiters,
+    private readonly store: StoredRateLimiters,
     private readonly name: string,
-    ...options: How
+    ...options: LimiterOptions
   ) {
     super(...options);
-    const rows = kept.sql<{ key: string; until: number }>(
+    const rows = store.sql<{ key: string; until: number }>(
       'SELECT key, until FROM tallied WHERE tally = ? ORDER BY until',
     );
     for (const { key, until } of rows.all(name)) {
-      const moments = this.moments.get(key) ?? [];
-      moments.push(until - this.spanMs);
-      this.moments.delete(key);
-      this.moments.set(key, moments);
+      const moments = this.timesByKey.get(key) ?? [];
+      moments.push(until - this.windowMs);
+      this.timesByKey.delete(key);
+      this.timesByKey.set(key, moments);
     }
   }
 
   override add(key: string, weight = 1): void {
     super.add(key, weight);
-    if (this.most === Infinity) return;
-    const row = [this.name, this.nameOf(key), Date.now() + this.spanMs];
-    this.kept.later(() => {
-      for (let i = 0; i < weight; i++) this.kept.sql('INSERT INTO tallied VALUES (?, ?, ?)').run(row);
+    if (this.maxCount === Infinity) return;
+    const row = [this.name, this.getStoredKey(key), Date.now() + this.windowMs];
+    this.store.queueWrite(() => {
+      for (let i = 0; i < weight; i++) this.store.sql('INSERT INTO tallied VALUES (?, ?, ?)').run(row);
     });
   }
 
   override clearKey(key: string): void {
     super.clearKey(key);
-    const row = [this.name, this.nameOf(key)];
-    this.kept.later(() => this.kept.sql('DELETE FROM tallied WHERE tally = ? AND key = ?').run(row));
+    const row = [this.name, this.getStoredKey(key)];
+    this.store.queueWrite(() => this.store.sql('DELETE FROM tallied WHERE tally = ? AND key = ?').run(row));
   }
 
-  protected override nameOf(key: string): string {
-    return this.kept.key.sign(this.name, key);
+  protected override getStoredKey(key: string): string {
+    return this.store.key.sign(this.name, key);
   }
 }

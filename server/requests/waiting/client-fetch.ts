@@ -3,17 +3,17 @@ import { AbandonedError } from './work';
 /** A request to a data source that the server sends on behalf of a client. */
 export class ClientFetch {
   /** How many bytes of the response are in memory. */
-  weight = 0;
-  private readonly breaking = new AbortController();
-  readonly signal = this.breaking.signal;
+  heldBytes = 0;
+  private readonly controller = new AbortController();
+  readonly signal = this.controller.signal;
 
-  constructor(readonly site: string) {}
+  constructor(readonly clientNetwork: string) {}
 
-  get claim(): number {
-    return this.weight;
+  get expectedBytes(): number {
+    return this.heldBytes;
   }
 
-  cut(): void {
-    this.breaking.abort(new AbandonedError());
+  abort(): void {
+    this.controller.abort(new AbandonedError());
   }
 }

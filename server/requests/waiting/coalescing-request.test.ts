@@ -17,7 +17,7 @@ test.each([
     () => '',
     () => false,
   );
-  const server = connections.serve(async (request, response) => {
+  const server = connections.createHttpServer(async (request, response) => {
     await begin(request);
     const pieces: Buffer[] = [];
     await once(

@@ -1,14 +1,14 @@
 import { IncomingMessage } from 'node:http';
 
-const LARGE_BYTES = 4096;
+const BUFFER_BYTES = 4096;
 
 /**
  * Joins the small chunks of a request's body into larger ones. Each waiting chunk takes hundreds of extra bytes of
  * memory, and a client could send its body byte by byte.
  */
 export class CoalescingRequest extends IncomingMessage {
-  private gathered: Buffer | undefined;
-  private filled = 0;
+  private buffer: Buffer | undefined;
+  private bufferedBytes = 0;
   private hasBegun = false;
 
   /** Calls back when the first chunk of the body has arrived, or when it is clear that there is no body. */
@@ -23,14 +23,14 @@ export class CoalescingRequest extends IncomingMessage {
       this.hasBegun = true;
       this.emit('begun');
     }
-    if (chunk && this.filled + chunk.length <= LARGE_BYTES) {
-      this.gathered ??= Buffer.allocUnsafeSlow(LARGE_BYTES);
-      this.filled += chunk.copy(this.gathered, this.filled);
+    if (chunk && this.bufferedBytes + chunk.length <= BUFFER_BYTES) {
+      this.buffer ??= Buffer.allocUnsafeSlow(BUFFER_BYTES);
+      this.bufferedBytes += chunk.copy(this.buffer, this.bufferedBytes);
       return true;
     }
-    if (this.gathered) super.push(this.gathered.subarray(0, this.filled));
-    this.gathered = undefined;
-    this.filled = 0;
+    if (this.buffer) super.push(this.buffer.subarray(0, this.bufferedBytes));
+    this.buffer = undefined;
+    this.bufferedBytes = 0;
     return super.push(chunk);
   }
 }

@@ -2,25 +2,25 @@ import type { ServerResponse } from 'node:http';
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { AsyncCache } from '../../async-cache';
-import { clientAddressOf } from '../kit/client-info';
+import { getClientNetwork } from '../kit/client-info';
 import { ConcurrencyLimiter } from './concurrency-limiter';
 import { ResponseWork, runInWorkContext } from './work';
 
 /** Does a job for somebody at this address, who hangs up by `destroyed`. */
 function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
   return runInWorkContext(
-    new ResponseWork(clientAddressOf(ip), { req: { socket: {} }, ...raw } as ServerResponse),
+    new ResponseWork(getClientNetwork(ip), { req: { socket: {} }, ...raw } as ServerResponse),
     job,
   );
 }
 
 test('a caller with many jobs delays the others by one, even when one fails, and may not line up for ever', async () => {
-  const turns = new ConcurrencyLimiter({ atOnce: 1, ofOne: 1 });
+  const turns = new ConcurrencyLimiter({ maxRunning: 1, maxRunningPerClient: 1 });
   const done: string[] = [];
   let atOnce = 0;
   const take = (ip: string) =>
     as(ip, () =>
-      turns.take(async () => {
+      turns.run(async () => {
         expect(++atOnce).toBe(1);
         await setImmediate();
         atOnce--;
@@ -37,11 +37,11 @@ test('a caller with many jobs delays the others by one, even when one fails, and
 });
 
 test('of many places one guest gets his share, whatever he calls himself, and the others stay free', async () => {
-  const turns = new ConcurrencyLimiter({ atOnce: 4, ofOne: 2 });
+  const turns = new ConcurrencyLimiter({ maxRunning: 4, maxRunningPerClient: 2 });
   const begun: string[] = [];
   const take = (ip: string) =>
     void as(ip, () =>
-      turns.take(async () => {
+      turns.run(async () => {
         begun.push(ip);
         await new Promise(() => {});
       }),
@@ -53,21 +53,21 @@ test('of many places one guest gets his share, whatever he calls himself, and th
 });
 
 test('what another guest wants too is made in his place, when the first one has no more', async () => {
-  const turns = new ConcurrencyLimiter({ atOnce: 3, ofOne: 1 });
+  const turns = new ConcurrencyLimiter({ maxRunning: 3, maxRunningPerClient: 1 });
   const recent = new AsyncCache<string>(1000, 10);
-  const ask = (ip: string) => as(ip, () => recent.get('list', () => turns.take(async () => 'list')));
-  void as('greedy', () => turns.take(() => new Promise(() => {})));
+  const ask = (ip: string) => as(ip, () => recent.get('list', () => turns.run(async () => 'list')));
+  void as('greedy', () => turns.run(() => new Promise(() => {})));
   void ask('greedy');
   await setImmediate();
   expect(await ask('guest')).toBe('list');
 });
 
 test('guests who have just come don’t keep one who waits from his turn for ever', async () => {
-  const turns = new ConcurrencyLimiter({ atOnce: 1, ofOne: 1 });
+  const turns = new ConcurrencyLimiter({ maxRunning: 1, maxRunningPerClient: 1 });
   const done: string[] = [];
   const take = (ip: string, next?: () => void) =>
     as(ip, () =>
-      turns.take(async () => {
+      turns.run(async () => {
         next?.();
         await setImmediate();
         done.push(ip);

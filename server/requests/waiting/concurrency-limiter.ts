@@ -1,12 +1,12 @@
 import { FairQueue } from './fair-queue';
-import { SharedWork, type Waiter, currentWork } from './work';
+import { SharedWork, type Waiter, getCurrentWork } from './work';
 
 interface Limits {
   /** How many jobs may run at the same time, in total and for one client. */
-  atOnce: number;
-  ofOne: number;
+  maxRunning: number;
+  maxRunningPerClient: number;
   /** How many more jobs one client may have waiting. By default 20. */
-  waiting?: number;
+  maxWaitingPerClient?: number;
 }
 
 /**
@@ -14,36 +14,36 @@ interface Limits {
  * many jobs doesn't delay the others.
  */
 export class ConcurrencyLimiter {
-  private readonly line: FairQueue;
+  private readonly queue: FairQueue;
   /** The clients whose jobs are running. */
-  private readonly working: Waiter[] = [];
+  private readonly running: Waiter[] = [];
 
   constructor(private readonly limits: Limits) {
-    this.line = new FairQueue(limits.waiting ?? 20);
+    this.queue = new FairQueue(limits.maxWaitingPerClient ?? 20);
   }
 
   /** Waits for a free place, then runs the job. A job is dropped when its client disconnects while it waits. */
-  async take<Result>(job: () => Promise<Result>): Promise<Result> {
-    const work = currentWork();
-    if (work instanceof SharedWork) work.onJoin = () => this.goOn();
-    const turn = this.line.enqueue(work);
-    this.goOn();
+  async run<Result>(job: () => Promise<Result>): Promise<Result> {
+    const work = getCurrentWork();
+    if (work instanceof SharedWork) work.onJoin = () => this.startNext();
+    const turn = this.queue.enqueue(work);
+    this.startNext();
     const waiter = await turn;
     try {
       return await job();
     } finally {
-      this.working.splice(this.working.indexOf(waiter), 1);
-      this.goOn();
+      this.running.splice(this.running.indexOf(waiter), 1);
+      this.startNext();
     }
   }
 
-  private goOn(): void {
-    const { atOnce, ofOne } = this.limits;
-    const canStart = (waiter: Waiter) => this.working.filter((other) => other === waiter).length < ofOne;
-    while (this.working.length < atOnce) {
-      const waiter = this.line.next(canStart);
+  private startNext(): void {
+    const { maxRunning: atOnce, maxRunningPerClient: ofOne } = this.limits;
+    const canStart = (waiter: Waiter) => this.running.filter((other) => other === waiter).length < ofOne;
+    while (this.running.length < atOnce) {
+      const waiter = this.queue.startNext(canStart);
       if (waiter === undefined) return;
-      this.working.push(waiter);
+      this.running.push(waiter);
     }
   }
 }

@@ -20,7 +20,10 @@ async function holdingServer(most?: number, isProxy = true) {
     () => isProxy,
     most,
   );
-  const server = Fastify({ serverFactory: (answer) => connections.serve(answer), forceCloseConnections: true });
+  const server = Fastify({
+    serverFactory: (answer) => connections.createHttpServer(answer),
+    forceCloseConnections: true,
+  });
   const list = Buffer.alloc(MEGABYTE);
   onTestFinished(() => server.close());
   addErrorHandlers(server);

@@ -1,12 +1,12 @@
 import { HttpError } from '../kit/http-error';
 import { AbandonedError, type Waiter, type Work } from './work';
 
-interface Standing {
+interface QueueEntry {
   work: Work;
   /** How many entries had been started when this one was added. */
-  since: number;
-  go(waiter: Waiter): void;
-  end(reason: AbandonedError): void;
+  turnsBefore: number;
+  start(waiter: Waiter): void;
+  reject(reason: AbandonedError): void;
 }
 
 /**
@@ -15,15 +15,15 @@ interface Standing {
  * because unfinished work holds memory.
  */
 export class FairQueue {
-  private readonly standing = new Set<Standing>();
+  private readonly entries = new Set<QueueEntry>();
   private readonly lastTurns = new Map<Waiter, number>();
-  private turns = 0;
+  private turnCount = 0;
 
   /** `maxPerClient`: how many entries one client may have in the queue. */
-  constructor(private readonly most: number) {}
+  constructor(private readonly maxPerClient: number) {}
 
   get isEmpty(): boolean {
-    return this.standing.size === 0;
+    return this.entries.size === 0;
   }
 
   /**
@@ -32,42 +32,42 @@ export class FairQueue {
    */
   countOlderThan(work: Work): number {
     if (this.isEmpty) return 0;
-    const older = [...this.standing]
+    const older = [...this.entries]
       .filter((entry) => entry.work.number < work.number)
-      .flatMap((entry) => entry.work.waiters());
-    return Math.min(...work.waiters().map((waiter) => older.filter((other) => other === waiter).length));
+      .flatMap((entry) => entry.work.getWaiters());
+    return Math.min(...work.getWaiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
   /** Waits until it is this work's turn, and returns the client whose turn it is. */
   async enqueue(work: Work): Promise<Waiter> {
     if (!work.hasWaiters) throw new AbandonedError();
     // The size of the queue is checked first, because that is fast and usually enough.
-    const isFull = this.standing.size >= this.most && this.countOlderThan(work) >= this.most;
+    const isFull = this.entries.size >= this.maxPerClient && this.countOlderThan(work) >= this.maxPerClient;
     if (isFull && !work.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
-    return new Promise((start, reject) => this.standing.add({ work, since: this.turns, go: start, end: reject }));
+    return new Promise((start, reject) => this.entries.add({ work, turnsBefore: this.turnCount, start, reject }));
   }
 
   /** Starts the next entry and returns its client. Entries whose clients have all disconnected are removed. */
-  next(canStart: (waiter: Waiter) => boolean = () => true): Waiter | undefined {
-    let first: { one: Standing; waiter: Waiter; lastTurn: number } | undefined;
-    for (const entry of this.standing) {
-      const waiters = entry.work.waiters();
+  startNext(canStart: (waiter: Waiter) => boolean = () => true): Waiter | undefined {
+    let first: { one: QueueEntry; waiter: Waiter; lastTurn: number } | undefined;
+    for (const entry of this.entries) {
+      const waiters = entry.work.getWaiters();
       if (waiters.length === 0) {
-        this.standing.delete(entry);
-        entry.end(new AbandonedError());
+        this.entries.delete(entry);
+        entry.reject(new AbandonedError());
       }
       for (const waiter of waiters.filter(canStart)) {
         // A new client is behind those that have waited longer.
-        const lastTurn = this.lastTurns.get(waiter) ?? entry.since;
+        const lastTurn = this.lastTurns.get(waiter) ?? entry.turnsBefore;
         const later = first && (lastTurn - first.lastTurn || entry.work.number - first.one.work.number) > 0;
         if (!later) first = { one: entry, waiter, lastTurn };
       }
     }
     if (!first) return undefined;
-    this.standing.delete(first.one);
+    this.entries.delete(first.one);
     if (this.isEmpty) this.lastTurns.clear();
-    else this.lastTurns.set(first.waiter, ++this.turns);
-    first.one.go(first.waiter);
+    else this.lastTurns.set(first.waiter, ++this.turnCount);
+    first.one.start(first.waiter);
     return first.waiter;
   }
 }

@@ -3,15 +3,15 @@ import { MINUTE, SECOND } from '../../../src/foundation/time/durations';
 
 export const MEGABYTE = 1024 * 1024;
 /** How long a device waits for an upload to finish. */
-const PATIENCE_MS = MINUTE;
+const UPLOAD_TIMEOUT_MS = MINUTE;
 
-interface Look {
+interface Progress {
   at: number;
   /** How many megabytes the connection had received by then. */
   megabytes: number;
 }
 
-function lookAt({ socket: { bytesRead = 0 } }: IncomingMessage): Look {
+function measureProgress({ socket: { bytesRead = 0 } }: IncomingMessage): Progress {
   return { at: performance.now(), megabytes: bytesRead / MEGABYTE };
 }
 
@@ -20,36 +20,36 @@ function lookAt({ socket: { bytesRead = 0 } }: IncomingMessage): Look {
  * is true.
  */
 export class IncomingBody {
-  private readonly first: Look;
+  private readonly start: Progress;
   /** The last two measurements, at least a second apart, from which the speed is computed. */
-  private looks: readonly [Look, Look];
+  private lastMeasured: readonly [Progress, Progress];
 
   constructor(
     /** The announced size in megabytes. */
-    readonly weight: number,
-    readonly sender: string,
+    readonly announcedMegabytes: number,
+    readonly senderKey: string,
     private readonly request: IncomingMessage,
   ) {
-    this.first = lookAt(request);
-    this.looks = [this.first, this.first];
+    this.start = measureProgress(request);
+    this.lastMeasured = [this.start, this.start];
   }
 
   /** The received size in megabytes. */
   get receivedMegabytes(): number {
-    return Math.min(this.weight, Math.ceil(lookAt(this.request).megabytes - this.first.megabytes));
+    return Math.min(this.announcedMegabytes, Math.ceil(measureProgress(this.request).megabytes - this.start.megabytes));
   }
 
   /** The current speed relative to the needed one. Below 1 the body won't be complete before the device gives up. */
   get relativeSpeed(): number {
     if (this.request.complete) return Infinity;
-    const now = lookAt(this.request);
-    const [earlier, later] = this.looks;
-    if (now.at - later.at > SECOND) this.looks = [later, now];
-    const neededMegabytes = (this.weight * (now.at - earlier.at + 1)) / PATIENCE_MS;
+    const now = measureProgress(this.request);
+    const [earlier, later] = this.lastMeasured;
+    if (now.at - later.at > SECOND) this.lastMeasured = [later, now];
+    const neededMegabytes = (this.announcedMegabytes * (now.at - earlier.at + 1)) / UPLOAD_TIMEOUT_MS;
     return (now.megabytes - earlier.megabytes) / neededMegabytes;
   }
 
-  cut(): void {
+  abort(): void {
     this.request.destroy();
   }
 }

@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
 import { IncomingBody, MEGABYTE } from './incoming-body';
-import { clientAddressOf } from '../kit/client-info';
+import { getClientNetwork } from '../kit/client-info';
 import { FloodError } from '../kit/http-error';
 import { RateLimiter } from '../kit/rate-limiter';
 
@@ -17,7 +17,7 @@ declare module 'fastify' {
 }
 
 /** Returns the announced size of a large body in megabytes, and 0 for any other request. */
-function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest): number {
+function getLargeBodyMegabytes({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest): number {
   const length = Number(headers['content-length'] ?? 0);
   return bodyLimit > LARGE_BODY_BYTES && length > LARGE_BODY_BYTES
     ? Math.ceil(Math.min(length, bodyLimit) / MEGABYTE)
@@ -28,24 +28,24 @@ function weightOf({ headers, routeOptions: { bodyLimit = 0 } }: FastifyRequest):
  * How many megabytes one client may send: at the same time, and within a time window. The status of the error depends
  * on the path, because devices react differently to it.
  */
-interface Share {
-  atOnce: number;
-  inAll: RateLimiter;
+interface UploadLimits {
+  maxArriving: number;
+  rateLimiter: RateLimiter;
   status: number;
 }
 
 /** Limits how many megabytes each client may send in large request bodies. */
-export function limitLargeBodies(api: FastifyInstance, { people: auth, settings }: AccountServices): void {
+export function limitLargeBodies(api: FastifyInstance, { auth, settings }: AccountServices): void {
   const limitUnlessUnlimited = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
-  const signedInLimits: Share = {
-    atOnce: limitUnlessUnlimited(64),
-    inAll: new RateLimiter(limitUnlessUnlimited(300), MINUTE),
+  const signedInLimits: UploadLimits = {
+    maxArriving: limitUnlessUnlimited(64),
+    rateLimiter: new RateLimiter(limitUnlessUnlimited(300), MINUTE),
     status: 429,
   };
   // After a 429 a device deletes the pictures of its message, so a 403 is used here.
-  const anonymousLimits: Share = {
-    atOnce: limitUnlessUnlimited(16),
-    inAll: new RateLimiter(limitUnlessUnlimited(100), HOUR, { status: 403, code: 'too_soon' }),
+  const anonymousLimits: UploadLimits = {
+    maxArriving: limitUnlessUnlimited(16),
+    rateLimiter: new RateLimiter(limitUnlessUnlimited(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
   /**
@@ -60,28 +60,28 @@ export function limitLargeBodies(api: FastifyInstance, { people: auth, settings 
    * several users can share one address.
    */
   const hasRoom = (senderKey: string, weight: number, maxArriving: number): boolean => {
-    const others = [...arriving].filter((other) => other.sender === senderKey);
-    let megabytes = others.reduce((all, other) => all + other.weight, 0);
+    const others = [...arriving].filter((other) => other.senderKey === senderKey);
+    let megabytes = others.reduce((all, other) => all + other.announcedMegabytes, 0);
     const fits = () => megabytes === 0 || megabytes + weight <= maxArriving;
     if (fits()) return true;
     const speeds = others.map((other) => ({ other, pace: other.relativeSpeed }));
     for (const { other, pace: speed } of speeds.toSorted((a, b) => a.pace - b.pace)) {
       if (speed >= 1 || fits()) break;
-      megabytes -= other.weight;
+      megabytes -= other.announcedMegabytes;
       arriving.delete(other);
-      other.cut();
+      other.abort();
     }
     return fits();
   };
 
   api.addHook('onRequest', async (request, reply) => {
-    const megabytes = weightOf(request);
+    const megabytes = getLargeBodyMegabytes(request);
     if (megabytes === 0) return;
     const isOpenToAnybody = request.routeOptions.config.largeFromAnybody === true;
-    if (!isOpenToAnybody) auth.signedIn(request);
+    if (!isOpenToAnybody) auth.requireSignedIn(request);
 
-    const { atOnce: maxArriving, inAll: rateLimiter, status } = isOpenToAnybody ? anonymousLimits : signedInLimits;
-    const network = clientAddressOf(request.ip);
+    const { maxArriving, rateLimiter, status } = isOpenToAnybody ? anonymousLimits : signedInLimits;
+    const network = getClientNetwork(request.ip);
     const senderKey = `${network} ${status}`;
     rateLimiter.check(network);
     if (!hasRoom(senderKey, megabytes, maxArriving)) {

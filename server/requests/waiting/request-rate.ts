@@ -2,34 +2,34 @@ import rateLimit, { type FastifyRateLimitStore } from '@fastify/rate-limit';
 import type { FastifyInstance } from 'fastify';
 import { isOlderThan } from '../../../src/foundation/time/age';
 import type { Settings } from '../../settings';
-import { getNetworkPrefix } from '../kit/client-info';
+import { getClientSubnet } from '../kit/client-info';
 import { HttpError } from '../kit/http-error';
 
 /**
  * Counts the requests of each client in time windows. The rate-limit plugin's own store would block all clients after
  * the clock was set back.
  */
-class Windows implements FastifyRateLimitStore {
+class FixedWindowStore implements FastifyRateLimitStore {
   /** The oldest window is first. */
-  private readonly open = new Map<string, { began: number; count: number }>();
+  private readonly windows = new Map<string, { began: number; count: number }>();
 
   incr(caller: string, done: Parameters<FastifyRateLimitStore['incr']>[1], windowMs: number): void {
-    for (const [other, { began: startedAt }] of this.open) {
+    for (const [other, { began: startedAt }] of this.windows) {
       if (!isOlderThan(startedAt, windowMs)) break;
-      this.open.delete(other);
+      this.windows.delete(other);
     }
-    const known = this.open.get(caller);
+    const known = this.windows.get(caller);
     const window = known && !isOlderThan(known.began, windowMs) ? known : { began: Date.now(), count: 0 };
     if (window !== known) {
-      this.open.delete(caller);
-      this.open.set(caller, window);
+      this.windows.delete(caller);
+      this.windows.set(caller, window);
     }
     window.count += 1;
     done(null, { current: window.count, ttl: window.began + windowMs - Date.now() });
   }
 
-  child(): Windows {
-    return new Windows();
+  child(): FixedWindowStore {
+    return new FixedWindowStore();
   }
 }
 
@@ -39,9 +39,9 @@ export async function limitRequestRate(api: FastifyInstance, { marketRate }: Set
     // Counted over two seconds, so that an app that starts may send twice as many at once.
     max: 2 * marketRate,
     timeWindow: 2000,
-    store: Windows,
+    store: FixedWindowStore,
     // The plugin's own function fails for a client that has disconnected, because it has no address.
-    keyGenerator: ({ ip }) => getNetworkPrefix(ip),
+    keyGenerator: ({ ip }) => getClientSubnet(ip),
     // Rounded up to a tenth of a second, because pages wait exactly this long before they show their data.
     errorResponseBuilder: (_, { ttl }) =>
       new HttpError(429, 'too_many', 'Too many questions from there', { retryAfter: Math.ceil(ttl / 100) / 10 }),

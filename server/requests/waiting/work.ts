@@ -6,23 +6,23 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import { clientAddressOf } from '../kit/client-info';
+import { getClientNetwork } from '../kit/client-info';
 
 /** The client network that waits for some work, or the work itself when no client has caused it. */
 export type Waiter = string | Work;
 
 /** Something that the server is doing, with the clients that wait for it. */
 export abstract class Work {
-  private static begun = 0;
+  private static workCount = 0;
   /** Work with a lower number is older. */
-  readonly number = Work.begun++;
+  readonly number = Work.workCount++;
 
   /**
    * The network of the client that caused the work, even if it has disconnected. Undefined for the server's own work.
    */
-  readonly clientAddress: string | undefined = undefined;
+  readonly clientNetwork: string | undefined = undefined;
 
-  abstract waiters(): readonly Waiter[];
+  abstract getWaiters(): readonly Waiter[];
 
   /** Whether the work has had effects already, so that it can no longer be refused. */
   get isBegun(): boolean {
@@ -30,25 +30,25 @@ export abstract class Work {
   }
 
   get hasWaiters(): boolean {
-    return this.waiters().length > 0;
+    return this.getWaiters().length > 0;
   }
 }
 
 /** Work that no client has caused, such as a periodic job. */
-class Chore extends Work {
-  waiters(): Waiter[] {
+class ServerWork extends Work {
+  getWaiters(): Waiter[] {
     return [this];
   }
 }
 
 /** Work for a request that writes something. It is always finished, even if the client disconnects. */
 export class WriteWork extends Work {
-  constructor(override readonly clientAddress: string) {
+  constructor(override readonly clientNetwork: string) {
     super();
   }
 
-  waiters(): string[] {
-    return [this.clientAddress];
+  getWaiters(): string[] {
+    return [this.clientNetwork];
   }
 
   /** Some of the data may be written already. */
@@ -60,18 +60,18 @@ export class WriteWork extends Work {
 /** Work for a request that only reads data. It can stop when its client disconnects. */
 export class ResponseWork extends Work {
   constructor(
-    override readonly clientAddress: string,
-    private readonly raw: ServerResponse,
+    override readonly clientNetwork: string,
+    private readonly response: ServerResponse,
   ) {
     super();
   }
 
-  waiters(): string[] {
-    return hasDisconnected(this.raw) ? [] : [this.clientAddress];
+  getWaiters(): string[] {
+    return hasDisconnected(this.response) ? [] : [this.clientNetwork];
   }
 
   override get isBegun(): boolean {
-    return this.raw.headersSent;
+    return this.response.headersSent;
   }
 }
 
@@ -79,15 +79,15 @@ export class ResponseWork extends Work {
 export class SharedWork extends Work {
   /** Called for each further request that waits for the result, because the work may then get an earlier turn. */
   onJoin?: () => void;
-  override readonly clientAddress = currentClientAddress();
-  private readonly parts = [currentWork()];
+  override readonly clientNetwork = getCurrentClientNetwork();
+  private readonly joinedWork = [getCurrentWork()];
 
-  waiters(): Waiter[] {
-    return [...new Set(this.parts.flatMap((part) => part.waiters()))];
+  getWaiters(): Waiter[] {
+    return [...new Set(this.joinedWork.flatMap((part) => part.getWaiters()))];
   }
 
   join(): void {
-    this.parts.push(currentWork());
+    this.joinedWork.push(getCurrentWork());
     this.onJoin?.();
   }
 }
@@ -98,25 +98,25 @@ export class AbandonedError extends Error {
   override readonly message = 'Nobody waits for it any more';
 }
 
-const current = new AsyncLocalStorage<Work | undefined>();
+const workContext = new AsyncLocalStorage<Work | undefined>();
 
 /** Returns the work to which the running code belongs. */
-export function currentWork(): Work {
-  return current.getStore() ?? new Chore();
+export function getCurrentWork(): Work {
+  return workContext.getStore() ?? new ServerWork();
 }
 
 /** Returns the network of the client for which the server is currently working; undefined for the server's own work. */
-export function currentClientAddress(): string | undefined {
-  return current.getStore()?.clientAddress;
+export function getCurrentClientNetwork(): string | undefined {
+  return workContext.getStore()?.clientNetwork;
 }
 
 export function runInWorkContext<Result>(work: Work, job: () => Result): Result {
-  return current.run(work, job);
+  return workContext.run(work, job);
 }
 
 /** Runs a job that continues after its client has disconnected, because other clients will need the result, too. */
 export function runDetached<Result>(job: () => Result): Result {
-  return current.run(undefined, job);
+  return workContext.run(undefined, job);
 }
 
 /** Whether the client has disconnected. The socket can be closed before its response reports it. */
@@ -134,6 +134,9 @@ declare module 'fastify' {
 export function trackWaitingClients(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;
-    runInWorkContext(onlyAsks ? new ResponseWork(clientAddressOf(ip), raw) : new WriteWork(clientAddressOf(ip)), done);
+    runInWorkContext(
+      onlyAsks ? new ResponseWork(getClientNetwork(ip), raw) : new WriteWork(getClientNetwork(ip)),
+      done,
+    );
   });
 }

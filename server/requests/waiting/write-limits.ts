@@ -3,26 +3,26 @@ import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { SECOND } from '../../../src/foundation/time/durations';
 import type { AccountServices } from '../../accounts/services';
-import { clientAddressOf } from '../kit/client-info';
+import { getClientNetwork } from '../kit/client-info';
 import { LARGE_BODY_BYTES } from './large-bodies';
 import { RateLimiter } from '../kit/rate-limiter';
 import { ConcurrencyLimiter } from './concurrency-limiter';
 import { ResponseWork, runInWorkContext } from './work';
 
 /** Far more than all devices of a user send, whatever they change. */
-const MOST = 40;
+const MAX_WRITES_PER_ACCOUNT = 40;
 /** Less than for the whole account, so that a stolen device can't prevent the owner from ending its session. */
-const OF_ONE = 30;
-const SPAN_MS = 20 * SECOND;
-const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
+const MAX_WRITES_PER_DEVICE = 30;
+const WINDOW_MS = 20 * SECOND;
+const ONE_BY_ONE = { maxRunning: 1, maxRunningPerClient: 1, maxWaitingPerClient: Infinity };
 
 /**
  * Limits how many writes an account may send, because each may wait for the disk. They are counted before their bodies
  * are read. Large bodies, such as parts of a video, are limited elsewhere.
  */
-export function limitWrites(api: FastifyInstance, { people: auth, settings }: AccountServices): void {
-  const createLimiter = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, SPAN_MS);
-  const [accountLimiter, deviceLimiter] = [createLimiter(MOST), createLimiter(OF_ONE)];
+export function limitWrites(api: FastifyInstance, { auth, settings }: AccountServices): void {
+  const createLimiter = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, WINDOW_MS);
+  const [accountLimiter, deviceLimiter] = [createLimiter(MAX_WRITES_PER_ACCOUNT), createLimiter(MAX_WRITES_PER_DEVICE)];
   api.addHook('onRequest', async (request) => {
     const { method, headers } = request;
     if ((method !== 'POST' && method !== 'PUT') || Number(headers['content-length']) > LARGE_BODY_BYTES) return;
@@ -45,16 +45,16 @@ export function queueWritesFairly(server: FastifyInstance): void {
   server.addHook('preParsing', async ({ ip, method, headers }, { raw }, body) => {
     if (method === 'GET' || method === 'HEAD') return body;
     const waitForTurn = () =>
-      runInWorkContext(new ResponseWork(clientAddressOf(ip), raw), () => limiter.take(() => letOthersIn()));
+      runInWorkContext(new ResponseWork(getClientNetwork(ip), raw), () => limiter.run(() => letOthersIn()));
     // An empty body is never read to its end, so the turn is awaited here.
     if (Number(headers['content-length'] ?? 0) > 0)
-      return Readable.from(wholeInTurn(body as Readable, waitForTurn), { objectMode: false });
+      return Readable.from(readThenWaitForTurn(body as Readable, waitForTurn), { objectMode: false });
     await waitForTurn();
     return body;
   });
 }
 
-async function* wholeInTurn(body: Readable, waitForTurn: () => Promise<void>): AsyncGenerator<Buffer> {
+async function* readThenWaitForTurn(body: Readable, waitForTurn: () => Promise<void>): AsyncGenerator<Buffer> {
   yield* body.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>;
   await waitForTurn();
 }

@@ -1,15 +1,15 @@
 /** A simulated spot account. Its balances are the result of its trades, deposits and withdrawals. */
 import { MINUTE } from '../../../src/foundation/time/durations';
-import { type Pair, pair, pairs } from '../coins';
-import { price } from '../service';
-import type { Exchange } from './demo-keys';
+import { type Pair, findPair, listPairs } from '../coins';
+import { formatPrice } from '../service';
+import type { DemoExchange } from './demo-keys';
 
-export type Side = 'buy' | 'sell';
+export type TradeSide = 'buy' | 'sell';
 
 export interface AccountTrade {
   kind: 'fill' | 'convert';
   pair: Pair;
-  side: Side;
+  side: TradeSide;
   qty: number;
   px: number;
   /** The fee, deducted from what the trade yields. */
@@ -36,7 +36,7 @@ export type Timestamped<Event> = Event & { ts: number };
 export interface Order {
   id: number;
   pair: Pair;
-  side: Side;
+  side: TradeSide;
   qty: number;
   px: number;
   ts: number;
@@ -55,7 +55,7 @@ export interface Position {
 
 export interface NewOrder {
   pair: Pair | undefined;
-  side: Side;
+  side: TradeSide;
   /** The amount of coins. A market purchase has the amount of money in `sum` instead. */
   qty?: number | undefined;
   sum?: number | undefined;
@@ -65,121 +65,125 @@ export interface NewOrder {
 export type OrderRefusal = 'pair' | 'lot' | 'small' | 'funds' | 'gone';
 
 const FEE = 0.001;
-const LEAST_DOLLARS = 5;
-const LOT = 1e8;
+const MIN_ORDER_DOLLARS = 5;
+const LOTS_PER_UNIT = 1e8;
 /** How long a credited deposit can be used for trading but not be withdrawn. */
-const HELD_BACK = 30 * MINUTE;
+const WITHDRAWAL_HOLD = 30 * MINUTE;
 
-const inLots = (units: number): number => Math.floor(units * LOT + 1e-4) / LOT;
+const roundDownToLot = (units: number): number => Math.floor(units * LOTS_PER_UNIT + 1e-4) / LOTS_PER_UNIT;
 
 export const getFeeCoin = ({ side, pair: { base, quote } }: AccountTrade): string => (side === 'buy' ? base : quote);
 
-export class Account {
+export class SpotAccount {
   /** All trades, oldest first. */
-  readonly deals: Timestamped<AccountTrade>[] = [];
-  readonly moves: Timestamped<BalanceChange>[] = [];
+  readonly trades: Timestamped<AccountTrade>[] = [];
+  readonly balanceChanges: Timestamped<BalanceChange>[] = [];
   readonly spot = new Map<string, number>();
   /** Only on OKX: the share of each coin that is in the funding account instead of the trading account. */
   readonly fundingShares = new Map<string, number>();
   orders: Order[] = [];
   positions: Position[] = [];
-  private last = 0;
+  private lastTimestamp = 0;
   /** Amounts that will be credited or refunded later. */
-  private coming: { code: string; qty: number; at: number }[] = [];
+  private pendingCredits: { code: string; qty: number; at: number }[] = [];
 
-  constructor(readonly ex: Exchange) {}
+  constructor(readonly exchange: DemoExchange) {}
 
-  pairOf(code: string): Pair | undefined {
-    return pair(this.ex, this.ex === 'okx' ? `${code}-USDT` : `${code}USDT`);
+  findTetherPair(code: string): Pair | undefined {
+    return findPair(this.exchange, this.exchange === 'okx' ? `${code}-USDT` : `${code}USDT`);
   }
 
-  usd(code: string, now: number): number {
+  getPriceInDollars(code: string, now: number): number {
     return (
-      pairs(this.ex)
+      listPairs(this.exchange)
         .find(({ base }) => base === code)
         ?.at(now) ?? 1
     );
   }
 
   /** The amount that open orders reserve. */
-  locked(code: string): number {
+  getLockedAmount(code: string): number {
     const needs = ({ pair: { base, quote }, side, qty, px }: Order): number =>
       side === 'buy' ? (quote === code ? qty * px : 0) : base === code ? qty : 0;
     return this.orders.reduce((sum, order) => sum + needs(order), 0);
   }
 
-  free(code: string): number {
-    return (this.spot.get(code) ?? 0) - this.locked(code);
+  getFreeAmount(code: string): number {
+    return (this.spot.get(code) ?? 0) - this.getLockedAmount(code);
   }
 
   /**
    * Changes the balance by a deposit, withdrawal or transfer. A withdrawal reduces the balance immediately, even if it
    * is refused later.
    */
-  move(move: BalanceChange, now: number): void {
+  changeBalance(move: BalanceChange, now: number): void {
     const { kind, code, qty, fee, takes = 0, refused } = move;
-    const ts = this.moment(now);
+    const ts = this.createTimestamp(now);
     const isIncoming = kind === 'deposit' || kind === 'returned';
-    if (!isIncoming) this.add(code, -qty - fee);
-    if (isIncoming || refused) this.coming.push({ code, qty: qty + fee, at: ts + takes });
-    this.moves.push({ ...move, ts });
-    this.arrive(ts);
+    if (!isIncoming) this.addUnits(code, -qty - fee);
+    if (isIncoming || refused) this.pendingCredits.push({ code, qty: qty + fee, at: ts + takes });
+    this.balanceChanges.push({ ...move, ts });
+    this.creditPending(ts);
   }
 
-  stage({ kind, ts, takes = 0, refused }: Timestamped<BalanceChange>, now: number): TransferStatus {
+  getTransferStatus({ kind, ts, takes = 0, refused }: Timestamped<BalanceChange>, now: number): TransferStatus {
     if (now < ts + takes) return 'waits';
     if (refused) return 'refused';
-    return kind === 'deposit' && now < ts + takes + HELD_BACK ? 'credited' : 'done';
+    return kind === 'deposit' && now < ts + takes + WITHDRAWAL_HOLD ? 'credited' : 'done';
   }
 
-  arrive(now: number): void {
-    for (const { code, qty, at } of this.coming) if (at <= now) this.add(code, qty);
-    this.coming = this.coming.filter(({ at }) => at > now);
+  creditPending(now: number): void {
+    for (const { code, qty, at } of this.pendingCredits) if (at <= now) this.addUnits(code, qty);
+    this.pendingCredits = this.pendingCredits.filter(({ at }) => at > now);
   }
 
   /**
    * Places an order and returns its id, or the reason for a refusal. An order without a limit, or with a limit that the
    * market has already reached, is filled immediately.
    */
-  place(
+  placeOrder(
     { pair: tradedPair, side, qty: wanted, sum = 0, limit }: NewOrder,
     now: number,
     kind: AccountTrade['kind'] = 'fill',
   ): number | OrderRefusal {
     if (!tradedPair) return 'pair';
-    const market = Number(price(tradedPair.at(now)));
+    const market = Number(formatPrice(tradedPair.at(now)));
     const isWaiting = limit !== undefined && (side === 'buy' ? limit < market : limit > market);
     const px = isWaiting ? limit : market;
-    const qty = wanted ?? inLots(sum / px);
-    if (Math.abs(inLots(qty) - qty) > 1e-12 * Math.max(1, qty)) return 'lot';
-    if (!(qty * px >= LEAST_DOLLARS * 0.999)) return 'small';
-    if (side === 'buy' ? qty * px > this.free(tradedPair.quote) : qty > this.free(tradedPair.base) + 1e-9)
+    const qty = wanted ?? roundDownToLot(sum / px);
+    if (Math.abs(roundDownToLot(qty) - qty) > 1e-12 * Math.max(1, qty)) return 'lot';
+    if (!(qty * px >= MIN_ORDER_DOLLARS * 0.999)) return 'small';
+    if (
+      side === 'buy'
+        ? qty * px > this.getFreeAmount(tradedPair.quote)
+        : qty > this.getFreeAmount(tradedPair.base) + 1e-9
+    )
       return 'funds';
-    const ts = this.moment(now);
+    const ts = this.createTimestamp(now);
     const order = { id: ts, pair: tradedPair, side, qty, px, ts };
     if (isWaiting) this.orders.push(order);
     else this.execute(order, ts, kind);
     return order.id;
   }
 
-  cancel(id: number): number | OrderRefusal {
+  cancelOrder(id: number): number | OrderRefusal {
     if (!this.orders.some((order) => order.id === id)) return 'gone';
     this.orders = this.orders.filter((order) => order.id !== id);
     return id;
   }
 
   /** Fills the open orders whose limit the market price has reached since they were placed. */
-  fillReached(now: number): void {
+  fillReachedOrders(now: number): void {
     const reached = this.orders.filter(({ pair: tradedPair, side, px, ts }) => {
       const bar = now > ts && tradedPair.bar(ts, now);
       return bar && (side === 'buy' ? bar.l <= px : bar.h >= px);
     });
     this.orders = this.orders.filter((order) => !reached.includes(order));
-    for (const order of reached) this.execute(order, this.moment(now), 'fill');
+    for (const order of reached) this.execute(order, this.createTimestamp(now), 'fill');
   }
 
   subscribe(position: Position): void {
-    this.add(position.code, -position.qty);
+    this.addUnits(position.code, -position.qty);
     this.positions.push(position);
   }
 
@@ -188,26 +192,26 @@ export class Account {
     if (!position || position.term?.early === false) return 'gone';
     if (qty > position.qty + 1e-9) return 'funds';
     position.qty -= qty;
-    this.add(position.code, qty);
+    this.addUnits(position.code, qty);
     this.positions = this.positions.filter((one) => one.qty > 1e-9);
     return undefined;
   }
 
   private execute({ id, pair: tradedPair, side, qty, px }: Order, ts: number, kind: AccountTrade['kind']): void {
-    const fee = kind === 'fill' ? inLots((side === 'buy' ? qty : qty * px) * FEE) : 0;
+    const fee = kind === 'fill' ? roundDownToLot((side === 'buy' ? qty : qty * px) * FEE) : 0;
     const deal = { kind, pair: tradedPair, side, qty, px, fee, order: id, ts };
     const sign = side === 'buy' ? 1 : -1;
-    this.add(tradedPair.base, sign * qty);
-    this.add(tradedPair.quote, -sign * qty * px);
-    this.add(getFeeCoin(deal), -fee);
-    this.deals.push(deal);
+    this.addUnits(tradedPair.base, sign * qty);
+    this.addUnits(tradedPair.quote, -sign * qty * px);
+    this.addUnits(getFeeCoin(deal), -fee);
+    this.trades.push(deal);
   }
 
-  private add(code: string, units: number): void {
+  private addUnits(code: string, units: number): void {
     this.spot.set(code, (this.spot.get(code) ?? 0) + units);
   }
 
-  private moment(now: number): number {
-    return (this.last = Math.max(this.last + 1, Math.floor(now)));
+  private createTimestamp(now: number): number {
+    return (this.lastTimestamp = Math.max(this.lastTimestamp + 1, Math.floor(now)));
   }
 }

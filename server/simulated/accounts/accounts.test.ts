@@ -1,30 +1,30 @@
 /** The app's own readers, through the stand-in vault, over the simulated accounts. */
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
-import { snapshot as readBinance } from '../../../src/linked/binance/snapshot';
-import { linked } from '../../../src/linked/fixture';
+import { fetchBinanceSnapshot as readBinance } from '../../../src/linked/binance/snapshot';
+import { createLinkedDiary } from '../../../src/linked/fixture';
 import { applySnapshot } from '../../../src/linked/history/apply-snapshot';
-import { getReadingStart } from '../../../src/linked/link/link';
+import { getReadingStart } from '../../../src/linked/link/account-link';
 import type { SignedFetch } from '../../../src/linked/link/types';
-import { snapshot as readOkx } from '../../../src/linked/okx/history';
+import { fetchOkxSnapshot as readOkx } from '../../../src/linked/okx/okx-snapshot';
 import { tradeAnswer } from '../../../src/linked/orders/trade-result';
-import { vault } from '../../../tests/standins/host-vault';
-import { pairs } from '../coins';
+import { createVault } from '../../../tests/standins/host-vault';
+import { listPairs } from '../coins';
 import { createSimulatedAccounts } from '.';
-import { createDemoKey, type Exchange, type Rights } from './demo-keys';
+import { createDemoKey, type DemoExchange, type KeyPermission } from './demo-keys';
 
 const NOW = Date.UTC(2026, 5, 10, 12);
 
-function device(ex: Exchange, rights: Rights = 'trade') {
+function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
   vi.useFakeTimers({ toFake: ['Date'], now: NOW });
   onTestFinished(() => void vi.useRealTimers());
-  const host = vault(new Map(), { ask: createSimulatedAccounts(() => Date.now()), confirm: () => true }).later;
+  const host = createVault(new Map(), { ask: createSimulatedAccounts(() => Date.now()), confirm: () => true }).later;
   const { id } = JSON.parse(host.vaultSave(ex, JSON.stringify(createDemoKey(ex, rights))).text ?? '');
   const ask: SignedFetch = async (request) => {
     const { status, text } = await host.vaultCall(id, JSON.stringify(request), 1000);
     return { status, json: JSON.parse(text ?? '') };
   };
-  const doc = linked(ex);
+  const doc = createLinkedDiary(ex);
   const btc = ex === 'okx' ? 'BTC-USDT' : 'BTCUSDT';
   return {
     allow: () => host.vaultTradeAllow(id, 1),
@@ -44,10 +44,10 @@ function device(ex: Exchange, rights: Rights = 'trade') {
       const at = Date.now();
       const deep = !doc.api.since;
       const had = new Set(doc.ops);
-      const prices = new Map(pairs('binance').map((pair) => [pair.sym, pair.at(at)]));
+      const prices = new Map(listPairs('binance').map((pair) => [pair.sym, pair.at(at)]));
       const read = await (ex === 'okx'
         ? readOkx(ask, at, deep, getReadingStart(doc.api))
-        : readBinance({ ask, prices }, doc.api, at, deep));
+        : readBinance({ signedFetch: ask, prices }, doc.api, at, deep));
       applySnapshot(doc, doc.api, read, () => undefined);
       read.commit?.(doc.api);
       doc.api.lastOk = at;
@@ -84,7 +84,7 @@ describe.each(['okx', 'binance'] as const)('%s', (ex) => {
     expect(answers).toEqual([far, ...(ex === 'okx' ? ['okx51400', 'okx51008'] : ['binance-2011', 'binance-2010'])]);
     expect([await trade({ quote: 100 }), await trade({ kind: 'withdraw' })]).toEqual(['bad number', 'not allowed']);
 
-    const near = Math.floor((pairs(ex)[0]?.at(Date.now()) ?? 0) * 0.9999);
+    const near = Math.floor((listPairs(ex)[0]?.at(Date.now()) ?? 0) * 0.9999);
     await trade({ type: 'limit', qty: '0.00123', px: String(near) });
     expect(await sync(1)).toEqual([]);
     expect([...(await sync(5 * DAY)), ...(await sync(1000))]).toContainEqual(

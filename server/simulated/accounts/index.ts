@@ -11,7 +11,7 @@ import { createTradingAccount } from './trading-account';
 
 export const ACCOUNTS_PATH = '/simulated/accounts';
 
-const Request = Type.Object({
+const AccountRequestSchema = Type.Object({
   ex: Type.Enum(['okx', 'binance']),
   signer: Type.Enum(SIGNERS),
   host: Type.Optional(Type.String()),
@@ -21,10 +21,10 @@ const Request = Type.Object({
 });
 
 /** The data of a signed request to an exchange, without its signature. */
-export type AccountRequest = Static<typeof Request>;
-export type AskAccount = (request: AccountRequest) => { status: number; text: string };
+export type AccountRequest = Static<typeof AccountRequestSchema>;
+export type SendAccountRequest = (request: AccountRequest) => { status: number; text: string };
 
-export function createSimulatedAccounts(clock: () => number = Date.now): AskAccount {
+export function createSimulatedAccounts(clock: () => number = Date.now): SendAccountRequest {
   const accounts = { okx: createTradingAccount('okx'), binance: createTradingAccount('binance') };
   return ({ ex, params, ...rest }) => {
     const now = clock();
@@ -37,5 +37,7 @@ export function createSimulatedAccounts(clock: () => number = Date.now): AskAcco
 export function simulatedAccountRoutes(): FastifyPluginAsyncTypebox {
   const sendRequest = createSimulatedAccounts();
   return async (api) =>
-    void api.post(ACCOUNTS_PATH, withBodySchema(Request.properties), async ({ body }) => sendRequest(body));
+    void api.post(ACCOUNTS_PATH, withBodySchema(AccountRequestSchema.properties), async ({ body }) =>
+      sendRequest(body),
+    );
 }

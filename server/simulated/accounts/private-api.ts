@@ -1,10 +1,10 @@
 /** The parts that both simulated private APIs share. */
-import type { ServiceAnswer } from '../service';
-import type { Account } from './account';
+import type { ServiceResponse } from '../service';
+import type { SpotAccount } from './account';
 import type { Signer } from './demo-keys';
 
 export interface SignedRequest {
-  account: Account;
+  account: SpotAccount;
   signer: Signer;
   /** The host name that the request is sent to. */
   host?: string | undefined;
@@ -15,13 +15,13 @@ export interface SignedRequest {
   now: number;
 }
 
-export type PrivateApi = (request: SignedRequest) => ServiceAnswer;
+export type PrivateApi = (request: SignedRequest) => ServiceResponse;
 
 /** Formats an amount with eight decimals and without an exponent. */
-export function units(value: number): string {
+export function formatUnits(value: number): string {
   return Math.max(0, value).toFixed(8);
 }
 
-export function txId(ts: number): string {
+export function createTransactionId(ts: number): string {
   return `0x${ts.toString(16).repeat(6).slice(0, 64)}`;
 }

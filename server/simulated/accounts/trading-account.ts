@@ -1,23 +1,24 @@
 /** Simulates the owner of an account, who trades regularly. The history is the same at every start. */
 import { HOUR } from '../../../src/foundation/time/durations';
 import { createRandom } from '../random';
-import { Account, type BalanceChange } from './account';
-import type { Exchange } from './demo-keys';
+import { SpotAccount, type BalanceChange } from './account';
+import type { DemoExchange } from './demo-keys';
 
-const OPENED = Date.UTC(2025, 5, 1);
+const OPENED_AT = Date.UTC(2025, 5, 1);
 /** The average time between two events. OKX has more of them, so that the trades of 90 days need a second page. */
-const TURN = { okx: 15 * HOUR, binance: 30 * HOUR };
+const EVENT_INTERVAL = { okx: 15 * HOUR, binance: 30 * HOUR };
 const COINS = {
   okx: ['BTC', 'ETH', 'SOL', 'TON', 'LINK', 'DOGE'],
   binance: ['BTC', 'ETH', 'BNB', 'SOL', 'XRP', 'ADA'],
 };
 
-const rounded = (units: number): number => Number(units.toPrecision(3));
+const roundUnits = (units: number): number => Number(units.toPrecision(3));
 
-function opened(ex: Exchange): Account {
-  const account = new Account(ex);
+function openAccount(ex: DemoExchange): SpotAccount {
+  const account = new SpotAccount(ex);
   const first = { USDT: 14_000, USDC: 1200, BTC: 0.08, ETH: 1.5, SOL: 30 };
-  for (const [code, qty] of Object.entries(first)) account.move({ kind: 'deposit', code, qty, fee: 0 }, OPENED);
+  for (const [code, qty] of Object.entries(first))
+    account.changeBalance({ kind: 'deposit', code, qty, fee: 0 }, OPENED_AT);
   account.subscribe({ id: 'USDT001', code: 'USDT', qty: 1500 });
   account.subscribe({ id: '700101', code: 'SOL', qty: 8, term: { early: true } });
   account.subscribe({ id: '700102', code: 'ETH', qty: 0.25, term: { early: false } });
@@ -25,43 +26,48 @@ function opened(ex: Exchange): Account {
 }
 
 /** Determines how long a transfer takes, usually less than an hour, and whether it is refused, which takes 14 hours. */
-function way(next: () => number): Pick<BalanceChange, 'takes' | 'refused'> {
+function createTransferOutcome(next: () => number): Pick<BalanceChange, 'takes' | 'refused'> {
   const refused = next() < 0.25;
   return { takes: Math.floor((refused ? 14 : next()) * HOUR), refused };
 }
 
-function act(account: Account, next: () => number, ts: number): void {
-  const { ex } = account;
-  const [what, dollars, cash] = [next(), rounded(60 + next() * 540), account.free('USDT')];
+function simulateEvent(account: SpotAccount, next: () => number, ts: number): void {
+  const { exchange: ex } = account;
+  const [what, dollars, cash] = [next(), roundUnits(60 + next() * 540), account.getFreeAmount('USDT')];
   const money = { code: 'USDT', qty: dollars, fee: 0 };
   if (what < 0.05 || cash < 1500)
-    return account.move({ ...money, ...way(next), refused: false, kind: 'deposit', qty: 2 * dollars }, ts);
-  if (what < 0.08) return account.move({ ...money, ...way(next), kind: 'withdrawal', fee: 1 }, ts);
-  if (what < 0.12 && ex === 'binance') return account.move({ ...money, kind: next() < 0.5 ? 'lent' : 'returned' }, ts);
+    return account.changeBalance(
+      { ...money, ...createTransferOutcome(next), refused: false, kind: 'deposit', qty: 2 * dollars },
+      ts,
+    );
+  if (what < 0.08)
+    return account.changeBalance({ ...money, ...createTransferOutcome(next), kind: 'withdrawal', fee: 1 }, ts);
+  if (what < 0.12 && ex === 'binance')
+    return account.changeBalance({ ...money, kind: next() < 0.5 ? 'lent' : 'returned' }, ts);
   const code = COINS[ex][Math.floor(next() * COINS[ex].length)] ?? 'BTC';
-  const qty = rounded(dollars / account.usd(code, ts));
-  if (what > 0.98) return account.move({ kind: 'deposit', code, qty, fee: 0 }, ts);
-  const side = next() < 0.48 && account.free(code) > 2 * qty ? 'sell' : 'buy';
-  account.place({ pair: account.pairOf(code), side, qty }, ts, what < 0.12 ? 'convert' : 'fill');
+  const qty = roundUnits(dollars / account.getPriceInDollars(code, ts));
+  if (what > 0.98) return account.changeBalance({ kind: 'deposit', code, qty, fee: 0 }, ts);
+  const side = next() < 0.48 && account.getFreeAmount(code) > 2 * qty ? 'sell' : 'buy';
+  account.placeOrder({ pair: account.findTetherPair(code), side, qty }, ts, what < 0.12 ? 'convert' : 'fill');
 }
 
 /**
  * Returns a function that gives the account's state at a moment. Each call needs a moment that isn't earlier than the
  * last one.
  */
-export function createTradingAccount(ex: Exchange): (now: number) => Account {
-  const account = opened(ex);
+export function createTradingAccount(ex: DemoExchange): (now: number) => SpotAccount {
+  const account = openAccount(ex);
   let eventIndex = 0;
   return (now) => {
     for (; ; eventIndex++) {
       const next = createRandom(`${ex}/account/${eventIndex}`);
-      const ts = OPENED + Math.floor((eventIndex + 0.1 + 0.8 * next()) * TURN[ex]);
+      const ts = OPENED_AT + Math.floor((eventIndex + 0.1 + 0.8 * next()) * EVENT_INTERVAL[ex]);
       if (ts > now) break;
-      account.arrive(ts);
-      act(account, next, ts);
+      account.creditPending(ts);
+      simulateEvent(account, next, ts);
     }
-    account.arrive(now);
-    account.fillReached(now);
+    account.creditPending(now);
+    account.fillReachedOrders(now);
     return account;
   };
 }

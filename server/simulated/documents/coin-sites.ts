@@ -3,15 +3,15 @@
  * total flows of Bitcoin ETFs.
  */
 import { DAY, HOUR, SECOND, WEEK } from '../../../src/foundation/time/durations';
-import { FUTURES, getPricePath } from '../coins';
-import { json, number, type SimulatedService } from '../service';
+import { COINS_WITH_FUTURES, getPricePath } from '../coins';
+import { createJsonResponse, parseQueryNumber, type SimulatedService } from '../service';
 import { PricePath } from '../price-path';
 import { createRandom } from '../random';
 import { generateEtfFlows } from './funds';
 
-const FIRST_COUNT = Date.UTC(2013, 3, 29);
-const FIRST_MOOD = Date.UTC(2018, 1, 1);
-const BITCOINS = 19.9e6;
+const FIRST_MARKET_CAP_DAY = Date.UTC(2013, 3, 29);
+const FIRST_INDEX_DAY = Date.UTC(2018, 1, 1);
+const BITCOIN_SUPPLY = 19.9e6;
 const ETHER_SHARE = 0.11;
 const ZONES = [
   [25, 'Extreme Fear'],
@@ -22,10 +22,10 @@ const ZONES = [
 ] as const;
 
 /** The market capitalisation of all other coins in relation to Bitcoin's. */
-const others = new PricePath('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
+const otherCoins = new PricePath('other coins', { price: 0.72, swing: 0.009, follows: 0.3, memory: 300 });
 
 /** All midnights (UTC) from `from` to `now`, oldest first. */
-function midnights(from: number, now: number): number[] {
+function listMidnights(from: number, now: number): number[] {
   const first = Math.ceil(from / DAY);
   return Array.from({ length: Math.floor(now / DAY) - first + 1 }, (_, day) => (first + day) * DAY);
 }
@@ -34,21 +34,21 @@ function midnights(from: number, now: number): number[] {
  * The market capitalisation of Bitcoin and of all coins. At midnight the price is taken from the day's candle, which is
  * faster than the price of a second.
  */
-function worth(t: number): { bitcoin: number; all: number } {
-  const [price = 0, rest = 0] = [getPricePath('BTC'), others].map((path) =>
+function getMarketCap(t: number): { bitcoin: number; all: number } {
+  const [price = 0, rest = 0] = [getPricePath('BTC'), otherCoins].map((path) =>
     t % DAY ? path.at(t) : path.bar(t, t + DAY).o,
   );
-  return { bitcoin: price * BITCOINS, all: price * BITCOINS * (1 + rest) };
+  return { bitcoin: price * BITCOIN_SUPPLY, all: price * BITCOIN_SUPPLY * (1 + rest) };
 }
 
 /** The largest coins. Except for Bitcoin and Ether, the capitalisation of each is derived from its trading volume. */
-function largestCoins(now: number) {
-  const { all, bitcoin } = worth(now);
+function listLargestCoins(now: number) {
+  const { all, bitcoin } = getMarketCap(now);
   const supplyOf = (base: string, turnover: number, price: number): number => {
-    if (base === 'BTC') return BITCOINS;
+    if (base === 'BTC') return BITCOIN_SUPPLY;
     return (base === 'ETH' ? all * ETHER_SHARE : (bitcoin * turnover) / 1e10) / price;
   };
-  return FUTURES.map(({ base, path, turnover }) => {
+  return COINS_WITH_FUTURES.map(({ base, path, turnover }) => {
     const price = path.at(now);
     const supply = supplyOf(base, turnover, price);
     const change = (span: number) => (price / path.at(now - span) - 1) * 100;
@@ -68,49 +68,49 @@ function largestCoins(now: number) {
 }
 
 export const coinGecko: SimulatedService = ({ path, now }) => {
-  if (path === '/api/v3/coins/markets') return json(largestCoins(now));
+  if (path === '/api/v3/coins/markets') return createJsonResponse(listLargestCoins(now));
   if (path !== '/api/v3/global') return undefined;
-  const { all, bitcoin } = worth(now);
-  return json({
+  const { all, bitcoin } = getMarketCap(now);
+  return createJsonResponse({
     data: {
       active_cryptocurrencies: 18_000 + (Math.floor(now / DAY) % 900),
       total_market_cap: { usd: all },
-      total_volume: { usd: getPricePath('BTC').bar(now - DAY, now).v * (bitcoin / BITCOINS) * 45 },
+      total_volume: { usd: getPricePath('BTC').bar(now - DAY, now).v * (bitcoin / BITCOIN_SUPPLY) * 45 },
       market_cap_percentage: { btc: (bitcoin / all) * 100, eth: ETHER_SHARE * 100 },
-      market_cap_change_percentage_24h_usd: (all / worth(now - DAY).all - 1) * 100,
+      market_cap_change_percentage_24h_usd: (all / getMarketCap(now - DAY).all - 1) * 100,
       updated_at: Math.floor(now / SECOND),
     },
   });
 };
 
 export const coinMarketCap: SimulatedService = ({ path, query, now }) => {
-  const from = query.get('range') === 'all' ? FIRST_COUNT : now - 30 * DAY;
+  const from = query.get('range') === 'all' ? FIRST_MARKET_CAP_DAY : now - 30 * DAY;
   const status = { error_code: '0', error_message: 'SUCCESS' };
   if (path === '/data-api/v4/global-metrics/quotes/historical') {
-    const points = [...midnights(from, now), now].map((t) => {
-      const { all, bitcoin } = worth(t);
+    const points = [...listMidnights(from, now), now].map((t) => {
+      const { all, bitcoin } = getMarketCap(t);
       return { marketCap: all, btcValue: bitcoin, timestamp: String(Math.floor(t / SECOND)) };
     });
-    return json({ data: { points }, status });
+    return createJsonResponse({ data: { points }, status });
   }
   if (path !== '/data-api/v3/etf/overview/netflow/chart') return undefined;
   const points = generateEtfFlows(now)
     .filter(({ t }) => t >= from)
     .map(({ t, total }) => ({ value: total * 1.2e6, btcValue: total * 1e6, timestamp: String(t) }));
-  return json({ data: { points, aggregation: 'daily' }, status });
+  return createJsonResponse({ data: { points, aggregation: 'daily' }, status });
 };
 
 /** The index is the higher, the more Bitcoin's price has risen in the last month. */
-function mood(t: number): number {
-  const month = Math.log(worth(t).bitcoin / worth(t - 30 * DAY).bitcoin);
+function getFearAndGreedIndex(t: number): number {
+  const month = Math.log(getMarketCap(t).bitcoin / getMarketCap(t - 30 * DAY).bitcoin);
   return Math.round(50 + 40 * Math.tanh(month * 5) + 8 * (createRandom(`mood/${t}`)() - 0.5));
 }
 
 export const fearAndGreedSite: SimulatedService = ({ path, query, now }) => {
   if (path !== '/fng/') return undefined;
-  const days = midnights(FIRST_MOOD, now).toReversed();
-  const data = days.slice(0, (number(query.get('limit')) ?? 1) || undefined).map((t, place) => {
-    const value = mood(t);
+  const days = listMidnights(FIRST_INDEX_DAY, now).toReversed();
+  const data = days.slice(0, (parseQueryNumber(query.get('limit')) ?? 1) || undefined).map((t, place) => {
+    const value = getFearAndGreedIndex(t);
     return {
       value: String(value),
       value_classification: ZONES.find(([upTo]) => value <= upTo)?.[1],
@@ -118,5 +118,5 @@ export const fearAndGreedSite: SimulatedService = ({ path, query, now }) => {
       ...(place === 0 && { time_until_update: String(Math.round((t + DAY - now) / SECOND)) }),
     };
   });
-  return json({ name: 'Fear and Greed Index', data, metadata: { error: null } });
+  return createJsonResponse({ name: 'Fear and Greed Index', data, metadata: { error: null } });
 };

@@ -2,13 +2,13 @@
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { getPricePath } from '../coins';
 import type { SimulatedService } from '../service';
-import { createRandom, normal } from '../random';
-import { TRADING_HOURS, sessions } from '../trading-hours';
+import { createRandom, drawNormalNumber } from '../random';
+import { TRADING_HOURS, listSessions } from '../trading-hours';
 
 const LAUNCH = Date.UTC(2024, 0, 11);
 const LATE_LAUNCH = Date.UTC(2024, 6, 31);
 /** How long after the others the largest fund reports its flow. */
-const SLOWEST_MS = 6 * HOUR;
+const LATE_REPORT_MS = 6 * HOUR;
 
 /** Each fund's typical daily flow in millions of dollars, and its tendency towards inflows or outflows. */
 const FUNDS = [
@@ -38,14 +38,14 @@ function sum(values: readonly (number | null | undefined)[]): number {
 
 /** The flows of all finished trading days. Money flows in when the price of Bitcoin rises. */
 export function generateEtfFlows(now: number): FundDay[] {
-  const ended = sessions(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
+  const ended = listSessions(TRADING_HOURS.usa, LAUNCH, now).filter(({ end }) => end <= now);
   return ended.map(({ start, end }) => {
     const t = start - (start % DAY);
     const { o, c } = getPricePath('BTC').bar(t, t + DAY);
     const random = createRandom(`funds/${t}`);
     const flows = FUNDS.map(([fund, size, lean]) => {
-      const flow = size < 10 && random() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + normal(random) * 0.6);
-      const isMissing = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + SLOWEST_MS);
+      const flow = size < 10 && random() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + drawNormalNumber(random) * 0.6);
+      const isMissing = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + LATE_REPORT_MS);
       return isMissing ? null : Math.round(flow * 10) / 10;
     });
     return { t, flows, total: sum(flows) };
@@ -54,12 +54,12 @@ export function generateEtfFlows(now: number): FundDay[] {
 
 const FIGURE = new Intl.NumberFormat('en-US', { minimumFractionDigits: 1, maximumFractionDigits: 1 });
 
-function figure(value: number | null): string {
+function renderFigure(value: number | null): string {
   if (value === null) return '-';
   return value < 0 ? `<span class="redFont">(${FIGURE.format(-value)})</span>` : FIGURE.format(Math.abs(value));
 }
 
-function row(tag: 'th' | 'td', cells: readonly string[]): string {
+function renderRow(tag: 'th' | 'td', cells: readonly string[]): string {
   return `<tr>${cells.map((cell) => `<${tag}><span class="tabletext">${cell}</span></${tag}>`).join('')}</tr>`;
 }
 
@@ -71,15 +71,15 @@ export const etfFlowSite: SimulatedService = ({ path, now }) => {
   const days = generateEtfFlows(now);
   const sums = FUNDS.map((_, column) => sum(days.map(({ flows }) => flows[column])));
   const rows = [
-    row('th', ['&nbsp;', ...FUNDS.map(() => '<img alt="">'), '&nbsp;Total']),
-    row('th', ['', ...FUNDS.map(([fund]) => `&nbsp;&nbsp;${fund}`), '']),
-    row('th', ['Fee', ...FUNDS.map(() => '0.25%'), '']),
+    renderRow('th', ['&nbsp;', ...FUNDS.map(() => '<img alt="">'), '&nbsp;Total']),
+    renderRow('th', ['', ...FUNDS.map(([fund]) => `&nbsp;&nbsp;${fund}`), '']),
+    renderRow('th', ['Fee', ...FUNDS.map(() => '0.25%'), '']),
     ...days
       .slice(-shown)
       .map(({ t, flows, total }) =>
-        row('td', [new Date(t).toUTCString().slice(5, 16), ...[...flows, total].map(figure)]),
+        renderRow('td', [new Date(t).toUTCString().slice(5, 16), ...[...flows, total].map(renderFigure)]),
       ),
-    row('td', ['Total', ...[...sums, sum(sums)].map(figure)]),
+    renderRow('td', ['Total', ...[...sums, sum(sums)].map(renderFigure)]),
   ];
   return { status: 200, type: 'text/html; charset=utf-8', body: `<table class="etf">${rows.join('\n')}</table>` };
 };

@@ -2,76 +2,80 @@
  * Simulates a website about Bitcoin mining. Blocks come at regular intervals, and the difficulty grows over the years.
  */
 import { DAY, SECOND } from '../../../src/foundation/time/durations';
-import { json, type SimulatedService } from '../service';
-import { createRandom, normal } from '../random';
+import { createJsonResponse, type SimulatedService } from '../service';
+import { createRandom, drawNormalNumber } from '../random';
 
-const BLOCKS = 2016;
+const BLOCKS_PER_PERIOD = 2016;
 const BLOCK_MS = 596_000;
 /** The fourth halving, whose height and date are real. Earlier blocks came at shorter intervals. */
-const KNOWN = { height: 840_000, t: Date.UTC(2024, 3, 20) };
-const EARLY_BLOCK_MS = (KNOWN.t - Date.UTC(2009, 0, 3)) / KNOWN.height;
+const FOURTH_HALVING = { height: 840_000, t: Date.UTC(2024, 3, 20) };
+const EARLY_BLOCK_MS = (FOURTH_HALVING.t - Date.UTC(2009, 0, 3)) / FOURTH_HALVING.height;
 
-function timeOf(height: number): number {
-  return KNOWN.t + (height - KNOWN.height) * (height < KNOWN.height ? EARLY_BLOCK_MS : BLOCK_MS);
+function getBlockTime(height: number): number {
+  return (
+    FOURTH_HALVING.t + (height - FOURTH_HALVING.height) * (height < FOURTH_HALVING.height ? EARLY_BLOCK_MS : BLOCK_MS)
+  );
 }
 
-function heightAt(t: number): number {
-  return Math.floor(KNOWN.height + (t - KNOWN.t) / (t < KNOWN.t ? EARLY_BLOCK_MS : BLOCK_MS));
+function getBlockHeight(t: number): number {
+  return Math.floor(
+    FOURTH_HALVING.height + (t - FOURTH_HALVING.t) / (t < FOURTH_HALVING.t ? EARLY_BLOCK_MS : BLOCK_MS),
+  );
 }
 
 /**
  * The difficulty in a period of 2016 blocks. The growth begins 30 periods early, because an adjustment can at most
  * quadruple the difficulty.
  */
-function difficultyOf(period: number): number {
-  const age = ((period + 30) * BLOCKS) / (KNOWN.height + 30 * BLOCKS);
-  return 8.6e13 * age ** 4.5 * (1 + 0.02 * normal(createRandom(`difficulty/${period}`)));
+function getDifficulty(period: number): number {
+  const age = ((period + 30) * BLOCKS_PER_PERIOD) / (FOURTH_HALVING.height + 30 * BLOCKS_PER_PERIOD);
+  return 8.6e13 * age ** 4.5 * (1 + 0.02 * drawNormalNumber(createRandom(`difficulty/${period}`)));
 }
 
-function hashrateAt(t: number): number {
-  const randomFactor = 1 + 0.05 * normal(createRandom(`hashrate/${Math.floor(t / DAY)}`));
-  return (difficultyOf(Math.floor(heightAt(t) / BLOCKS)) * 2 ** 32 * randomFactor) / 600;
+function getHashrate(t: number): number {
+  const randomFactor = 1 + 0.05 * drawNormalNumber(createRandom(`hashrate/${Math.floor(t / DAY)}`));
+  return (getDifficulty(Math.floor(getBlockHeight(t) / BLOCKS_PER_PERIOD)) * 2 ** 32 * randomFactor) / 600;
 }
 
-function adjustments(from: number, period: number) {
+function listDifficultyAdjustments(from: number, period: number) {
   return Array.from({ length: period + 1 }, (_, place) => ({
-    time: Math.floor(timeOf(place * BLOCKS) / SECOND),
-    height: place * BLOCKS,
-    difficulty: difficultyOf(place),
-    adjustment: place ? difficultyOf(place) / difficultyOf(place - 1) : 0,
+    time: Math.floor(getBlockTime(place * BLOCKS_PER_PERIOD) / SECOND),
+    height: place * BLOCKS_PER_PERIOD,
+    difficulty: getDifficulty(place),
+    adjustment: place ? getDifficulty(place) / getDifficulty(place - 1) : 0,
   })).filter(({ time }) => time * SECOND >= from);
 }
 
-function mining(from: number, now: number, period: number) {
+function createMiningResponse(from: number, now: number, period: number) {
   const first = Math.ceil(from / DAY);
   const days = Array.from({ length: Math.floor(now / DAY) - first + 1 }, (_, day) => (first + day) * DAY);
-  return json({
-    hashrates: days.map((t) => ({ timestamp: t / SECOND, avgHashrate: hashrateAt(t) })),
-    difficulty: adjustments(from, period),
-    currentHashrate: hashrateAt(now),
-    currentDifficulty: difficultyOf(period),
+  return createJsonResponse({
+    hashrates: days.map((t) => ({ timestamp: t / SECOND, avgHashrate: getHashrate(t) })),
+    difficulty: listDifficultyAdjustments(from, period),
+    currentHashrate: getHashrate(now),
+    currentDifficulty: getDifficulty(period),
   });
 }
 
 export const blockExplorer: SimulatedService = ({ path, now }) => {
-  const tip = heightAt(now);
-  const period = Math.floor(tip / BLOCKS);
-  const next = (period + 1) * BLOCKS;
+  const tip = getBlockHeight(now);
+  const period = Math.floor(tip / BLOCKS_PER_PERIOD);
+  const next = (period + 1) * BLOCKS_PER_PERIOD;
   switch (path) {
     case '/api/v1/difficulty-adjustment':
-      return json({
-        difficultyChange: (difficultyOf(period + 1) / difficultyOf(period) - 1) * 100,
-        estimatedRetargetDate: timeOf(next),
+      return createJsonResponse({
+        difficultyChange: (getDifficulty(period + 1) / getDifficulty(period) - 1) * 100,
+        estimatedRetargetDate: getBlockTime(next),
         remainingBlocks: next - tip,
         nextRetargetHeight: next,
         timeAvg: BLOCK_MS,
       });
     case '/api/v1/mining/hashrate/3m':
-      return mining(now - 91 * DAY, now, period);
+      return createMiningResponse(now - 91 * DAY, now, period);
     case '/api/v1/mining/hashrate/all':
-      return mining(timeOf(0), now, period);
+      return createMiningResponse(getBlockTime(0), now, period);
     case '/api/v1/mining/difficulty-adjustments':
-      return json(adjustments(0, period).map(Object.values).toReversed());
+      return createJsonResponse(listDifficultyAdjustments(0, period).map(Object.values).toReversed());
     default:
       return undefined;
   }

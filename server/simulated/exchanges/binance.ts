@@ -1,14 +1,14 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { type Pair, pair, pairs } from '../coins';
+import { type Pair, findPair, listPairs } from '../coins';
 import {
-  amount,
-  type ServiceAnswer,
+  formatAmount,
+  type ServiceResponse,
   type ServiceRequest,
-  candles,
+  generateCandles,
   getDailyTicker,
-  json,
-  number,
-  price,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
   type SimulatedService,
   type SimulatedCandle,
 } from '../service';
@@ -26,20 +26,29 @@ const INTERVALS: Readonly<Record<string, string>> = {
   '1w': '1W',
 };
 
-export function createBinanceError(msg: string, code: number): ServiceAnswer {
-  return json({ code, msg }, 400);
+export function createBinanceError(msg: string, code: number): ServiceResponse {
+  return createJsonResponse({ code, msg }, 400);
 }
 
 export function toBinanceKline({ t, end, o, h, l, c, v }: SimulatedCandle) {
-  return [t, price(o), price(h), price(l), price(c), amount(v), end - 1, amount((v * (o + c)) / 2)];
+  return [
+    t,
+    formatPrice(o),
+    formatPrice(h),
+    formatPrice(l),
+    formatPrice(c),
+    formatAmount(v),
+    end - 1,
+    formatAmount((v * (o + c)) / 2),
+  ];
 }
 
-export function aggregatedTrades(found: Pair, { query, now }: ServiceRequest) {
-  return generateLatestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500)).map(
+export function createAggregatedTrades(found: Pair, { query, now }: ServiceRequest) {
+  return generateLatestTrades(found, now, Math.min(1000, parseQueryNumber(query.get('limit')) ?? 500)).map(
     ({ id, t, p, q, buy }) => ({
       a: id,
-      p: price(p),
-      q: amount(q),
+      p: formatPrice(p),
+      q: formatAmount(q),
       f: id,
       l: id,
       T: t,
@@ -49,18 +58,18 @@ export function aggregatedTrades(found: Pair, { query, now }: ServiceRequest) {
   );
 }
 
-function ticker(found: Pair, now: number) {
+function createTicker(found: Pair, now: number) {
   const day = getDailyTicker(found, now);
   return {
     symbol: found.sym,
-    priceChange: price(Math.abs(day.c - day.o)),
+    priceChange: formatPrice(Math.abs(day.c - day.o)),
     priceChangePercent: (day.change * 100).toFixed(3),
-    lastPrice: price(day.c),
-    openPrice: price(day.o),
-    highPrice: price(day.h),
-    lowPrice: price(day.l),
-    volume: amount(day.v),
-    quoteVolume: amount(day.turnover),
+    lastPrice: formatPrice(day.c),
+    openPrice: formatPrice(day.o),
+    highPrice: formatPrice(day.h),
+    lowPrice: formatPrice(day.l),
+    volume: formatAmount(day.v),
+    quoteVolume: formatAmount(day.turnover),
     openTime: now - DAY,
     closeTime: now,
   };
@@ -70,32 +79,32 @@ export const binance: SimulatedService = (request) => {
   const { path, query, now } = request;
   const onlyTraded = query.get('symbolStatus') === 'TRADING';
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
-    const wanted = pairs('binance').filter(({ closed }) => !closed || !onlyTraded);
-    return json(wanted.map((listed) => ({ symbol: listed.sym, price: price(listed.at(now)) })));
+    const wanted = listPairs('binance').filter(({ closed }) => !closed || !onlyTraded);
+    return createJsonResponse(wanted.map((listed) => ({ symbol: listed.sym, price: formatPrice(listed.at(now)) })));
   }
-  const found = pair('binance', query.get('symbol'));
+  const found = findPair('binance', query.get('symbol'));
   if (!found) return createBinanceError('Invalid symbol.', -1121);
   if (found.closed && onlyTraded)
     return createBinanceError('The symbol is not in the status that was asked for.', -1220);
   switch (path) {
     case '/api/v3/ticker/price':
-      return json({ symbol: found.sym, price: price(found.at(now)) });
+      return createJsonResponse({ symbol: found.sym, price: formatPrice(found.at(now)) });
     case '/api/v3/ticker/24hr':
-      return json(ticker(found, now));
+      return createJsonResponse(createTicker(found, now));
     case '/api/v3/aggTrades':
-      return json(aggregatedTrades(found, request));
+      return createJsonResponse(createAggregatedTrades(found, request));
     case '/api/v3/klines': {
       const tf = INTERVALS[query.get('interval') ?? ''];
       if (!tf) return createBinanceError('Invalid interval.', -1120);
-      const from = number(query.get('startTime'));
-      const limit = Math.min(1000, number(query.get('limit')) ?? 500);
+      const from = parseQueryNumber(query.get('startTime'));
+      const limit = Math.min(1000, parseQueryNumber(query.get('limit')) ?? 500);
       const span = {
         from,
-        to: number(query.get('endTime')),
+        to: parseQueryNumber(query.get('endTime')),
         limit,
         keep: from === undefined ? 'newest' : 'oldest',
       } as const;
-      return json(candles(found, tf, span, now).map(toBinanceKline));
+      return createJsonResponse(generateCandles(found, tf, span, now).map(toBinanceKline));
     }
     default:
       return undefined;

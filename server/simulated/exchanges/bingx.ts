@@ -1,13 +1,13 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { type Pair, pair, pairs } from '../coins';
+import { type Pair, findPair, listPairs } from '../coins';
 import {
-  amount,
+  formatAmount,
   getSingaporeDayOffset,
-  candles,
+  generateCandles,
   getDailyTicker,
-  json,
-  number,
-  price,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
   type SimulatedService,
 } from '../service';
 
@@ -22,16 +22,16 @@ const INTERVALS: Readonly<Record<string, string>> = {
   '1w': '1W',
 };
 
-function ticker(listed: Pair, now: number) {
+function createTicker(listed: Pair, now: number) {
   const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
-    openPrice: price(day.o),
-    highPrice: price(day.h),
-    lowPrice: price(day.l),
-    lastPrice: price(day.c),
-    volume: amount(day.v),
-    quoteVolume: amount(day.turnover),
+    openPrice: formatPrice(day.o),
+    highPrice: formatPrice(day.h),
+    lowPrice: formatPrice(day.l),
+    lastPrice: formatPrice(day.c),
+    volume: formatAmount(day.v),
+    quoteVolume: formatAmount(day.turnover),
     openTime: now - DAY,
     closeTime: now,
     priceChangePercent: `${(day.change * 100).toFixed(2)}%`,
@@ -39,34 +39,34 @@ function ticker(listed: Pair, now: number) {
 }
 
 export const bingx: SimulatedService = ({ path, query, now }) => {
-  const answer = (data: unknown) => json({ code: 0, timestamp: now, data });
+  const answer = (data: unknown) => createJsonResponse({ code: 0, timestamp: now, data });
   const symbol = query.get('symbol');
-  const found = pair('bingx', symbol);
-  if (symbol !== null && !found) return json({ code: 100204, msg: 'symbol not exists', timestamp: now });
+  const found = findPair('bingx', symbol);
+  if (symbol !== null && !found) return createJsonResponse({ code: 100204, msg: 'symbol not exists', timestamp: now });
   switch (path) {
     case '/openApi/spot/v1/ticker/24hr':
-      return answer((found ? [found] : pairs('bingx')).map((listed) => ticker(listed, now)));
+      return answer((found ? [found] : listPairs('bingx')).map((listed) => createTicker(listed, now)));
     case '/openApi/spot/v1/market/kline':
     case '/openApi/spot/v2/market/kline': {
       const tf = INTERVALS[query.get('interval') ?? ''];
-      if (!found || !tf) return json({ code: 100400, msg: 'interval invalid', timestamp: now });
-      const limit = Math.min(1000, number(query.get('limit')) ?? 500);
+      if (!found || !tf) return createJsonResponse({ code: 100400, msg: 'interval invalid', timestamp: now });
+      const limit = Math.min(1000, parseQueryNumber(query.get('limit')) ?? 500);
       const span = {
-        from: number(query.get('startTime')),
-        to: number(query.get('endTime')),
+        from: parseQueryNumber(query.get('startTime')),
+        to: parseQueryNumber(query.get('endTime')),
         limit,
         keep: 'newest',
         early: query.get('timeZone') === '0' ? 0 : getSingaporeDayOffset(tf),
       } as const;
       return answer(
-        candles(found, tf, span, now)
+        generateCandles(found, tf, span, now)
           .toReversed()
           .map(({ t, end, o, h, l, c, v }) => [
             t,
-            ...[o, h, l, c].map((value) => Number(price(value))),
-            Number(amount(v)),
+            ...[o, h, l, c].map((value) => Number(formatPrice(value))),
+            Number(formatAmount(v)),
             end - 1,
-            Number(amount((v * (o + c)) / 2)),
+            Number(formatAmount((v * (o + c)) / 2)),
           ]),
       );
     }

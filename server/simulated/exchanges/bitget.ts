@@ -1,13 +1,13 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { type Pair, pair, pairs } from '../coins';
+import { type Pair, findPair, listPairs } from '../coins';
 import {
-  amount,
+  formatAmount,
   getSingaporeDayOffset,
-  candles,
+  generateCandles,
   getDailyTicker,
-  json,
-  number,
-  price,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
   type SimulatedService,
 } from '../service';
 
@@ -30,36 +30,39 @@ const HISTORY_PAGE = 200;
  */
 const DAYS_BACK: Readonly<Record<string, number>> = { '1h': 60, '4h': 240, '1D': 300, '1W': 700 };
 
-function answer(data: unknown, now: number) {
-  return json({ code: '00000', msg: 'success', requestTime: now, data });
+function createResponse(data: unknown, now: number) {
+  return createJsonResponse({ code: '00000', msg: 'success', requestTime: now, data });
 }
 
-function ticker(listed: Pair, now: number) {
+function createTicker(listed: Pair, now: number) {
   const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
-    open: price(day.o),
-    high24h: price(day.h),
-    low24h: price(day.l),
-    lastPr: price(day.c),
+    open: formatPrice(day.o),
+    high24h: formatPrice(day.h),
+    low24h: formatPrice(day.l),
+    lastPr: formatPrice(day.c),
     change24h: day.change.toFixed(5),
-    baseVolume: amount(day.v),
-    quoteVolume: amount(day.turnover),
-    usdtVolume: amount(day.turnover),
+    baseVolume: formatAmount(day.v),
+    quoteVolume: formatAmount(day.turnover),
+    usdtVolume: formatAmount(day.turnover),
     ts: String(now),
   };
 }
 
 export const bitget: SimulatedService = ({ path, query, now }) => {
   const symbol = query.get('symbol');
-  const found = pair('bitget', symbol);
+  const found = findPair('bitget', symbol);
   if (symbol !== null && !found) {
-    return json({ code: '40034', msg: `Parameter ${symbol} does not exist`, requestTime: now, data: null }, 400);
+    return createJsonResponse(
+      { code: '40034', msg: `Parameter ${symbol} does not exist`, requestTime: now, data: null },
+      400,
+    );
   }
   switch (path) {
     case '/api/v2/spot/market/tickers':
-      return answer(
-        (found ? [found] : pairs('bitget')).map((listed) => ticker(listed, now)),
+      return createResponse(
+        (found ? [found] : listPairs('bitget')).map((listed) => createTicker(listed, now)),
         now,
       );
     case '/api/v2/spot/market/candles':
@@ -67,21 +70,37 @@ export const bitget: SimulatedService = ({ path, query, now }) => {
       const granularity = query.get('granularity') ?? '';
       const tf = INTERVALS[granularity];
       if (!found || !tf)
-        return json({ code: '40020', msg: 'Parameter granularity error', requestTime: now, data: null }, 400);
+        return createJsonResponse(
+          { code: '40020', msg: 'Parameter granularity error', requestTime: now, data: null },
+          400,
+        );
       const history = path.endsWith('history-candles');
-      const limit = Math.min(history ? HISTORY_PAGE : 1000, PAGES[tf] ?? 1000, number(query.get('limit')) ?? 100);
+      const limit = Math.min(
+        history ? HISTORY_PAGE : 1000,
+        PAGES[tf] ?? 1000,
+        parseQueryNumber(query.get('limit')) ?? 100,
+      );
       const reach = now - (DAYS_BACK[tf] ?? 30) * DAY;
       const span = {
-        from: history ? undefined : Math.max(reach, number(query.get('startTime')) ?? 0),
-        to: number(query.get('endTime')),
+        from: history ? undefined : Math.max(reach, parseQueryNumber(query.get('startTime')) ?? 0),
+        to: parseQueryNumber(query.get('endTime')),
         limit,
         keep: 'newest',
         early: granularity.endsWith('utc') ? 0 : getSingaporeDayOffset(tf),
       } as const;
-      return answer(
-        candles(found, tf, span, now).map(({ t, o, h, l, c, v }) => {
-          const turnover = amount((v * (o + c)) / 2);
-          return [String(t), price(o), price(h), price(l), price(c), amount(v), turnover, turnover];
+      return createResponse(
+        generateCandles(found, tf, span, now).map(({ t, o, h, l, c, v }) => {
+          const turnover = formatAmount((v * (o + c)) / 2);
+          return [
+            String(t),
+            formatPrice(o),
+            formatPrice(h),
+            formatPrice(l),
+            formatPrice(c),
+            formatAmount(v),
+            turnover,
+            turnover,
+          ];
         }),
         now,
       );

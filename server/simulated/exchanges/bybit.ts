@@ -1,5 +1,13 @@
-import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { type Pair, findPair, listPairs } from '../coins';
+import {
+  formatAmount,
+  generateCandles,
+  getDailyTicker,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
+  type SimulatedService,
+} from '../service';
 import { generateLatestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
@@ -13,67 +21,79 @@ const INTERVALS: Readonly<Record<string, string>> = {
   W: '1W',
 };
 
-function answer(list: readonly unknown[], now: number) {
-  return json({ retCode: 0, retMsg: 'OK', result: { category: 'spot', list }, retExtInfo: {}, time: now });
+function createResponse(list: readonly unknown[], now: number) {
+  return createJsonResponse({
+    retCode: 0,
+    retMsg: 'OK',
+    result: { category: 'spot', list },
+    retExtInfo: {},
+    time: now,
+  });
 }
 
-function refused(retMsg: string, now: number) {
-  return json({ retCode: 10001, retMsg, result: {}, retExtInfo: {}, time: now });
+function createErrorResponse(retMsg: string, now: number) {
+  return createJsonResponse({ retCode: 10001, retMsg, result: {}, retExtInfo: {}, time: now });
 }
 
-function ticker(listed: Pair, now: number) {
+function createTicker(listed: Pair, now: number) {
   const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
-    lastPrice: price(day.c),
-    prevPrice24h: price(day.o),
+    lastPrice: formatPrice(day.c),
+    prevPrice24h: formatPrice(day.o),
     price24hPcnt: day.change.toFixed(4),
-    highPrice24h: price(day.h),
-    lowPrice24h: price(day.l),
-    turnover24h: amount(day.turnover),
-    volume24h: amount(day.v),
+    highPrice24h: formatPrice(day.h),
+    lowPrice24h: formatPrice(day.l),
+    turnover24h: formatAmount(day.turnover),
+    volume24h: formatAmount(day.v),
   };
 }
 
 export const bybit: SimulatedService = ({ path, query, now }) => {
-  const found = pair('bybit', query.get('symbol'));
-  if (!found && (query.has('symbol') || path !== '/v5/market/tickers')) return refused('Not supported symbols', now);
+  const found = findPair('bybit', query.get('symbol'));
+  if (!found && (query.has('symbol') || path !== '/v5/market/tickers'))
+    return createErrorResponse('Not supported symbols', now);
   switch (path) {
     case '/v5/market/tickers':
-      return answer(
-        (found ? [found] : pairs('bybit')).map((listed) => ticker(listed, now)),
+      return createResponse(
+        (found ? [found] : listPairs('bybit')).map((listed) => createTicker(listed, now)),
         now,
       );
     case '/v5/market/kline': {
       const tf = INTERVALS[query.get('interval') ?? ''];
-      if (!found || !tf) return refused('Invalid period!', now);
-      const limit = Math.min(1000, number(query.get('limit')) ?? 200);
-      const span = { from: number(query.get('start')), to: number(query.get('end')), limit, keep: 'newest' } as const;
-      return answer(
-        candles(found, tf, span, now)
+      if (!found || !tf) return createErrorResponse('Invalid period!', now);
+      const limit = Math.min(1000, parseQueryNumber(query.get('limit')) ?? 200);
+      const span = {
+        from: parseQueryNumber(query.get('start')),
+        to: parseQueryNumber(query.get('end')),
+        limit,
+        keep: 'newest',
+      } as const;
+      return createResponse(
+        generateCandles(found, tf, span, now)
           .toReversed()
           .map(({ t, o, h, l, c, v }) => [
             String(t),
-            price(o),
-            price(h),
-            price(l),
-            price(c),
-            amount(v),
-            amount((v * (o + c)) / 2),
+            formatPrice(o),
+            formatPrice(h),
+            formatPrice(l),
+            formatPrice(c),
+            formatAmount(v),
+            formatAmount((v * (o + c)) / 2),
           ]),
         now,
       );
     }
     case '/v5/market/recent-trade':
-      if (!found) return refused('Not supported symbols', now);
-      return answer(
-        generateLatestTrades(found, now, Math.min(60, number(query.get('limit')) ?? 60))
+      if (!found) return createErrorResponse('Not supported symbols', now);
+      return createResponse(
+        generateLatestTrades(found, now, Math.min(60, parseQueryNumber(query.get('limit')) ?? 60))
           .toReversed()
           .map(({ id, t, p, q, buy }) => ({
             execId: String(id),
             symbol: found.sym,
-            price: price(p),
-            size: amount(q),
+            price: formatPrice(p),
+            size: formatAmount(q),
             side: buy ? 'Buy' : 'Sell',
             time: String(t),
             isBlockTrade: false,

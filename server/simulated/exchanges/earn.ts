@@ -1,12 +1,12 @@
 /** Simulates the list of staking and savings products on MEXC's website. */
-import { pairs } from '../coins';
-import { json, type SimulatedService } from '../service';
+import { listPairs } from '../coins';
+import { createJsonResponse, type SimulatedService } from '../service';
 import { createRandom } from '../random';
 
 const TERMS = [0, 14, 30, 90];
-const OFFERED = 24;
+const MAX_COINS = 24;
 
-function productsOf(currency: string, now: number) {
+function createProducts(currency: string, now: number) {
   const random = createRandom(`earn/${currency}`);
   const flexible = 0.5 + random() * 5;
   // Rates change every month.
@@ -29,12 +29,12 @@ function productsOf(currency: string, now: number) {
   });
 }
 
-export const earn: SimulatedService = ({ path, now }) => {
+export const mexcEarnSite: SimulatedService = ({ path, now }) => {
   if (path !== '/api/financialactivity/financial/products/list/V2') return undefined;
-  const coins = ['USDT', ...new Set(pairs('mexc').map(({ base }) => base))].slice(0, OFFERED);
-  return json({
+  const coins = ['USDT', ...new Set(listPairs('mexc').map(({ base }) => base))].slice(0, MAX_COINS);
+  return createJsonResponse({
     code: 0,
     msg: null,
-    data: coins.map((currency) => ({ currency, financialProductList: productsOf(currency, now) })),
+    data: coins.map((currency) => ({ currency, financialProductList: createProducts(currency, now) })),
   });
 };

@@ -1,5 +1,13 @@
-import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { type Pair, findPair, listPairs } from '../coins';
+import {
+  formatAmount,
+  generateCandles,
+  getDailyTicker,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
+  type SimulatedService,
+} from '../service';
 
 const INTERVALS: Readonly<Record<string, readonly [tf: string, seconds: number]>> = {
   '1m': ['1m', 60],
@@ -11,54 +19,57 @@ const INTERVALS: Readonly<Record<string, readonly [tf: string, seconds: number]>
   '1d': ['1D', 86_400],
   '7d': ['1W', 604_800],
 };
-const POINTS_BACK = 10_000;
+const MAX_CANDLES_BACK = 10_000;
 
-function refused(label: string, message: string) {
-  return json({ label, message }, 400);
+function createErrorResponse(label: string, message: string) {
+  return createJsonResponse({ label, message }, 400);
 }
 
-function ticker(listed: Pair, now: number) {
+function createTicker(listed: Pair, now: number) {
   const day = getDailyTicker(listed, now);
   return {
     currency_pair: listed.sym,
-    last: price(day.c),
+    last: formatPrice(day.c),
     change_percentage: (day.change * 100).toFixed(2),
-    base_volume: amount(day.v),
-    quote_volume: amount(day.turnover),
-    high_24h: price(day.h),
-    low_24h: price(day.l),
+    base_volume: formatAmount(day.v),
+    quote_volume: formatAmount(day.turnover),
+    high_24h: formatPrice(day.h),
+    low_24h: formatPrice(day.l),
   };
 }
 
 export const gate: SimulatedService = ({ path, query, now }) => {
   const symbol = query.get('currency_pair');
-  const found = pair('gate', symbol);
-  if (symbol !== null && !found) return refused('INVALID_CURRENCY_PAIR', `invalid currency_pair ${symbol}`);
+  const found = findPair('gate', symbol);
+  if (symbol !== null && !found) return createErrorResponse('INVALID_CURRENCY_PAIR', `invalid currency_pair ${symbol}`);
   switch (path) {
     case '/api/v4/spot/tickers':
-      return json((found ? [found] : pairs('gate')).map((listed) => ticker(listed, now)));
+      return createJsonResponse((found ? [found] : listPairs('gate')).map((listed) => createTicker(listed, now)));
     case '/api/v4/spot/candlesticks': {
       const [tf, length] = INTERVALS[query.get('interval') ?? '30m'] ?? [];
-      if (!found || !tf || !length) return refused('INVALID_PARAM_VALUE', 'Invalid interval');
-      const [from, to] = [number(query.get('from')), number(query.get('to'))];
-      if (from !== undefined && (now / 1000 - from) / length > POINTS_BACK) {
-        return refused('INVALID_PARAM_VALUE', 'Candlestick too long ago. Maximum 10000 points ago are allowed');
+      if (!found || !tf || !length) return createErrorResponse('INVALID_PARAM_VALUE', 'Invalid interval');
+      const [from, to] = [parseQueryNumber(query.get('from')), parseQueryNumber(query.get('to'))];
+      if (from !== undefined && (now / 1000 - from) / length > MAX_CANDLES_BACK) {
+        return createErrorResponse(
+          'INVALID_PARAM_VALUE',
+          'Candlestick too long ago. Maximum 10000 points ago are allowed',
+        );
       }
       const span = {
         from: from && from * 1000,
         to: to && to * 1000,
-        limit: Math.min(1000, number(query.get('limit')) ?? 1000),
+        limit: Math.min(1000, parseQueryNumber(query.get('limit')) ?? 1000),
         keep: 'oldest',
       } as const;
-      return json(
-        candles(found, tf, span, now).map(({ t, end, o, h, l, c, v }) => [
+      return createJsonResponse(
+        generateCandles(found, tf, span, now).map(({ t, end, o, h, l, c, v }) => [
           String(t / 1000),
-          amount((v * (o + c)) / 2),
-          price(c),
-          price(h),
-          price(l),
-          price(o),
-          amount(v),
+          formatAmount((v * (o + c)) / 2),
+          formatPrice(c),
+          formatPrice(h),
+          formatPrice(l),
+          formatPrice(o),
+          formatAmount(v),
           String(end <= now),
         ]),
       );

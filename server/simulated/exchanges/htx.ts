@@ -1,5 +1,13 @@
-import { type Pair, pair, pairs } from '../coins';
-import { getSingaporeDayOffset, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { type Pair, findPair, listPairs } from '../coins';
+import {
+  getSingaporeDayOffset,
+  generateCandles,
+  getDailyTicker,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
+  type SimulatedService,
+} from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m',
@@ -12,41 +20,56 @@ const INTERVALS: Readonly<Record<string, string>> = {
   '1week': '1W',
 };
 
-function ticker(listed: Pair, now: number) {
+function createTicker(listed: Pair, now: number) {
   const day = getDailyTicker(listed, now);
-  const [open, high, low, close] = [day.o, day.h, day.l, day.c].map((value) => Number(price(value)));
+  const [open, high, low, close] = [day.o, day.h, day.l, day.c].map((value) => Number(formatPrice(value)));
   return { symbol: listed.sym, open, high, low, close, amount: day.v, vol: day.turnover };
 }
 
 export const htx: SimulatedService = ({ path, query, now }) => {
   if (path === '/market/tickers') {
-    return json({ status: 'ok', ts: now, data: pairs('htx').map((listed) => ticker(listed, now)) });
+    return createJsonResponse({
+      status: 'ok',
+      ts: now,
+      data: listPairs('htx').map((listed) => createTicker(listed, now)),
+    });
   }
-  const found = pair('htx', query.get('symbol'));
+  const found = findPair('htx', query.get('symbol'));
   if (!found)
-    return json({ status: 'error', 'err-code': 'invalid-parameter', 'err-msg': 'invalid symbol', ts: now, data: null });
+    return createJsonResponse({
+      status: 'error',
+      'err-code': 'invalid-parameter',
+      'err-msg': 'invalid symbol',
+      ts: now,
+      data: null,
+    });
   switch (path) {
     case '/market/detail/merged':
-      return json({ ch: `market.${found.sym}.detail.merged`, status: 'ok', ts: now, tick: ticker(found, now) });
+      return createJsonResponse({
+        ch: `market.${found.sym}.detail.merged`,
+        status: 'ok',
+        ts: now,
+        tick: createTicker(found, now),
+      });
     case '/market/history/kline': {
       const tf = INTERVALS[query.get('period') ?? ''];
       if (!tf)
-        return json({
+        return createJsonResponse({
           status: 'error',
           'err-code': 'invalid-parameter',
           'err-msg': 'invalid period',
           ts: now,
           data: null,
         });
-      const limit = Math.min(2000, number(query.get('size')) ?? 150);
-      return json({
+      const limit = Math.min(2000, parseQueryNumber(query.get('size')) ?? 150);
+      return createJsonResponse({
         ch: `market.${found.sym}.kline.${query.get('period')}`,
         status: 'ok',
         ts: now,
-        data: candles(found, tf, { limit, keep: 'newest', early: getSingaporeDayOffset(tf) }, now)
+        data: generateCandles(found, tf, { limit, keep: 'newest', early: getSingaporeDayOffset(tf) }, now)
           .toReversed()
           .map(({ t, o, h, l, c, v }) => {
-            const [open, high, low, close] = [o, h, l, c].map((value) => Number(price(value)));
+            const [open, high, low, close] = [o, h, l, c].map((value) => Number(formatPrice(value)));
             return { id: t / 1000, open, close, low, high, amount: v, vol: (v * (o + c)) / 2, count: Math.ceil(v) };
           }),
       });

@@ -1,5 +1,13 @@
-import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { type Pair, findPair, listPairs } from '../coins';
+import {
+  formatAmount,
+  generateCandles,
+  getDailyTicker,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
+  type SimulatedService,
+} from '../service';
 
 const INTERVALS: Readonly<Record<string, string>> = {
   '1min': '1m',
@@ -12,53 +20,53 @@ const INTERVALS: Readonly<Record<string, string>> = {
   '1week': '1W',
 };
 
-function answer(data: unknown) {
-  return json({ code: '200000', data });
+function createResponse(data: unknown) {
+  return createJsonResponse({ code: '200000', data });
 }
 
-function ticker(listed: Pair, now: number) {
+function createTicker(listed: Pair, now: number) {
   const day = getDailyTicker(listed, now);
   return {
     symbol: listed.sym,
-    last: price(day.c),
+    last: formatPrice(day.c),
     changeRate: day.change.toFixed(4),
-    changePrice: (Number(price(day.c)) - Number(price(day.o))).toFixed(12),
-    high: price(day.h),
-    low: price(day.l),
-    vol: amount(day.v),
-    volValue: amount(day.turnover),
+    changePrice: (Number(formatPrice(day.c)) - Number(formatPrice(day.o))).toFixed(12),
+    high: formatPrice(day.h),
+    low: formatPrice(day.l),
+    vol: formatAmount(day.v),
+    volValue: formatAmount(day.turnover),
   };
 }
 
 export const kucoin: SimulatedService = ({ path, query, now }) => {
   if (path === '/api/v1/market/allTickers') {
-    return answer({ time: now, ticker: pairs('kucoin').map((listed) => ticker(listed, now)) });
+    return createResponse({ time: now, ticker: listPairs('kucoin').map((listed) => createTicker(listed, now)) });
   }
-  const found = pair('kucoin', query.get('symbol'));
+  const found = findPair('kucoin', query.get('symbol'));
   switch (path) {
     case '/api/v1/market/stats':
       // KuCoin also responds for unknown pairs, without figures.
-      return answer(
+      return createResponse(
         found
-          ? { time: now, ...ticker(found, now) }
+          ? { time: now, ...createTicker(found, now) }
           : { time: now, symbol: query.get('symbol'), last: null, changePrice: null },
       );
     case '/api/v1/market/candles': {
       const tf = INTERVALS[query.get('type') ?? ''];
-      if (!found || !tf) return json({ code: '400100', msg: 'This pair is not provided at present' });
-      const [from, to] = [number(query.get('startAt')), number(query.get('endAt'))];
+      if (!found || !tf) return createJsonResponse({ code: '400100', msg: 'This pair is not provided at present' });
+      const [from, to] = [parseQueryNumber(query.get('startAt')), parseQueryNumber(query.get('endAt'))];
       const span = { from: from && from * 1000, to: to && to * 1000 - 1, limit: 1500, keep: 'newest' } as const;
-      return answer(
-        candles(found, tf, span, now)
+      return createResponse(
+        generateCandles(found, tf, span, now)
           .toReversed()
           .map(({ t, o, h, l, c, v }) => [
             String(t / 1000),
-            price(o),
-            price(c),
-            price(h),
-            price(l),
-            amount(v),
-            amount((v * (o + c)) / 2),
+            formatPrice(o),
+            formatPrice(c),
+            formatPrice(h),
+            formatPrice(l),
+            formatAmount(v),
+            formatAmount((v * (o + c)) / 2),
           ]),
       );
     }

@@ -1,7 +1,15 @@
 import { DAY } from '../../../src/foundation/time/durations';
-import { aggregatedTrades, toBinanceKline, createBinanceError } from './binance';
-import { pair, pairs } from '../coins';
-import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { createAggregatedTrades, toBinanceKline, createBinanceError } from './binance';
+import { findPair, listPairs } from '../coins';
+import {
+  formatAmount,
+  generateCandles,
+  getDailyTicker,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
+  type SimulatedService,
+} from '../service';
 import { generateLatestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
@@ -20,34 +28,36 @@ const PAGE = 500;
 export const mexc: SimulatedService = (request) => {
   const { path, query, now } = request;
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
-    return json(pairs('mexc').map((listed) => ({ symbol: listed.sym, price: price(listed.at(now)) })));
+    return createJsonResponse(
+      listPairs('mexc').map((listed) => ({ symbol: listed.sym, price: formatPrice(listed.at(now)) })),
+    );
   }
-  const found = pair('mexc', query.get('symbol'));
+  const found = findPair('mexc', query.get('symbol'));
   if (!found) return createBinanceError('Invalid symbol.', -1121);
   switch (path) {
     case '/api/v3/ticker/price':
-      return json({ symbol: found.sym, price: price(found.at(now)) });
+      return createJsonResponse({ symbol: found.sym, price: formatPrice(found.at(now)) });
     case '/api/v3/ticker/24hr': {
       const day = getDailyTicker(found, now);
       // Unlike other exchanges, MEXC gives `priceChangePercent` as a fraction.
-      return json({
+      return createJsonResponse({
         symbol: found.sym,
-        priceChange: price(Math.abs(day.c - day.o)),
+        priceChange: formatPrice(Math.abs(day.c - day.o)),
         priceChangePercent: day.change.toFixed(4),
-        lastPrice: price(day.c),
-        openPrice: price(day.o),
-        highPrice: price(day.h),
-        lowPrice: price(day.l),
-        volume: amount(day.v),
-        quoteVolume: amount(day.turnover),
+        lastPrice: formatPrice(day.c),
+        openPrice: formatPrice(day.o),
+        highPrice: formatPrice(day.h),
+        lowPrice: formatPrice(day.l),
+        volume: formatAmount(day.v),
+        quoteVolume: formatAmount(day.turnover),
         openTime: now - DAY,
         closeTime: now,
       });
     }
     case '/api/v3/aggTrades':
       // MEXC's trades have no ids, and their times are in whole seconds.
-      return json(
-        aggregatedTrades(found, request).map((trade) => ({
+      return createJsonResponse(
+        createAggregatedTrades(found, request).map((trade) => ({
           ...trade,
           a: null,
           f: null,
@@ -56,14 +66,14 @@ export const mexc: SimulatedService = (request) => {
         })),
       );
     case '/api/v3/trades':
-      return json(
-        generateLatestTrades(found, now, Math.min(1000, number(query.get('limit')) ?? 500))
+      return createJsonResponse(
+        generateLatestTrades(found, now, Math.min(1000, parseQueryNumber(query.get('limit')) ?? 500))
           .toReversed()
           .map(({ t, p, q, buy }) => ({
             id: null,
-            price: price(p),
-            qty: amount(q),
-            quoteQty: amount(p * q),
+            price: formatPrice(p),
+            qty: formatAmount(q),
+            quoteQty: formatAmount(p * q),
             time: t,
             isBuyerMaker: !buy,
             isBestMatch: true,
@@ -72,15 +82,15 @@ export const mexc: SimulatedService = (request) => {
     case '/api/v3/klines': {
       const tf = INTERVALS[query.get('interval') ?? ''];
       if (!tf) return createBinanceError('Invalid interval.', -1121);
-      const from = number(query.get('startTime'));
-      const limit = Math.min(PAGE, number(query.get('limit')) ?? PAGE);
+      const from = parseQueryNumber(query.get('startTime'));
+      const limit = Math.min(PAGE, parseQueryNumber(query.get('limit')) ?? PAGE);
       const span = {
         from,
-        to: number(query.get('endTime')),
+        to: parseQueryNumber(query.get('endTime')),
         limit,
         keep: from === undefined ? 'newest' : 'oldest',
       } as const;
-      return json(candles(found, tf, span, now).map(toBinanceKline));
+      return createJsonResponse(generateCandles(found, tf, span, now).map(toBinanceKline));
     }
     default:
       return undefined;

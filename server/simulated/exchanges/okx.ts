@@ -1,5 +1,13 @@
-import { type Pair, pair, pairs } from '../coins';
-import { amount, candles, getDailyTicker, json, number, price, type SimulatedService } from '../service';
+import { type Pair, findPair, listPairs } from '../coins';
+import {
+  formatAmount,
+  generateCandles,
+  getDailyTicker,
+  createJsonResponse,
+  parseQueryNumber,
+  formatPrice,
+  type SimulatedService,
+} from '../service';
 import { generateLatestTrades } from './trades';
 
 const INTERVALS: Readonly<Record<string, string>> = {
@@ -18,40 +26,45 @@ const PAGES: Readonly<Record<string, number>> = {
   '/api/v5/market/history-candles': 100,
 };
 
-function answer(data: readonly unknown[]) {
-  return json({ code: '0', msg: '', data });
+function createResponse(data: readonly unknown[]) {
+  return createJsonResponse({ code: '0', msg: '', data });
 }
 
-function ticker(listed: Pair, now: number) {
+function createTicker(listed: Pair, now: number) {
   const day = getDailyTicker(listed, now);
   return {
     instType: 'SPOT',
     instId: listed.sym,
-    last: price(day.c),
-    open24h: price(day.o),
-    high24h: price(day.h),
-    low24h: price(day.l),
-    volCcy24h: amount(day.turnover),
-    vol24h: amount(day.v),
+    last: formatPrice(day.c),
+    open24h: formatPrice(day.o),
+    high24h: formatPrice(day.h),
+    low24h: formatPrice(day.l),
+    volCcy24h: formatAmount(day.turnover),
+    vol24h: formatAmount(day.v),
     ts: String(now),
   };
 }
 
 export const okx: SimulatedService = ({ path, query, now }) => {
-  if (path === '/api/v5/market/tickers') return answer(pairs('okx').map((listed) => ticker(listed, now)));
-  const found = pair('okx', query.get('instId'));
+  if (path === '/api/v5/market/tickers')
+    return createResponse(listPairs('okx').map((listed) => createTicker(listed, now)));
+  const found = findPair('okx', query.get('instId'));
   if (!found)
-    return json({ code: '51001', msg: "Instrument ID, Instrument ID code, or Spread ID doesn't exist.", data: [] });
-  if (path === '/api/v5/market/ticker') return answer([ticker(found, now)]);
+    return createJsonResponse({
+      code: '51001',
+      msg: "Instrument ID, Instrument ID code, or Spread ID doesn't exist.",
+      data: [],
+    });
+  if (path === '/api/v5/market/ticker') return createResponse([createTicker(found, now)]);
   if (path === '/api/v5/market/trades') {
-    return answer(
-      generateLatestTrades(found, now, Math.min(500, number(query.get('limit')) ?? 100))
+    return createResponse(
+      generateLatestTrades(found, now, Math.min(500, parseQueryNumber(query.get('limit')) ?? 100))
         .toReversed()
         .map(({ id, t, p, q, buy }) => ({
           instId: found.sym,
           tradeId: String(id),
-          px: price(p),
-          sz: amount(q),
+          px: formatPrice(p),
+          sz: formatAmount(q),
           side: buy ? 'buy' : 'sell',
           ts: String(t),
         })),
@@ -60,27 +73,27 @@ export const okx: SimulatedService = ({ path, query, now }) => {
   const page = PAGES[path];
   if (!page) return undefined;
   const tf = INTERVALS[query.get('bar') ?? '1m'];
-  if (!tf) return json({ code: '51000', msg: 'Parameter bar error', data: [] });
+  if (!tf) return createJsonResponse({ code: '51000', msg: 'Parameter bar error', data: [] });
   // "after" requests older candles and "before" newer ones. Neither includes the candle at the given time.
-  const [after, before] = [number(query.get('after')), number(query.get('before'))];
+  const [after, before] = [parseQueryNumber(query.get('after')), parseQueryNumber(query.get('before'))];
   const span = {
     from: before === undefined ? undefined : before + 1,
     to: after === undefined ? undefined : after - 1,
-    limit: Math.min(page, number(query.get('limit')) ?? 100),
+    limit: Math.min(page, parseQueryNumber(query.get('limit')) ?? 100),
     keep: 'newest',
   } as const;
-  return answer(
-    candles(found, tf, span, now)
+  return createResponse(
+    generateCandles(found, tf, span, now)
       .toReversed()
       .map(({ t, end, o, h, l, c, v }) => {
-        const turnover = amount((v * (o + c)) / 2);
+        const turnover = formatAmount((v * (o + c)) / 2);
         return [
           String(t),
-          price(o),
-          price(h),
-          price(l),
-          price(c),
-          amount(v),
+          formatPrice(o),
+          formatPrice(h),
+          formatPrice(l),
+          formatPrice(c),
+          formatAmount(v),
           turnover,
           turnover,
           end <= now ? '1' : '0',

@@ -1,7 +1,7 @@
 import type { Pair } from '../coins';
 import { createRandom } from '../random';
 
-export interface Trade {
+export interface SimulatedTrade {
   id: number;
   t: number;
   p: number;
@@ -10,13 +10,13 @@ export interface Trade {
   buy: boolean;
 }
 
-const LONGEST_LOOK = 1800;
+const MAX_SECONDS = 1800;
 
 /**
  * Generates the trades of one second. Together they match the second's candle: its volume, its close, and roughly its
  * open.
  */
-function ofSecond(pair: Pair, start: number): Trade[] {
+function generateTradesOfSecond(pair: Pair, start: number): SimulatedTrade[] {
   const { o, c, v } = pair.bar(start, start + 1000);
   const random = createRandom(`${pair.sym}/trades/${start}`);
   const count = 1 + Math.floor(random() * 4);
@@ -38,12 +38,12 @@ function ofSecond(pair: Pair, start: number): Trade[] {
 }
 
 /** The latest trades, oldest first. */
-export function generateLatestTrades(pair: Pair, now: number, limit: number): Trade[] {
-  const found: Trade[][] = [];
+export function generateLatestTrades(pair: Pair, now: number, limit: number): SimulatedTrade[] {
+  const found: SimulatedTrade[][] = [];
   let count = 0;
   const last = Math.floor(now / 1000) * 1000;
-  for (let back = 0; count < limit && back < LONGEST_LOOK; back++) {
-    const trades = ofSecond(pair, last - back * 1000).filter(({ t }) => t <= now);
+  for (let back = 0; count < limit && back < MAX_SECONDS; back++) {
+    const trades = generateTradesOfSecond(pair, last - back * 1000).filter(({ t }) => t <= now);
     found.push(trades);
     count += trades.length;
   }

@@ -2,14 +2,14 @@
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import type { BigTrade, BigTradeSource } from '../../big-trades';
 import { createYielder } from '../../database/yielder';
-import { type FuturesMarket, FUTURES } from '../coins';
-import { createRandom, normal } from '../random';
+import { type FuturesMarket, COINS_WITH_FUTURES } from '../coins';
+import { createRandom, drawNormalNumber } from '../random';
 import { estimatePriceAt, getHourlyVolatility } from './volatility';
 
 const KEEP_DAYS = 90;
-const SMALLEST = 50_000;
+const MIN_DOLLARS = 50_000;
 
-function tradesOf({ base, path, turnover }: FuturesMarket, start: number): BigTrade[] {
+function generateTradesOfHour({ base, path, turnover }: FuturesMarket, start: number): BigTrade[] {
   const random = createRandom(`${base}/large/${start}`);
   const depth = Math.sqrt(turnover / 1e9);
   const count = Math.floor(
@@ -19,7 +19,7 @@ function tradesOf({ base, path, turnover }: FuturesMarket, start: number): BigTr
     .toSorted((a, b) => a - b)
     .map((moment) => {
       const { price, rising } = estimatePriceAt(path, start + moment);
-      const usd = Math.round(SMALLEST + 60_000 * depth * Math.exp(normal(random) * 1.2));
+      const usd = Math.round(MIN_DOLLARS + 60_000 * depth * Math.exp(drawNormalNumber(random) * 1.2));
       return [start + moment, rising === random() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(random() * 30)];
     });
 }
@@ -27,17 +27,17 @@ function tradesOf({ base, path, turnover }: FuturesMarket, start: number): BigTr
 const since = () => Math.floor(Date.now() / HOUR) * HOUR - KEEP_DAYS * DAY;
 
 export const simulatedBigTrades: BigTradeSource = {
-  since,
+  getRecordedSince: since,
   keepDays: KEEP_DAYS,
   source: 'Binance Futures',
-  minUsd: SMALLEST,
-  async *trades(coin, from, to) {
-    const future = FUTURES.find(({ base }) => base === coin);
+  minUsd: MIN_DOLLARS,
+  async *readTrades(coin, from, to) {
+    const future = COINS_WITH_FUTURES.find(({ base }) => base === coin);
     if (!future) return;
     const pause = createYielder();
     for (let start = Math.max(Math.floor(from / HOUR) * HOUR, since()); start <= to; start += HOUR) {
       await pause();
-      yield tradesOf(future, start).filter(([t]) => t >= from && t <= to);
+      yield generateTradesOfHour(future, start).filter(([t]) => t >= from && t <= to);
     }
   },
 };

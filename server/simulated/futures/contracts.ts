@@ -1,10 +1,10 @@
 /**
  * The lists of futures on three exchanges. The server needs them to subscribe to liquidations and to read their sizes.
  */
-import { json, type SimulatedService } from '../service';
+import { createJsonResponse, type SimulatedService } from '../service';
 import { LIQUIDATION_COINS } from './liquidations';
 
-const SIZES = new Map([
+const CONTRACT_SIZES = new Map([
   ['BTC', 0.0001],
   ['ETH', 0.01],
   ['PEPE', 1e7],
@@ -12,10 +12,10 @@ const SIZES = new Map([
 
 /** The number of coins in one contract. */
 export function getContractSize(coin: string): number {
-  return SIZES.get(coin) ?? 10;
+  return CONTRACT_SIZES.get(coin) ?? 10;
 }
 
-const LISTS: Readonly<Record<string, (coins: readonly string[]) => unknown>> = {
+const CREATE_LIST_BY_PATH: Readonly<Record<string, (coins: readonly string[]) => unknown>> = {
   '/v5/market/instruments-info': (coins) => ({
     retCode: 0,
     result: { list: coins.map((coin) => ({ symbol: `${coin}USDT`, status: 'Trading' })), nextPageCursor: '' },
@@ -33,9 +33,9 @@ const LISTS: Readonly<Record<string, (coins: readonly string[]) => unknown>> = {
 };
 
 /** Adds the list of futures to a simulated exchange. */
-export function withFutures(spot: SimulatedService): SimulatedService {
+export function addFuturesLists(spot: SimulatedService): SimulatedService {
   return (request) => {
-    const list = LISTS[request.path];
-    return list ? json(list(LIQUIDATION_COINS.map(({ base }) => base))) : spot(request);
+    const list = CREATE_LIST_BY_PATH[request.path];
+    return list ? createJsonResponse(list(LIQUIDATION_COINS.map(({ base }) => base))) : spot(request);
   };
 }

@@ -5,51 +5,57 @@
 import { setImmediate } from 'node:timers/promises';
 import { DAY, HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { ReportedLiquidation } from '../../liquidations/liquidation';
-import { startOfPeriod } from '../../liquidations/record/periods';
+import { getPeriodStart } from '../../liquidations/record/periods';
 import { KEEP_DAYS } from '../../liquidations/record/liquidation-store';
-import { FUTURES, getPricePath } from '../coins';
-import { type RandomSource, createRandom, normal } from '../random';
+import { COINS_WITH_FUTURES, getPricePath } from '../coins';
+import { type RandomSource, createRandom, drawNormalNumber } from '../random';
 import { estimatePriceAt, getHourlyVolatility } from './volatility';
 
 const EXCHANGES = ['binance', 'binance', 'binance', 'bybit', 'bybit', 'okx', 'okx', 'bitget', 'htx', 'gate'];
-const DOLLARS_AN_HOUR = 7e6;
-const MADE_AT_ONCE = 500;
+const DOLLARS_PER_HOUR = 7e6;
+const BATCH_SIZE = 500;
 
-interface Grain {
+interface DetailLevel {
   /** The length of the periods for which liquidations are generated together. */
-  slot: number;
+  interval: number;
   perHour: number;
   /** How much the sizes differ. */
   spread: number;
   /** The length of the candles from which prices are estimated. */
-  bar: number;
+  candleLength: number;
 }
 
-const LIVE: Grain = { slot: MINUTE, perHour: 1200, spread: 1.9, bar: MINUTE };
-const LATELY: Grain = { slot: HOUR, perHour: 60, spread: 1.4, bar: MINUTE };
-const LONG_AGO: Grain = { slot: HOUR, perHour: 7, spread: 0.9, bar: HOUR };
+const LIVE: DetailLevel = { interval: MINUTE, perHour: 1200, spread: 1.9, candleLength: MINUTE };
+const RECENT: DetailLevel = { interval: HOUR, perHour: 60, spread: 1.4, candleLength: MINUTE };
+const OLD: DetailLevel = { interval: HOUR, perHour: 7, spread: 0.9, candleLength: HOUR };
 
-export const LIQUIDATION_COINS = FUTURES.toSorted((a, b) => b.turnover - a.turnover).slice(0, 20);
-const TURNOVER = LIQUIDATION_COINS.reduce((sum, { turnover }) => sum + turnover, 0);
+export const LIQUIDATION_COINS = COINS_WITH_FUTURES.toSorted((a, b) => b.turnover - a.turnover).slice(0, 20);
+const TOTAL_TURNOVER = LIQUIDATION_COINS.reduce((sum, { turnover }) => sum + turnover, 0);
 
-function coinBy(random: RandomSource) {
-  let left = random() * TURNOVER;
+function pickCoin(random: RandomSource) {
+  let left = random() * TOTAL_TURNOVER;
   return LIQUIDATION_COINS.find(({ turnover }) => (left -= turnover) < 0);
 }
 
-function drawn(start: number, { slot: interval, perHour, spread, bar: candleLength }: Grain): ReportedLiquidation[] {
+function generateInterval(
+  start: number,
+  { interval, perHour, spread, candleLength }: DetailLevel,
+): ReportedLiquidation[] {
   const random = createRandom(`liquidations/${interval}/${start}`);
-  const volatility = Math.min(3, 0.3 + getHourlyVolatility(getPricePath('BTC'), startOfPeriod(start, HOUR)));
+  const volatility = Math.min(3, 0.3 + getHourlyVolatility(getPricePath('BTC'), getPeriodStart(start, HOUR)));
   const count = Math.round(((perHour * interval) / HOUR) * volatility * (0.5 + random()));
   return Array.from({ length: count }, () => start + Math.floor(random() * interval))
     .toSorted((a, b) => a - b)
     .flatMap((at): ReportedLiquidation[] => {
-      const coin = coinBy(random);
+      const coin = pickCoin(random);
       const ex = EXCHANGES[Math.floor(random() * EXCHANGES.length)];
       if (!coin || !ex) return [];
       const { price, rising } = estimatePriceAt(coin.path, at, candleLength);
       const usd =
-        10 + Math.round((DOLLARS_AN_HOUR / perHour) * volatility * Math.exp(spread * (normal(random) - spread / 2)));
+        10 +
+        Math.round(
+          (DOLLARS_PER_HOUR / perHour) * volatility * Math.exp(spread * (drawNormalNumber(random) - spread / 2)),
+        );
       // Long positions are liquidated while the price falls, and short ones while it rises.
       const side = rising === random() < 0.8 ? 'short' : 'long';
       return [{ at, sym: coin.base, ex, side, usd, price: Number(price.toPrecision(6)), pair: `${coin.base}USDT` }];
@@ -59,19 +65,19 @@ function drawn(start: number, { slot: interval, perHour, spread, bar: candleLeng
 /** The liquidations after `after` and up to `to`, oldest first. */
 export function generateLiquidations(after: number, to: number, detailLevel = LIVE): ReportedLiquidation[] {
   const found: ReportedLiquidation[] = [];
-  for (let start = startOfPeriod(after, detailLevel.slot); start <= to; start += detailLevel.slot)
-    found.push(...drawn(start, detailLevel));
+  for (let start = getPeriodStart(after, detailLevel.interval); start <= to; start += detailLevel.interval)
+    found.push(...generateInterval(start, detailLevel));
   return found.filter(({ at }) => at > after && at <= to);
 }
 
-export async function* generateMissedLiquidations(since = 0): AsyncGenerator<ReportedLiquidation[]> {
+export async function* generatePastLiquidations(since = 0): AsyncGenerator<ReportedLiquidation[]> {
   const now = Date.now();
   let batch: ReportedLiquidation[] = [];
-  for (let from = Math.max(since, startOfPeriod(now - KEEP_DAYS * DAY, HOUR)); from < now;) {
-    const to = Math.min(now, startOfPeriod(from, HOUR) + HOUR);
-    batch.push(...generateLiquidations(from, to, now - to < HOUR ? LIVE : now - to < 2 * DAY ? LATELY : LONG_AGO));
+  for (let from = Math.max(since, getPeriodStart(now - KEEP_DAYS * DAY, HOUR)); from < now;) {
+    const to = Math.min(now, getPeriodStart(from, HOUR) + HOUR);
+    batch.push(...generateLiquidations(from, to, now - to < HOUR ? LIVE : now - to < 2 * DAY ? RECENT : OLD));
     from = to;
-    if (batch.length < MADE_AT_ONCE && from < now) continue;
+    if (batch.length < BATCH_SIZE && from < now) continue;
     yield batch;
     batch = [];
     await setImmediate();

@@ -5,65 +5,71 @@
 import { gzipSync } from 'node:zlib';
 import { SECOND } from '../../../src/foundation/time/durations';
 import type { ReportedLiquidation } from '../../liquidations/liquidation';
-import type { ConnectSocket } from '../../outside/socket';
+import type { ConnectSocket } from '../../outside/web-socket';
 import { getContractSize } from './contracts';
 import { generateLiquidations } from './liquidations';
 
-interface Voice {
+interface StreamFormat {
   ex: string;
   /** The text that a subscription has to contain to receive this liquidation. */
-  topic?(liquidation: ReportedLiquidation): string;
+  getTopic?(liquidation: ReportedLiquidation): string;
   pong?: unknown;
-  tell(liquidation: ReportedLiquidation): unknown;
-  pack?(text: string): Buffer;
+  createMessage(liquidation: ReportedLiquidation): unknown;
+  encode?(text: string): Buffer;
 }
 
-const coins = ({ usd, price }: ReportedLiquidation) => usd / price;
-const contracts = (liquidation: ReportedLiquidation) => coins(liquidation) / getContractSize(liquidation.sym);
+const getCoinAmount = ({ usd, price }: ReportedLiquidation) => usd / price;
+const getContractCount = (liquidation: ReportedLiquidation) =>
+  getCoinAmount(liquidation) / getContractSize(liquidation.sym);
 
-const VOICES: Readonly<Record<string, Voice | undefined>> = {
+const STREAM_FORMATS: Readonly<Record<string, StreamFormat | undefined>> = {
   'fstream.binance.com': {
     ex: 'binance',
-    tell: (liquidation) => ({
+    createMessage: (liquidation) => ({
       e: 'forceOrder',
       o: {
         s: `${liquidation.sym}USDT`,
         S: liquidation.side === 'long' ? 'SELL' : 'BUY',
         ap: String(liquidation.price),
-        z: String(coins(liquidation)),
+        z: String(getCoinAmount(liquidation)),
         T: liquidation.at,
       },
     }),
   },
   'stream.bybit.com': {
     ex: 'bybit',
-    topic: ({ sym }) => `"allLiquidation.${sym}USDT"`,
+    getTopic: ({ sym }) => `"allLiquidation.${sym}USDT"`,
     pong: { success: true, ret_msg: 'pong', op: 'ping' },
-    tell(liquidation) {
+    createMessage(liquidation) {
       const [s, S] = [`${liquidation.sym}USDT`, liquidation.side === 'long' ? 'Buy' : 'Sell'];
       return {
         topic: `allLiquidation.${s}`,
-        data: [{ T: liquidation.at, s, S, v: String(coins(liquidation)), p: String(liquidation.price) }],
+        data: [{ T: liquidation.at, s, S, v: String(getCoinAmount(liquidation)), p: String(liquidation.price) }],
       };
     },
   },
   'ws.okx.com': {
     ex: 'okx',
-    topic: () => '"liquidation-orders"',
+    getTopic: () => '"liquidation-orders"',
     pong: 'pong',
-    tell(liquidation) {
+    createMessage(liquidation) {
       const side = liquidation.side === 'long' ? 'sell' : 'buy';
       const details = [
-        { bkPx: String(liquidation.price), side, sz: String(contracts(liquidation)), ts: String(liquidation.at) },
+        {
+          bkPx: String(liquidation.price),
+          side,
+          sz: String(getContractCount(liquidation)),
+          ts: String(liquidation.at),
+        },
       ];
       return { arg: { channel: 'liquidation-orders' }, data: [{ details, instId: `${liquidation.sym}-USDT-SWAP` }] };
     },
   },
   'ws.bitget.com': {
     ex: 'bitget',
-    topic: () => '"liquidation"',
+    getTopic: () => '"liquidation"',
     pong: 'pong',
-    tell: ({ sym, side, price, usd, at }) => ({
+    createMessage: ({ sym, side, price, usd, at }) => ({
       action: 'update',
       data: [
         {
@@ -78,9 +84,9 @@ const VOICES: Readonly<Record<string, Voice | undefined>> = {
   },
   'api.hbdm.com': {
     ex: 'htx',
-    topic: () => '"public.*.liquidation_orders"',
-    pack: gzipSync,
-    tell({ sym, side, price, usd, at }) {
+    getTopic: () => '"public.*.liquidation_orders"',
+    encode: gzipSync,
+    createMessage({ sym, side, price, usd, at }) {
       const direction = side === 'long' ? 'sell' : 'buy';
       return {
         op: 'notify',
@@ -90,10 +96,10 @@ const VOICES: Readonly<Record<string, Voice | undefined>> = {
   },
   'fx-ws.gateio.ws': {
     ex: 'gate',
-    topic: () => '"futures.public_liquidates"',
+    getTopic: () => '"futures.public_liquidates"',
     pong: { channel: 'futures.pong', event: '', result: null },
-    tell(liquidation) {
-      const size = String(contracts(liquidation) * (liquidation.side === 'long' ? -1 : 1));
+    createMessage(liquidation) {
+      const size = String(getContractCount(liquidation) * (liquidation.side === 'long' ? -1 : 1));
       const result = {
         contract: `${liquidation.sym}_USDT`,
         price: String(liquidation.price),
@@ -106,9 +112,9 @@ const VOICES: Readonly<Record<string, Voice | undefined>> = {
 };
 
 export const connectSimulatedStream: ConnectSocket = (address, _headers, handlers) => {
-  const format = VOICES[new URL(address).hostname];
+  const format = STREAM_FORMATS[new URL(address).hostname];
   if (!format) throw new Error(`The simulated market has no stream at ${address}`);
-  const { ex, topic: getTopic, pong, tell: createMessage, pack: encode = (text) => Buffer.from(text) } = format;
+  const { ex, getTopic, pong, createMessage, encode = (text) => Buffer.from(text) } = format;
   const emitMessage = (message: unknown) =>
     handlers.received(encode(typeof message === 'string' ? message : JSON.stringify(message)));
   let subscriptions = '';

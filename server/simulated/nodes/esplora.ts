@@ -1,8 +1,8 @@
 /** Simulates a public API for Bitcoin and Litecoin addresses. Transactions come in pages of 25. */
 import { createHash } from 'node:crypto';
 import { valid } from '../../../src/linked/link/chains';
-import { json, type SimulatedService } from '../service';
-import { transfers } from './holdings';
+import { createJsonResponse, type SimulatedService } from '../service';
+import { generateTransfers } from './holdings';
 
 const PAGE = 25;
 const FEE = 1400;
@@ -11,10 +11,10 @@ const FEE = 1400;
  * The transactions of an address, newest first. A payment spends the whole balance and returns the change to the
  * address.
  */
-function transactions(address: string, code: string, now: number) {
+function generateTransactions(address: string, code: string, now: number) {
   const output = (own: boolean, value: number) => ({ scriptpubkey_address: own ? address : 'somebody else', value });
   let held = 0;
-  const all = transfers(address, code, now).map(({ ts, units }) => {
+  const all = generateTransfers(address, code, now).map(({ ts, units }) => {
     const value = Math.round(Math.abs(units) * 1e8);
     const spent = units > 0 ? output(false, value + FEE) : output(true, held);
     held += units > 0 ? value : -value - FEE;
@@ -29,14 +29,14 @@ function transactions(address: string, code: string, now: number) {
   return all.toReversed();
 }
 
-export function esplora(chain: 'btc' | 'ltc'): SimulatedService {
+export function createEsploraNode(chain: 'btc' | 'ltc'): SimulatedService {
   return ({ path, now }) => {
     const [, address, listed, after] = /^\/address\/([^/]+)(\/txs\/chain)?(?:\/(\w+))?$/.exec(path) ?? [];
     if (!address) return undefined;
     if (!valid(chain, address)) return { status: 400, type: 'text/plain', body: 'Invalid Bitcoin address' };
-    const all = transactions(address, chain.toUpperCase(), now);
+    const all = generateTransactions(address, chain.toUpperCase(), now);
     const first = all.findIndex(({ txid }) => txid === after) + 1;
-    if (listed) return json(all.slice(first, first + PAGE));
+    if (listed) return createJsonResponse(all.slice(first, first + PAGE));
     const own = (outputs: { scriptpubkey_address: string; value: number }[]): number =>
       outputs.reduce((sum, output) => sum + (output.scriptpubkey_address === address ? output.value : 0), 0);
     const chain_stats = {
@@ -44,6 +44,10 @@ export function esplora(chain: 'btc' | 'ltc'): SimulatedService {
       spent_txo_sum: own(all.flatMap(({ vin }) => vin.map(({ prevout }) => prevout))),
       tx_count: all.length,
     };
-    return json({ address, chain_stats, mempool_stats: { funded_txo_sum: 0, spent_txo_sum: 0, tx_count: 0 } });
+    return createJsonResponse({
+      address,
+      chain_stats,
+      mempool_stats: { funded_txo_sum: 0, spent_txo_sum: 0, tx_count: 0 },
+    });
   };
 }

@@ -3,10 +3,10 @@ import { DAY } from '../../../src/foundation/time/durations';
 import { getPricePath } from '../coins';
 import { createRandom } from '../random';
 
-const FIRST = Date.UTC(2025, 0, 1);
-const TURN = 9 * DAY;
+const FIRST_TRANSFER_AT = Date.UTC(2025, 0, 1);
+const TRANSFER_INTERVAL = 9 * DAY;
 
-export interface Transfer {
+export interface CoinTransfer {
   ts: number;
   /** Negative for an outgoing transfer. */
   units: number;
@@ -16,12 +16,12 @@ export interface Transfer {
  * The transfers of a holding, oldest first. `owner` is the address, with an addition if the address has several
  * holdings of one coin.
  */
-export function transfers(owner: string, code: string, now: number): Transfer[] {
-  const px = code === 'USDT' ? 1 : getPricePath(code).at(FIRST);
-  const all: Transfer[] = [];
+export function generateTransfers(owner: string, code: string, now: number): CoinTransfer[] {
+  const px = code === 'USDT' ? 1 : getPricePath(code).at(FIRST_TRANSFER_AT);
+  const all: CoinTransfer[] = [];
   for (let index = 0, held = 0; ; index++) {
     const next = createRandom(`${owner}/${code}/${index}`);
-    const ts = FIRST + Math.floor((index + next()) * TURN);
+    const ts = FIRST_TRANSFER_AT + Math.floor((index + next()) * TRANSFER_INTERVAL);
     if (ts > now) return all;
     const size = Number(((20 + next() * 200) / px).toPrecision(3));
     const units = next() < 0.4 && held > 2 * size ? -size : size;
@@ -31,8 +31,8 @@ export function transfers(owner: string, code: string, now: number): Transfer[] 
 }
 
 /** The balance in the coin's smallest unit. */
-export function balance(owner: string, code: string, decimals: number, now: number): bigint {
-  const units = transfers(owner, code, now).reduce((sum, one) => sum + one.units, 0);
+export function calculateBalance(owner: string, code: string, decimals: number, now: number): bigint {
+  const units = generateTransfers(owner, code, now).reduce((sum, one) => sum + one.units, 0);
   return (BigInt(Math.round(units * 1e6)) * 10n ** BigInt(decimals)) / 1_000_000n;
 }
 

@@ -1,20 +1,27 @@
 /** The simulated public nodes of the networks that wallets use. */
 import type { FastifyPluginAsync } from 'fastify';
-import { EVM } from '../../../src/linked/wallet/evm-tokens';
-import type { ServiceAnswer, SimulatedService } from '../service';
-import { esplora } from './esplora';
+import { EVM_NETWORKS } from '../../../src/linked/wallet/evm-networks';
+import type { ServiceResponse, SimulatedService } from '../service';
+import { createEsploraNode } from './esplora';
 import { ton, tonReserve, tron } from './rest';
-import { evm, solana } from './rpc';
+import { createEvmNode, solana } from './rpc';
 
 export const NODES_PATH = '/simulated/nodes';
 
 const NODES = new Map<string, SimulatedService>([
-  ...Object.entries({ btc: esplora('btc'), ltc: esplora('ltc'), tron, sol: solana, ton, tonReserve }),
-  ...EVM.map((network) => [network.id, evm(network)] as const),
+  ...Object.entries({
+    btc: createEsploraNode('btc'),
+    ltc: createEsploraNode('ltc'),
+    tron,
+    sol: solana,
+    ton,
+    tonReserve,
+  }),
+  ...EVM_NETWORKS.map((network) => [network.id, createEvmNode(network)] as const),
 ]);
 
 /** Sends a request to a node. `address` begins with the node's name. */
-export function queryNode(address: string, body: unknown, now: number): ServiceAnswer {
+export function queryNode(address: string, body: unknown, now: number): ServiceResponse {
   const { pathname, searchParams: query } = new URL(`node:/${address}`);
   const [, name = '', path = ''] = /^\/(\w+)(.*)$/.exec(decodeURIComponent(pathname)) ?? [];
   const answer = NODES.get(name)?.({ path, query, body: JSON.stringify(body ?? null), headers: {}, now });

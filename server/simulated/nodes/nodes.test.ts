@@ -6,7 +6,7 @@ import { queryNode } from '.';
 const NOW = Date.UTC(2026, 5, 10);
 
 const ask = async (url: string, body?: unknown): Promise<unknown> => JSON.parse(String(queryNode(url, body, NOW).body));
-const nodes: NodeClient = { of: (id) => [id], get: ask, post: ask };
+const nodes: NodeClient = { getNodes: (id) => [id], get: ask, post: ask };
 const read = (chain: string, addr: string) => snapshot({ chain, addr }, NOW, true, 0, nodes);
 
 test.each([

@@ -1,36 +1,37 @@
 /** Simulates the REST APIs of Tron and TON. Each wallet also holds a worthless token that imitates a stablecoin. */
 import { valid } from '../../../src/linked/link/chains';
-import { json, type SimulatedService } from '../service';
-import { balance } from './holdings';
+import { createJsonResponse, type SimulatedService } from '../service';
+import { calculateBalance } from './holdings';
 
 export const tron: SimulatedService = ({ path, now }) => {
   const address = /^\/v1\/accounts\/([^/]+)$/.exec(path)?.[1];
   if (!address) return undefined;
   if (!valid('tron', address))
-    return json({ success: false, error: 'A valid account address is required.', statusCode: 400 }, 400);
-  const all = Number(balance(address, 'TRX', 6, now));
+    return createJsonResponse({ success: false, error: 'A valid account address is required.', statusCode: 400 }, 400);
+  const all = Number(calculateBalance(address, 'TRX', 6, now));
   const staked = Math.floor(all / 4);
   const account = {
     balance: all - staked,
     frozenV2: [{}, { type: 'ENERGY', amount: staked }, { type: 'TRON_POWER' }],
     trc20: [
       { TFreeUsdtAirdrop1111111111111111111: '8888880000' },
-      { TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: String(balance(address, 'USDT', 6, now)) },
+      { TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t: String(calculateBalance(address, 'USDT', 6, now)) },
     ],
   };
-  return json({ data: [account], success: true, meta: { at: now, page_size: 1 } });
+  return createJsonResponse({ data: [account], success: true, meta: { at: now, page_size: 1 } });
 };
 
 export const ton: SimulatedService = ({ path, now }) => {
   const [, address, tokens] = /^\/v2\/accounts\/([^/]+)(\/jettons)?$/.exec(path) ?? [];
   if (!address) return undefined;
-  if (!valid('ton', address)) return json({ error: `can't decode address ${address}` }, 400);
-  if (!tokens) return json({ address, balance: Number(balance(address, 'TON', 9, now)), status: 'active' });
+  if (!valid('ton', address)) return createJsonResponse({ error: `can't decode address ${address}` }, 400);
+  if (!tokens)
+    return createJsonResponse({ address, balance: Number(calculateBalance(address, 'TON', 9, now)), status: 'active' });
   const jetton = (symbol: string, code: string, decimals: number, verification = 'whitelist') => ({
-    balance: String(balance(`${address}/${verification}`, code, decimals, now)),
+    balance: String(calculateBalance(`${address}/${verification}`, code, decimals, now)),
     jetton: { symbol, decimals, verification },
   });
-  return json({
+  return createJsonResponse({
     balances: [jetton('USD₮', 'USDT', 6), jetton('NOT', 'NOT', 9), jetton('USDT', 'USDT', 9, 'blacklist')],
   });
 };
@@ -38,6 +39,6 @@ export const ton: SimulatedService = ({ path, now }) => {
 export const tonReserve: SimulatedService = ({ path, query, now }) => {
   if (path !== '/api/v2/getAddressBalance') return undefined;
   const address = query.get('address') ?? '';
-  if (!valid('ton', address)) return json({ ok: false, error: 'Incorrect address', code: 416 }, 416);
-  return json({ ok: true, result: String(balance(address, 'TON', 9, now)) });
+  if (!valid('ton', address)) return createJsonResponse({ ok: false, error: 'Incorrect address', code: 416 }, 416);
+  return createJsonResponse({ ok: true, result: String(calculateBalance(address, 'TON', 9, now)) });
 };

@@ -4,15 +4,15 @@
  */
 import { recordOrEmpty } from '../../../src/foundation/type-guards';
 import { valid } from '../../../src/linked/link/chains';
-import { parsed, type ResponseRow, toText } from '../../../src/linked/link/parse-fields';
-import type { EvmNetwork } from '../../../src/linked/wallet/evm-tokens';
-import { json, type SimulatedService } from '../service';
-import { balance, holdsToken } from './holdings';
+import { parseJson, type ResponseRow, toText } from '../../../src/linked/link/parse-fields';
+import type { EvmNetwork } from '../../../src/linked/wallet/evm-networks';
+import { createJsonResponse, type SimulatedService } from '../service';
+import { calculateBalance, holdsToken } from './holdings';
 
 /** Runs a method with its first parameter. Returns undefined for invalid parameters. */
-type Method = (method: unknown, first: unknown, now: number) => unknown;
+type RunMethod = (method: unknown, first: unknown, now: number) => unknown;
 
-function node(run: Method): SimulatedService {
+function createRpcNode(run: RunMethod): SimulatedService {
   return ({ body, now }) => {
     const respond = ({ id, method, params }: ResponseRow) => {
       const result = run(method, Array.isArray(params) ? params[0] : undefined, now);
@@ -22,18 +22,18 @@ function node(run: Method): SimulatedService {
         ...(result === undefined ? { error: { code: -32602, message: 'Invalid params' } } : { result }),
       };
     };
-    const request = parsed(body);
-    return json(
+    const request = parseJson(body);
+    return createJsonResponse(
       Array.isArray(request) ? request.map(recordOrEmpty).map(respond).toReversed() : respond(recordOrEmpty(request)),
     );
   };
 }
 
-export function evm({ id, coin, tokens }: EvmNetwork): SimulatedService {
-  return node((method, first, now) => {
+export function createEvmNode({ id, coin, tokens }: EvmNetwork): SimulatedService {
+  return createRpcNode((method, first, now) => {
     if (method === 'eth_getBalance')
       return valid('evm', first)
-        ? `0x${balance(`${id}/${toText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
+        ? `0x${calculateBalance(`${id}/${toText(first).toLowerCase()}`, coin, 18, now).toString(16)}`
         : undefined;
     if (method !== 'eth_call') return undefined;
     const { to, data } = recordOrEmpty(first);
@@ -41,7 +41,7 @@ export function evm({ id, coin, tokens }: EvmNetwork): SimulatedService {
     if (!token) return '0x';
     const [code, contract, decimals, pricedAs = code] = token;
     const owner = `${contract}/${toText(data).slice(-40)}`;
-    return `0x${(holdsToken(owner, code) ? balance(owner, pricedAs, decimals, now) : 0n).toString(16).padStart(64, '0')}`;
+    return `0x${(holdsToken(owner, code) ? calculateBalance(owner, pricedAs, decimals, now) : 0n).toString(16).padStart(64, '0')}`;
   });
 }
 
@@ -53,17 +53,17 @@ const MINTS = [
   ['FreeAirdrop11111111111111111111111111111111', 'USDT', 9],
 ] as const;
 
-export const solana: SimulatedService = node((method, first, now) => {
+export const solana: SimulatedService = createRpcNode((method, first, now) => {
   const address = toText(first);
   const context = { slot: Math.floor(now / 400) };
   if (!valid('sol', address)) return undefined;
-  if (method === 'getBalance') return { context, value: Number(balance(address, 'SOL', 9, now)) };
+  if (method === 'getBalance') return { context, value: Number(calculateBalance(address, 'SOL', 9, now)) };
   if (method !== 'getTokenAccountsByOwner') return undefined;
   const value = MINTS.map(([mint, code, decimals]) => {
     const info = {
       mint,
       owner: address,
-      tokenAmount: { amount: String(balance(address, code, decimals, now)), decimals },
+      tokenAmount: { amount: String(calculateBalance(address, code, decimals, now)), decimals },
     };
     return { account: { data: { program: 'spl-token', parsed: { type: 'account', info } } } };
   });

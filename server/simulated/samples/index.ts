@@ -7,9 +7,9 @@ import { ArticleStore } from '../../library/article-store';
 import { createRandomToken } from '../../secrets';
 import { SAMPLE_ARTICLES, type SampleName, SAMPLE_PEOPLE, SAMPLE_POSTS } from './texts';
 
-const OUTLET = { name: 'Sample News', url: 'https://example.com/' };
+const NEWS_SOURCE = { name: 'Sample News', url: 'https://example.com/' };
 
-const mailOf = (nick: string): string => `${nick.toLowerCase()}@samples.invalid`;
+const createEmail = (nick: string): string => `${nick.toLowerCase()}@samples.invalid`;
 
 /** Creates accounts that nobody can sign in to and whose addresses can't receive e-mails. */
 function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): Record<SampleName, string> {
@@ -20,7 +20,7 @@ function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): 
       iter: 600_000,
       keyPw: createRandomToken(60),
     };
-    const { id } = accounts.create(mailOf(nick), password, createRandomToken());
+    const { id } = accounts.create(createEmail(nick), password, createRandomToken());
     profiles.change(id, { nick, ...profile });
     return [nick, id];
   });
@@ -29,10 +29,10 @@ function addPeople({ accounts }: AccountServices, { profiles }: CommunityData): 
 
 function addPosts({ records, reactions }: CommunityData, ids: Record<SampleName, string>): void {
   for (const { by, hoursAgo, important, reactions: given = [], replies = [], ...content } of SAMPLE_POSTS) {
-    const source = content.feed === 'news' ? OUTLET : undefined;
+    const source = content.feed === 'news' ? NEWS_SOURCE : undefined;
     const post = records.add({ ...content, source, account: ids[by], at: Date.now() - hoursAgo * HOUR, print: '' });
-    if (important) records.mark(post.id, 'important', true);
-    for (const [name, kind] of given) reactions.give(post, ids[name], kind);
+    if (important) records.setFlag(post.id, 'important', true);
+    for (const [name, kind] of given) reactions.add(post, ids[name], kind);
     let last = post;
     for (const [name, text] of replies) {
       const place = { feed: post.feed, parent: post.id, replyTo: last === post ? undefined : last.id };

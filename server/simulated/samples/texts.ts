@@ -22,7 +22,7 @@ export const SAMPLE_PEOPLE = {
 
 export type SampleName = keyof typeof SAMPLE_PEOPLE;
 
-interface Sample {
+interface SamplePost {
   feed: FeedKind;
   by: SampleName;
   hoursAgo: number;
@@ -36,7 +36,7 @@ interface Sample {
 }
 
 /** The posts, oldest first. */
-export const SAMPLE_POSTS: readonly Sample[] = [
+export const SAMPLE_POSTS: readonly SamplePost[] = [
   {
     feed: 'news',
     by: 'Sample_Anna',

@@ -7,7 +7,7 @@ import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { config, enabled } from './server-addresses';
 
-const FILE = 'qz-account';
+const RECORD_NAME = 'qz-account';
 
 export interface User {
   id: string;
@@ -35,10 +35,10 @@ export interface AccountRecord {
    * The account that was signed in here last. If the same account signs in again, its copy and this device's diary are
    * merged.
    */
-  former?: Former;
+  former?: FormerAccount;
 }
 
-interface Former {
+interface FormerAccount {
   user: string;
   sync: Record<string, unknown>;
   /** Whether the session was ended by the server or from another device, not by a sign-out here. */
@@ -50,20 +50,20 @@ interface Former {
   created?: string[];
 }
 
-let record: AccountRecord | null = null;
+let cachedRecord: AccountRecord | null = null;
 /** The session token that the stored record had when this tab last read or wrote it. */
-let filedToken: string | undefined;
+let storedToken: string | undefined;
 
-function read(): AccountRecord {
-  const stored = store.loadAux(FILE);
+function readAccountRecord(): AccountRecord {
+  const stored = store.loadAux(RECORD_NAME);
   const found = recordOrEmpty(stored);
   return { ...found, sync: recordOrEmpty(found['sync']) };
 }
 
-function take(): AccountRecord {
-  record = read();
-  filedToken = record.token;
-  return record;
+function reloadAccountRecord(): AccountRecord {
+  cachedRecord = readAccountRecord();
+  storedToken = cachedRecord.token;
+  return cachedRecord;
 }
 
 /**
@@ -71,26 +71,26 @@ function take(): AccountRecord {
  * replace it.
  */
 export function account(): AccountRecord {
-  if (record) return record;
+  if (cachedRecord) return cachedRecord;
   // Older versions stored the session in the diary's settings.
   const old = config() as Record<string, unknown>;
   delete old['token'];
   delete old['user'];
-  return take();
+  return reloadAccountRecord();
 }
 
-function session({ token, user: who, key }: AccountRecord): string {
+function serializeSession({ token, user: who, key }: AccountRecord): string {
   return JSON.stringify([token, who, key]);
 }
 
-function followOtherTab(): void {
-  if (session(account()) !== session(take())) QZ.emit('server:account');
+function adoptSessionOfOtherTab(): void {
+  if (serializeSession(account()) !== serializeSession(reloadAccountRecord())) QZ.emit('server:account');
 }
 
-function write(newRecord: AccountRecord): boolean {
-  record = newRecord;
-  const written = store.saveAux(FILE, newRecord);
-  if (written) filedToken = newRecord.token;
+function writeAccountRecord(newRecord: AccountRecord): boolean {
+  cachedRecord = newRecord;
+  const written = store.saveAux(RECORD_NAME, newRecord);
+  if (written) storedToken = newRecord.token;
   return written;
 }
 
@@ -100,8 +100,8 @@ function write(newRecord: AccountRecord): boolean {
  */
 export function saveAccount(): boolean {
   const newRecord = account();
-  if (read().token === filedToken) return write(newRecord);
-  followOtherTab();
+  if (readAccountRecord().token === storedToken) return writeAccountRecord(newRecord);
+  adoptSessionOfOtherTab();
   return false;
 }
 
@@ -117,7 +117,7 @@ export function user(): User | null {
 }
 
 /** The email address of the signed-in account, or of the last one if the server or another device ended its session. */
-export function getOwnerEmail(): string | undefined {
+export function getDeviceAccountEmail(): string | undefined {
   const { former } = account();
   return signedIn() ? user()?.mail : former?.unasked ? former.mail : undefined;
 }
@@ -126,16 +126,16 @@ export function isAdmin(): boolean {
   return user()?.role === 'admin';
 }
 
-export function setSession(newRecord: AccountRecord): void {
-  write(newRecord);
+export function replaceAccountRecord(newRecord: AccountRecord): void {
+  writeAccountRecord(newRecord);
   QZ.emit('server:account');
 }
 
-function endSession(isEndedByServer: boolean): void {
+function endLocalSession(isEndedByServer: boolean): void {
   const { user: who, sync, former } = account();
   const leftoverData = QZ.cloud?.leftBehind();
   const lastAccount = who ? { user: who.id, sync, unasked: isEndedByServer, mail: who.mail } : former;
-  setSession({ sync: {}, ...(lastAccount && { former: lastAccount }) });
+  replaceAccountRecord({ sync: {}, ...(lastAccount && { former: lastAccount }) });
   if (!who || !leftoverData) return;
   // The session ends even if the storage has no room for the leftover data.
   Object.assign(account().former ?? {}, { left: leftoverData });
@@ -144,7 +144,7 @@ function endSession(isEndedByServer: boolean): void {
 
 /** Removes the session and the data key from this device. The diary stays, and the server isn't informed. */
 export function signOut(): void {
-  endSession(false);
+  endLocalSession(false);
 }
 
 /**
@@ -159,7 +159,7 @@ export function signOutDeletedAccount(): void {
 
 /** Signs out because the server has ended the session, and lets the app tell the user. */
 export function handleSessionEnded(): void {
-  endSession(true);
+  endLocalSession(true);
   QZ.emit('server:signed-out');
 }
 
@@ -198,7 +198,7 @@ export function forgetFormerAccount(): void {
  * Stores the user contained in a server's response and returns the response. Listeners are informed only if the fields
  * given by `selectDisplayedFields` have changed.
  */
-export function setUser<Answer extends { user?: User | null }>(
+export function updateUserFromResponse<Answer extends { user?: User | null }>(
   response: Answer,
   selectDisplayedFields: (who: User) => unknown = (who) => who,
 ): Answer {
@@ -212,5 +212,5 @@ export function setUser<Answer extends { user?: User | null }>(
 }
 
 QZ.on('aux:changed', (name) => {
-  if (name === FILE && record) followOtherTab();
+  if (name === RECORD_NAME && cachedRecord) adoptSessionOfOtherTab();
 });

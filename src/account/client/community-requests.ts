@@ -1,11 +1,11 @@
 /** Requests for feeds, posts, comments and profiles. The caller gives the type of each response. */
 import { base, tryBases } from './server-addresses';
 import { type FeedKind, FEEDS, REACTIONS } from './community-kinds';
-import { setUser, type User } from './account-record';
-import { API, authed, request, withQuery } from './requests';
+import { updateUserFromResponse, type User } from './account-record';
+import { API, authed, request, appendQuery } from './requests';
 
-type Text = string | null | undefined;
-type OwnProfile = { user?: User };
+type OptionalText = string | null | undefined;
+type ResponseWithUser = { user?: User };
 
 const itemPath = (kind: FeedKind, id: string): string => `/voice/${kind}/${encodeURIComponent(id)}`;
 const replyPath = (kind: FeedKind, id: string, cid: string): string =>
@@ -20,15 +20,17 @@ function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Prom
  * Sends a request about the user's own profile and stores the user from the response, whose name or photo may have
  * changed.
  */
-async function ownProfile<A extends OwnProfile>(...requestArguments: Parameters<typeof authed>): Promise<A> {
-  return setUser(await authed<A>(...requestArguments));
+async function requestOwnProfile<A extends ResponseWithUser>(
+  ...requestArguments: Parameters<typeof authed>
+): Promise<A> {
+  return updateUserFromResponse(await authed<A>(...requestArguments));
 }
 
 /**
  * Builds the address of an image on the server. Paths written by other users are accepted only in the expected form, so
  * an image can't be loaded from elsewhere.
  */
-function fileUrl(path: Text, expectedForm: RegExp): string | null {
+function buildServerFileUrl(path: OptionalText, expectedForm: RegExp): string | null {
   const [address] = tryBases();
   return address && typeof path === 'string' && expectedForm.test(path) ? address + path : null;
 }
@@ -36,11 +38,11 @@ function fileUrl(path: Text, expectedForm: RegExp): string | null {
 export const communityRequests = {
   FEEDS,
   REACTIONS,
-  feed: <A>(kind: FeedKind, cursor?: Text, filter?: Text, about?: Text): Promise<A> =>
-    request('GET', withQuery(`/voice/${kind}`, { about, cursor, filter: filter === 'all' ? null : filter })),
+  feed: <A>(kind: FeedKind, cursor?: OptionalText, filter?: OptionalText, about?: OptionalText): Promise<A> =>
+    request('GET', appendQuery(`/voice/${kind}`, { about, cursor, filter: filter === 'all' ? null : filter })),
   item: <A>(kind: FeedKind, id: string): Promise<A> => request('GET', itemPath(kind, id)),
-  comments: <A>(kind: FeedKind, id: string, cursor?: Text): Promise<A> =>
-    request('GET', withQuery(`${itemPath(kind, id)}/comments`, { cursor })),
+  comments: <A>(kind: FeedKind, id: string, cursor?: OptionalText): Promise<A> =>
+    request('GET', appendQuery(`${itemPath(kind, id)}/comments`, { cursor })),
   post: <A>(
     kind: FeedKind,
     post: { text: string; images?: readonly unknown[]; [field: string]: unknown },
@@ -50,34 +52,35 @@ export const communityRequests = {
     authed('GET', `/voice/sent/${encodeURIComponent(draft)}`, null, { timeout: 5000 }),
   article: <A>(id: string): Promise<A> => request('GET', `${itemPath('news', id)}/article`, null, { timeout: 15_000 }),
   removePost: (kind: FeedKind, id: string): Promise<unknown> => authed('POST', `${itemPath(kind, id)}/delete`, {}),
-  comment: <A>(kind: FeedKind, id: string, text: string, replyTo?: Text, draft?: string): Promise<A> =>
+  comment: <A>(kind: FeedKind, id: string, text: string, replyTo?: OptionalText, draft?: string): Promise<A> =>
     authed('POST', `${itemPath(kind, id)}/comments`, { text, replyTo: replyTo || undefined, draft }),
   removeComment: (kind: FeedKind, id: string, cid: string): Promise<unknown> =>
     authed('POST', `${replyPath(kind, id, cid)}/delete`, {}),
   react,
   reactReply: <A>(kind: FeedKind, id: string, cid: string, reaction: string, on = true): Promise<A> =>
     authed('POST', `${replyPath(kind, id, cid)}/react`, { kind: reaction, on: on !== false }),
-  report: <A>(kind: FeedKind, id: string, reason: string, commentId?: Text): Promise<A> =>
+  report: <A>(kind: FeedKind, id: string, reason: string, commentId?: OptionalText): Promise<A> =>
     authed('POST', `${itemPath(kind, id)}/report`, { reason, commentId: commentId || undefined }),
   like: <A>(kind: FeedKind, id: string, unlike = false): Promise<A> => react(kind, id, 'like', !unlike),
 
-  profile: <A extends OwnProfile>(): Promise<A> => ownProfile('GET', '/profile'),
-  saveProfile: <A extends OwnProfile>(changed: object): Promise<A> => ownProfile('PUT', '/profile', changed),
-  uploadAvatar: <A extends OwnProfile>(image: string): Promise<A> =>
-    ownProfile('POST', '/profile/avatar', { image }, { timeout: 60_000 }),
-  removeAvatar: <A extends OwnProfile>(): Promise<A> => ownProfile('POST', '/profile/avatar/remove', {}),
+  profile: <A extends ResponseWithUser>(): Promise<A> => requestOwnProfile('GET', '/profile'),
+  saveProfile: <A extends ResponseWithUser>(changed: object): Promise<A> =>
+    requestOwnProfile('PUT', '/profile', changed),
+  uploadAvatar: <A extends ResponseWithUser>(image: string): Promise<A> =>
+    requestOwnProfile('POST', '/profile/avatar', { image }, { timeout: 60_000 }),
+  removeAvatar: <A extends ResponseWithUser>(): Promise<A> => requestOwnProfile('POST', '/profile/avatar/remove', {}),
   userProfile: <A>(id: string): Promise<A> => request('GET', userPath(id)),
-  userItems: <A>(id: string, feed?: FeedKind | null, cursor?: Text): Promise<A> =>
-    request('GET', withQuery(`${userPath(id)}/items`, { feed: feed ?? 'ideas', cursor })),
+  userItems: <A>(id: string, feed?: FeedKind | null, cursor?: OptionalText): Promise<A> =>
+    request('GET', appendQuery(`${userPath(id)}/items`, { feed: feed ?? 'ideas', cursor })),
   reportUser: <A>(id: string, reason: string): Promise<A> => authed('POST', `${userPath(id)}/report`, { reason }),
 
-  mediaUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/media\/[\w-]+$/),
-  avatarUrl: (path: Text): string | null => fileUrl(path, /^\/v1\/avatars\/[\w-]+\/\d+$/),
+  mediaUrl: (path: OptionalText): string | null => buildServerFileUrl(path, /^\/v1\/media\/[\w-]+$/),
+  avatarUrl: (path: OptionalText): string | null => buildServerFileUrl(path, /^\/v1\/avatars\/[\w-]+\/\d+$/),
   /** The public web page of a post, which opens without the app. */
   shareUrl: (kind: FeedKind, id: string): string | null =>
     base() && `${base()}/${API}/share/${kind}/${encodeURIComponent(id)}`,
   /** Returns the address of a news image on the publisher's server, if it is a safe https address. */
-  imageUrl: (url: Text): string | null =>
+  imageUrl: (url: OptionalText): string | null =>
     typeof url === 'string' && /^https:\/\/[^\s"'<>]{8,600}$/.test(url) ? url : null,
   donateOptions: <A>(): Promise<A> => request('GET', '/donate/options'),
 };

@@ -1,11 +1,11 @@
 /** Texts for the user that explain why a request to the app's server failed. */
-import { T, withReason } from '../../foundation/i18n';
+import { T, appendReason } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import type { ClientErrorCode, UserFacingErrorCode } from '../../foundation/network/error-codes';
 import type { ServerError } from '../server-error';
 
-const TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string>> = {
+const ERROR_TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string>> = {
   login_format: 'Имя: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква',
   login_mixed: 'В имени буквы одного алфавита: только латиница или только кириллица',
   login_reserved: 'Такое имя занято служебными именами — выберите другое',
@@ -73,15 +73,15 @@ const TEXTS: Readonly<Record<UserFacingErrorCode | ClientErrorCode, string>> = {
 };
 
 /** A map, because the server may send any text as its error code. */
-const PHRASES: ReadonlyMap<unknown, string> = new Map(Object.entries(TEXTS));
+const TEXTS_BY_CODE: ReadonlyMap<unknown, string> = new Map(Object.entries(ERROR_TEXTS));
 
 /** The field of the response that contains the reason, by error code. */
-const DETAILS: ReadonlyMap<unknown, string> = new Map<UserFacingErrorCode, string>([
+const DETAIL_FIELDS: ReadonlyMap<unknown, string> = new Map<UserFacingErrorCode, string>([
   ['banned', 'reason'],
   ['maintenance', 'text'],
 ]);
 
-function waitText(seconds: unknown): string {
+function formatWaitTime(seconds: unknown): string {
   const s = Math.max(1, Math.round(Number(seconds) || 60));
   if (s < 90) return T('{n} сек', { n: s });
   if (s < 5400) return T('{n} мин', { n: Math.ceil(s / 60) });
@@ -89,12 +89,12 @@ function waitText(seconds: unknown): string {
   return T('{n} дн.', { n: Math.ceil(s / 86_400) });
 }
 
-function knownText(phrase: string, { code, retryAfter, body }: Partial<ServerError>): string {
+function formatErrorText(phrase: string, { code, retryAfter, body }: Partial<ServerError>): string {
   const responseBody = recordOrEmpty(body);
   const requiredRating = responseBody['need'] == null ? '…' : num(Number(responseBody['need']), 0);
-  const text = T(phrase, { t: waitText(retryAfter), n: requiredRating });
-  const detail = responseBody[DETAILS.get(code) ?? ''];
-  return typeof detail === 'string' ? withReason(text, detail) : text;
+  const text = T(phrase, { t: formatWaitTime(retryAfter), n: requiredRating });
+  const detail = responseBody[DETAIL_FIELDS.get(code) ?? ''];
+  return typeof detail === 'string' ? appendReason(text, detail) : text;
 }
 
 /** Returns the text for the user that explains a failed request. */
@@ -105,8 +105,8 @@ export function errorText(failed: unknown): string {
   // `too_many` means that the daily limit is used up, unless the wait is shorter than a minute: then it is only the
   // rate limit of the IP address.
   const isShortLimit = code === 'too_many' && Number(error.retryAfter) < 60;
-  const phrase = isShortLimit ? undefined : PHRASES.get(code);
-  if (phrase) return knownText(phrase, error);
+  const phrase = isShortLimit ? undefined : TEXTS_BY_CODE.get(code);
+  if (phrase) return formatErrorText(phrase, error);
   if (!status) return T('Нет связи с сервером приложения');
   if (status === 429) return T('Слишком много запросов — попробуйте чуть позже');
   if (status >= 500) return T('Сервер приложения временно недоступен');

@@ -2,7 +2,7 @@
  * Requests to the app's server for prices, candles and exchange rates, and for the price alerts that the server checks.
  */
 import { isNumber } from '../../foundation/type-guards';
-import { authed, request, withQuery } from './requests';
+import { authed, request, appendQuery } from './requests';
 
 /**
  * A price that the server has averaged over exchanges. Each entry of `v` is [exchange, exchange symbol, price, included
@@ -16,27 +16,27 @@ export interface AveragedQuote {
   f?: string[];
 }
 
-type Row = [t: number, o: number, h: number, l: number, c: number, v: number | null];
-type AverageRow = [...Row, sources: number];
+type CandleRow = [t: number, o: number, h: number, l: number, c: number, v: number | null];
+type AveragedCandleRow = [...CandleRow, sources: number];
 
-async function ask<Answer>(path: string, timeout: number): Promise<Partial<Answer>> {
-  const response = await request('GET', path, null, { timeout, forAnybody: true });
+async function requestMarketData<Answer>(path: string, timeout: number): Promise<Partial<Answer>> {
+  const response = await request('GET', path, null, { timeout, isPublic: true });
   return response !== null && typeof response === 'object' ? response : {};
 }
 
 /** Rounds to whole milliseconds. Returns null for a missing bound of a period. */
-function moment(ms: number | undefined): number | null {
+function toWholeMilliseconds(ms: number | undefined): number | null {
   return ms ? Math.floor(ms) : null;
 }
 
-function volume(given: unknown): number | null {
+function parseVolume(given: unknown): number | null {
   const v = typeof given === 'string' && given.trim() !== '' ? Number(given) : given;
   return isNumber(v) && v >= 0 ? v : null;
 }
 
 async function avgQuotes(pairs: string[]): Promise<Record<string, AveragedQuote | undefined>> {
-  const path = withQuery('/avg/quotes', { s: pairs.join(',') });
-  const { quotes } = await ask<{ quotes: Record<string, AveragedQuote> }>(path, 9000);
+  const path = appendQuery('/avg/quotes', { s: pairs.join(',') });
+  const { quotes } = await requestMarketData<{ quotes: Record<string, AveragedQuote> }>(path, 9000);
   return Object.assign(Object.create(null), quotes);
 }
 
@@ -46,23 +46,42 @@ async function avgCandles(
   from: number,
   to: number,
   maxAge?: number,
-): Promise<AverageRow[]> {
-  const path = withQuery('/avg/candles', { s: pair, tf: timeframe, from: moment(from), to: moment(to), age: maxAge });
-  return (await ask<{ candles: AverageRow[] }>(path, maxAge ? 20_000 : 12_000)).candles ?? [];
+): Promise<AveragedCandleRow[]> {
+  const path = appendQuery('/avg/candles', {
+    s: pair,
+    tf: timeframe,
+    from: toWholeMilliseconds(from),
+    to: toWholeMilliseconds(to),
+    age: maxAge,
+  });
+  return (await requestMarketData<{ candles: AveragedCandleRow[] }>(path, maxAge ? 20_000 : 12_000)).candles ?? [];
 }
 
-async function candles(symbol: string, timeframe: string, from?: number, to?: number, limit = 1000): Promise<Row[]> {
-  const path = withQuery('/candles', { s: symbol, tf: timeframe, from: moment(from), to: moment(to), limit });
-  const rows = (await ask<{ candles: unknown[][] }>(path, 12_000)).candles ?? [];
-  return rows.map(([t, o, h, l, c, v]) => [Number(t), Number(o), Number(h), Number(l), Number(c), volume(v)]);
+async function candles(
+  symbol: string,
+  timeframe: string,
+  from?: number,
+  to?: number,
+  limit = 1000,
+): Promise<CandleRow[]> {
+  const path = appendQuery('/candles', {
+    s: symbol,
+    tf: timeframe,
+    from: toWholeMilliseconds(from),
+    to: toWholeMilliseconds(to),
+    limit,
+  });
+  const rows = (await requestMarketData<{ candles: unknown[][] }>(path, 12_000)).candles ?? [];
+  return rows.map(([t, o, h, l, c, v]) => [Number(t), Number(o), Number(h), Number(l), Number(c), parseVolume(v)]);
 }
 
 export const marketRequests = {
   avgQuotes,
   avgCandles,
   candles,
-  fxBanks: (currency?: string): Promise<unknown> => ask(withQuery('/fx/banks', { cur: currency }), 12_000),
-  fxRate: (bank: number | string): Promise<unknown> => ask(withQuery('/fx/rate', { bank }), 12_000),
+  fxBanks: (currency?: string): Promise<unknown> =>
+    requestMarketData(appendQuery('/fx/banks', { cur: currency }), 12_000),
+  fxRate: (bank: number | string): Promise<unknown> => requestMarketData(appendQuery('/fx/rate', { bank }), 12_000),
   /** Replaces all alert rules that the server checks for this account. */
   setAlertRules: (rules: readonly object[]): Promise<unknown> => authed('PUT', '/alerts', { rules }),
   alertEvents: (since?: number): Promise<unknown> => authed('GET', `/alerts/events?since=${Number(since) || 0}`),

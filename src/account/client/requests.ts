@@ -9,19 +9,19 @@ import { setServerConnected } from './server-connection';
 import { account, handleSessionEnded, signedIn } from './account-record';
 
 export const API = 'v1';
-const TIMEOUT = 15_000;
+const USUAL_TIMEOUT = 15_000;
 /**
  * The timeout for all addresses but the last, so that an unreachable one costs little time. Requests with a large body
  * always get the full timeout.
  */
-const FIRST_TRY_MS = 8000;
-const LARGE_BODY = 65_536;
+const FIRST_ADDRESS_TIMEOUT = 8000;
+const LARGE_BODY_LENGTH = 65_536;
 /**
  * Statuses with which a gateway reports that the server can't be reached. The server's own errors always have a code.
  */
-const GATEWAY = new Set([502, 503, 504]);
+const GATEWAY_ERROR_STATUSES = new Set([502, 503, 504]);
 /** Paths for which a 401 without a code may mean a wrong password or code, so it doesn't sign the user out. */
-const NO_SIGNOUT = new Set([
+const PATHS_WITHOUT_SIGN_OUT = new Set([
   '/auth/prelogin',
   '/auth/login',
   '/auth/register',
@@ -44,18 +44,18 @@ export interface RequestOptions {
    * Whether this request ends the session. Other requests that are refused because of it then don't report an ended
    * session.
    */
-  ends?: boolean;
+  endsSession?: boolean;
   /**
    * Whether the response is the same for every user. It is accepted even if the session has ended or changed since the
    * request.
    */
-  forAnybody?: boolean;
+  isPublic?: boolean;
 }
 
 /** The token of the session that a running request is about to end. */
-let ending: string | undefined;
+let endingSession: string | undefined;
 
-export function deviceHeaders(): Record<string, string> {
+export function buildDeviceHeaders(): Record<string, string> {
   return {
     Accept: 'application/json',
     'X-App-Version': state.version,
@@ -64,9 +64,9 @@ export function deviceHeaders(): Record<string, string> {
   };
 }
 
-export function sessionHeaders(token = account().token): Record<string, string> {
+export function buildRequestHeaders(token = account().token): Record<string, string> {
   return {
-    ...deviceHeaders(),
+    ...buildDeviceHeaders(),
     'Accept-Language': i18n.serverLang(),
     ...(token && { Authorization: `Bearer ${token}` }),
   };
@@ -74,36 +74,37 @@ export function sessionHeaders(token = account().token): Record<string, string> 
 
 /** Whether there was no response, or only a gateway's. */
 export function isServerUnreachable({ status }: ServerError): boolean {
-  return status === undefined || GATEWAY.has(status);
+  return status === undefined || GATEWAY_ERROR_STATUSES.has(status);
 }
 
-export function cancelled(): ServerError {
+export function createCancelledError(): ServerError {
   return createError('cancelled', T('Сессия завершена — войдите снова'));
 }
 
-function endsSession({ status, code }: ServerError, path: string): boolean {
-  return status === 401 && (code ? code === 'unauthorized' : !NO_SIGNOUT.has(path));
+function isSessionEndedError({ status, code }: ServerError, path: string): boolean {
+  return status === 401 && (code ? code === 'unauthorized' : !PATHS_WITHOUT_SIGN_OUT.has(path));
 }
 
-async function ask<Answer>(
+async function sendRequest<Answer>(
   method: string,
   path: string,
   body: unknown,
-  { timeout, token, ends, forAnybody: isPublic }: RequestOptions,
+  { timeout, token, endsSession: ends, isPublic }: RequestOptions,
 ): Promise<Answer> {
   const session = account().token;
   const text = body == null ? '' : JSON.stringify(body);
-  const headers = { ...sessionHeaders(token), ...(text && { 'Content-Type': 'application/json; charset=utf-8' }) };
+  const headers = { ...buildRequestHeaders(token), ...(text && { 'Content-Type': 'application/json; charset=utf-8' }) };
   const addresses = tryBases();
   for (const [i, address] of addresses.entries()) {
     const isLastAddress = i === addresses.length - 1;
-    const addressTimeout = timeout ?? (isLastAddress || text.length > LARGE_BODY ? TIMEOUT : FIRST_TRY_MS);
+    const addressTimeout =
+      timeout ?? (isLastAddress || text.length > LARGE_BODY_LENGTH ? USUAL_TIMEOUT : FIRST_ADDRESS_TIMEOUT);
     const outcome = await net.requestJson(method, `${address}/${API}${path}`, headers, text, addressTimeout).then(
       (answer) => ({ answer: answer as Answer }),
       (error: ServerError) => ({ error }),
     );
     const hasSessionChanged = account().token !== session;
-    if (hasSessionChanged && !isPublic) throw cancelled();
+    if (hasSessionChanged && !isPublic) throw createCancelledError();
     if ('answer' in outcome) {
       baseOk(address);
       setServerConnected(true);
@@ -124,8 +125,8 @@ async function ask<Answer>(
       session &&
       !hasSessionChanged &&
       token === undefined &&
-      (ends || session !== ending) &&
-      endsSession(error, path)
+      (ends || session !== endingSession) &&
+      isSessionEndedError(error, path)
     )
       handleSessionEnded();
     throw error;
@@ -143,12 +144,12 @@ export async function request<Answer = unknown>(
   body?: unknown,
   options: RequestOptions = {},
 ): Promise<Answer> {
-  if (!options.ends) return ask(method, path, body, options);
-  ending = account().token;
+  if (!options.endsSession) return sendRequest(method, path, body, options);
+  endingSession = account().token;
   try {
-    return await ask(method, path, body, options);
+    return await sendRequest(method, path, body, options);
   } finally {
-    ending = undefined;
+    endingSession = undefined;
   }
 }
 
@@ -164,7 +165,7 @@ export async function authed<Answer = unknown>(
 }
 
 /** Adds query parameters to a path and leaves out empty ones. */
-export function withQuery(path: string, query: Readonly<Record<string, string | number | null | undefined>>): string {
+export function appendQuery(path: string, query: Readonly<Record<string, string | number | null | undefined>>): string {
   const presentValues = Object.entries(query).filter(([, value]) => value != null && value !== '');
   const search = presentValues.map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`).join('&');
   return search ? `${path}?${search}` : path;

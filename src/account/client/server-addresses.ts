@@ -12,21 +12,21 @@ export interface ServerSettings {
   deviceId?: string;
 }
 
-interface Health {
-  fails: number;
+interface AddressHealth {
+  failures: number;
   /** The end of the cooldown, in milliseconds since 1970. */
-  until: number;
+  cooldownUntil: number;
 }
 
-const FIRST_REST_MS = 30_000;
-const LONGEST_REST_MS = 300_000;
+const FIRST_COOLDOWN_MS = 30_000;
+const MAX_COOLDOWN_MS = 300_000;
 /** The build sets the server's address, and may set a former one that is tried when the first can't be reached. */
-const build = globalThis as { QZ_SERVER_BASE?: unknown; QZ_SERVER_OLD_BASE?: unknown };
+const buildSettings = globalThis as { QZ_SERVER_BASE?: unknown; QZ_SERVER_OLD_BASE?: unknown };
 
-const health = new Map<string, Health>();
-let lastGood: string | null = null;
+const addressHealth = new Map<string, AddressHealth>();
+let lastWorkingAddress: string | null = null;
 
-function trimmed(address: unknown): string | null {
+function trimTrailingSlashes(address: unknown): string | null {
   return (typeof address === 'string' && address.replace(/\/+$/, '')) || null;
 }
 
@@ -37,14 +37,17 @@ export function config(): ServerSettings {
   if (!isRecord(settings.server)) settings.server = { base: null };
   const serverSettings = settings.server as ServerSettings;
   serverSettings.deviceId ||= uid();
-  if (serverSettings.base && trimmed(serverSettings.base) === trimmed(build.QZ_SERVER_OLD_BASE))
+  if (
+    serverSettings.base &&
+    trimTrailingSlashes(serverSettings.base) === trimTrailingSlashes(buildSettings.QZ_SERVER_OLD_BASE)
+  )
     serverSettings.base = null;
   return serverSettings;
 }
 
 /** The server's main address without trailing slashes; null in a build without a server. */
 export function base(): string | null {
-  return trimmed(config().base) ?? trimmed(build.QZ_SERVER_BASE);
+  return trimTrailingSlashes(config().base) ?? trimTrailingSlashes(buildSettings.QZ_SERVER_BASE);
 }
 
 /** Whether this build or the user has set a server address. */
@@ -56,20 +59,20 @@ export function enabled(): boolean {
 export function bases(): string[] {
   const first = base();
   if (first === null) return [];
-  const former = config().base ? null : trimmed(build.QZ_SERVER_OLD_BASE);
+  const former = config().base ? null : trimTrailingSlashes(buildSettings.QZ_SERVER_OLD_BASE);
   if (former === null || former === first) return [first];
-  return former === lastGood ? [former, first] : [first, former];
+  return former === lastWorkingAddress ? [former, first] : [first, former];
 }
 
 /** The end of an address's cooldown, or 0 if it has none. */
-function restEnds(address: string): number {
-  const until = health.get(address)?.until ?? 0;
-  return isCoolingDown(until, LONGEST_REST_MS) ? until : 0;
+function getCooldownEnd(address: string): number {
+  const until = addressHealth.get(address)?.cooldownUntil ?? 0;
+  return isCoolingDown(until, MAX_COOLDOWN_MS) ? until : 0;
 }
 
 /** The addresses that have no cooldown. */
 export function liveBases(): string[] {
-  return bases().filter((address) => restEnds(address) === 0);
+  return bases().filter((address) => getCooldownEnd(address) === 0);
 }
 
 /**
@@ -77,36 +80,36 @@ export function liveBases(): string[] {
  * ends first.
  */
 export function tryBases(): string[] {
-  return bases().toSorted((a, b) => restEnds(a) - restEnds(b));
+  return bases().toSorted((a, b) => getCooldownEnd(a) - getCooldownEnd(b));
 }
 
 /** The address that responded last, or null. */
 export function lastBase(): string | null {
-  return lastGood;
+  return lastWorkingAddress;
 }
 
 export function endServerCooldown(address: string): void {
-  health.delete(address);
+  addressHealth.delete(address);
 }
 
 /** Called when an address has responded. */
 export function baseOk(address: string): void {
   endServerCooldown(address);
-  lastGood = address;
+  lastWorkingAddress = address;
 }
 
 /** Starts a cooldown for an address that couldn't be reached. The cooldown doubles with each failure. */
 export function baseFailed(address: string): void {
-  const failures = (health.get(address)?.fails ?? 0) + 1;
-  health.set(address, {
-    fails: failures,
-    until: Date.now() + getBackoffDelay(FIRST_REST_MS, failures - 1, LONGEST_REST_MS),
+  const failures = (addressHealth.get(address)?.failures ?? 0) + 1;
+  addressHealth.set(address, {
+    failures,
+    cooldownUntil: Date.now() + getBackoffDelay(FIRST_COOLDOWN_MS, failures - 1, MAX_COOLDOWN_MS),
   });
-  if (lastGood === address) lastGood = null;
+  if (lastWorkingAddress === address) lastWorkingAddress = null;
 }
 
 /** Ends all cooldowns and forgets which address responded last. */
 export function resetHealth(): void {
-  health.clear();
-  lastGood = null;
+  addressHealth.clear();
+  lastWorkingAddress = null;
 }

@@ -3,21 +3,21 @@ import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { enabled } from './server-addresses';
 
-let answers: boolean | null = null;
-let answeredAt = -Infinity;
+let isReachable: boolean | null = null;
+let lastResponseAt = -Infinity;
 
 /** Whether the server can be reached. Null until the first response or failure, false without a server. */
 export function connected(): boolean | null {
-  return enabled() && answers;
+  return enabled() && isReachable;
 }
 
 export function setServerConnected(isConnected: boolean): void {
-  if (isConnected) answeredAt = Date.now();
-  if (isConnected === answers) return;
-  answers = isConnected;
+  if (isConnected) lastResponseAt = Date.now();
+  if (isConnected === isReachable) return;
+  isReachable = isConnected;
   QZ.emit('server:conn', isConnected);
 }
 
-export function hasServerAnsweredWithin(ms: number): boolean {
-  return answers === true && !isOlderThan(answeredAt, ms);
+export function hasServerRespondedWithin(ms: number): boolean {
+  return isReachable === true && !isOlderThan(lastResponseAt, ms);
 }

@@ -1,19 +1,19 @@
 /** What the app's server supports, as reported by its `/health` endpoint. */
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { resetCooldowns } from '../../foundation/network/route';
+import { resetRouteCooldowns } from '../../foundation/network/route';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { getRequestErrorCode } from '../server-error';
 import { request } from './requests';
 
-const KEEP_MS = 10 * MINUTE;
+const MAX_AGE_MS = 10 * MINUTE;
 /** While the server can't reach the exchanges, its features are fetched again after this time. */
-const LOOK_AGAIN_MS = MINUTE;
+const RETRY_MS = MINUTE;
 /**
  * Stores whether the server averaged prices last time. This is used until the first response after the app has started.
  */
-const AVERAGES = 'qz-avg';
+const AVERAGES_STORAGE_KEY = 'qz-avg';
 
 const FLAGS = [
   'candles',
@@ -45,12 +45,12 @@ export interface ServerFeatures extends Partial<Record<(typeof FLAGS)[number], b
   unknown?: boolean;
 }
 
-let known: ServerFeatures | null = null;
-let knownAt = -Infinity;
-let askedAt = -Infinity;
-let asking: Promise<ServerFeatures> | null = null;
+let cachedFeatures: ServerFeatures | null = null;
+let cachedAt = -Infinity;
+let requestedAt = -Infinity;
+let pendingRequest: Promise<ServerFeatures> | null = null;
 
-function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>): ServerFeatures {
+function parseServerFeatures({ mailOn, mail, features: listed }: Record<string, unknown>): ServerFeatures {
   const featureRecord = recordOrEmpty(listed);
   const { oauth, accountGrace, nodes } = featureRecord;
   return {
@@ -64,49 +64,49 @@ function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>)
   };
 }
 
-async function ask(): Promise<ServerFeatures> {
-  askedAt = Date.now();
+async function fetchServerFeatures(): Promise<ServerFeatures> {
+  requestedAt = Date.now();
   try {
-    const previousFeatures = known;
-    known = featuresOf(await request('GET', '/health', null, { timeout: 10_000 }));
-    knownAt = Date.now();
+    const previousFeatures = cachedFeatures;
+    cachedFeatures = parseServerFeatures(await request('GET', '/health', null, { timeout: 10_000 }));
+    cachedAt = Date.now();
     // The server can reach the exchanges again. If it runs on this machine, the browser doesn't report the restored
     // connection, so the cooldowns are ended here.
-    if (previousFeatures?.avg === false && known.avg) resetCooldowns();
-    setLocalItem(AVERAGES, known.avg ? '1' : '0');
-    return known;
+    if (previousFeatures?.avg === false && cachedFeatures.avg) resetRouteCooldowns();
+    setLocalItem(AVERAGES_STORAGE_KEY, cachedFeatures.avg ? '1' : '0');
+    return cachedFeatures;
   } catch (error) {
     // The user has signed in or out meanwhile, which doesn't change the server's features.
-    if (getRequestErrorCode(error) === 'cancelled') return await ask();
+    if (getRequestErrorCode(error) === 'cancelled') return await fetchServerFeatures();
     return { mail: true, unknown: true };
   } finally {
-    asking = null;
+    pendingRequest = null;
   }
 }
 
-function fresh(moment: number): boolean {
-  return !isOlderThan(moment, known?.avg === false ? LOOK_AGAIN_MS : KEEP_MS);
+function isFresh(moment: number): boolean {
+  return !isOlderThan(moment, cachedFeatures?.avg === false ? RETRY_MS : MAX_AGE_MS);
 }
 
 /** Returns the server's features from the cache or fetches them. */
 export function features(): Promise<ServerFeatures> {
-  if (asking) return asking;
-  if (known && fresh(knownAt)) return Promise.resolve(known);
-  return (asking = ask());
+  if (pendingRequest) return pendingRequest;
+  if (cachedFeatures && isFresh(cachedAt)) return Promise.resolve(cachedFeatures);
+  return (pendingRequest = fetchServerFeatures());
 }
 
 /** Returns the cached features, or null before the first response. */
 export function featuresNow(): ServerFeatures | null {
-  return known;
+  return cachedFeatures;
 }
 
 /** Whether the server averages prices over exchanges. */
 export function hasAvg(): boolean {
-  if (!fresh(askedAt)) void features();
-  return known ? Boolean(known.avg) : getLocalItem(AVERAGES) === '1';
+  if (!isFresh(requestedAt)) void features();
+  return cachedFeatures ? Boolean(cachedFeatures.avg) : getLocalItem(AVERAGES_STORAGE_KEY) === '1';
 }
 
 /** The providers of the quick sign-in (OAuth) that the server supports; null before its first response. */
 export function oauthProviders(): OAuthProviders | null {
-  return known?.oauth ?? null;
+  return cachedFeatures?.oauth ?? null;
 }

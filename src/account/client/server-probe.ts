@@ -3,20 +3,20 @@ import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import type { ServerError } from '../server-error';
 import { baseFailed, baseOk, bases, enabled, endServerCooldown, resetHealth } from './server-addresses';
-import { hasServerAnsweredWithin, connected, setServerConnected } from './server-connection';
-import { API, deviceHeaders, request, isServerUnreachable } from './requests';
+import { hasServerRespondedWithin, connected, setServerConnected } from './server-connection';
+import { API, buildDeviceHeaders, request, isServerUnreachable } from './requests';
 
-const PROBE_MS = 7000;
+const PROBE_TIMEOUT = 7000;
 /** No check is needed if the server has responded to any request within this time. */
-const FRESH_MS = 45_000;
+const RECENT_RESPONSE_MS = 45_000;
 
-let probing: Promise<string | null> | null = null;
-let watching = false;
+let pendingProbe: Promise<string | null> | null = null;
+let isWatching = false;
 
 /** Checks one address. An error response also counts as reachable; without a response this fails. */
-async function knock(address: string): Promise<string> {
+async function probeAddress(address: string): Promise<string> {
   try {
-    await net.requestJson('GET', `${address}/${API}/health`, deviceHeaders(), '', PROBE_MS);
+    await net.requestJson('GET', `${address}/${API}/health`, buildDeviceHeaders(), '', PROBE_TIMEOUT);
   } catch (error) {
     if (isServerUnreachable(error as ServerError)) {
       baseFailed(address);
@@ -27,9 +27,9 @@ async function knock(address: string): Promise<string> {
   return address;
 }
 
-async function race(): Promise<string | null> {
-  const fastestAddress = await Promise.any(bases().map(knock)).catch(() => null);
-  probing = null;
+async function probeAllAddresses(): Promise<string | null> {
+  const fastestAddress = await Promise.any(bases().map(probeAddress)).catch(() => null);
+  pendingProbe = null;
   if (fastestAddress) baseOk(fastestAddress);
   setServerConnected(fastestAddress !== null);
   return fastestAddress;
@@ -37,13 +37,13 @@ async function race(): Promise<string | null> {
 
 /** Checks all addresses at once. The one that responds first is used first from now on. */
 export function probe(): Promise<string | null> {
-  return (probing ??= race());
+  return (pendingProbe ??= probeAllAddresses());
 }
 
 /** Checks whether the server can be reached, unless it has responded recently. */
 export async function ping(force = false): Promise<boolean> {
   if (!enabled()) setServerConnected(false);
-  else if (force || !hasServerAnsweredWithin(FRESH_MS))
+  else if (force || !hasServerRespondedWithin(RECENT_RESPONSE_MS))
     await request('GET', '/health', null, { timeout: 10_000 }).catch(() => null);
   return connected() === true;
 }
@@ -56,8 +56,8 @@ export function netChanged(): Promise<string | null> {
 
 /** Starts checking regularly whether the server can be reached. */
 export function watch(): void {
-  if (watching) return;
-  watching = true;
+  if (isWatching) return;
+  isWatching = true;
   void probe();
   const poll = (): void => {
     if (!document.hidden) void (connected() === false ? probe() : ping());

@@ -8,10 +8,10 @@ import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { type User, user } from '../client/account-record';
-import { sync } from '../cloud/live-sync';
+import { synchroniser } from '../cloud/live-sync';
 import { type AccountSecurity, security } from '../session/account-changes';
-import { changePasswordSheet, mailSheet } from '../sheets/changes';
-import { deleteAccountSheet } from '../sheets/deletion';
+import { changePasswordSheet, mailSheet } from '../sheets/email-and-password';
+import { deleteAccountSheet } from '../sheets/account-deletion';
 import { cloudChoice } from './conflict-choice';
 import { cloudRecoveries, cloudRestore } from './restore-sheets';
 import { confirmAndSignOut } from './sign-out';
@@ -20,16 +20,16 @@ import { $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-const action = (name: string): Markup => html`data-acc="${name}"`;
+const createActionAttribute = (name: string): Markup => html`data-acc="${name}"`;
 
 function syncLine(accountState: AccountStateOrNone): Markup {
   const [text, tone] = describeSyncStatus(accountState);
   return html`<span class="sync-line ${tone}">${text}</span>`;
 }
 
-function profileRow(who: User): Markup {
+function userProfileRow(who: User): Markup {
   const { nick, mail = '', avatar, glow, role, created } = who;
   const photo = QZ.profile?.avatar(avatar, nick || mail, 44, glow);
   const name = nick ? QZ.profile?.nameHtml(nick, who) : mail;
@@ -37,13 +37,13 @@ function profileRow(who: User): Markup {
   const since = Number.isFinite(joined) && T('с {d}', { d: fmtDate(isoAt(joined)) });
   const note = [nick ? mail : T('Имя в «Ruzer» ещё не выбрано'), since].filter(Boolean).join(' · ');
   const title = html`${name}${role === 'admin' && html` <span class="badge">${T('команда')}</span>`}`;
-  return settingLink({ key: 'accprofile', lead: photo, title, note }, action('profile'));
+  return settingLink({ key: 'accprofile', lead: photo, title, note }, createActionAttribute('profile'));
 }
 
-function syncRows(accountState: AccountStateOrNone): MarkupPart {
-  const { conflict, newer, errorCode } = sync.status();
-  const help = html`<button type="button" class="icon-btn" ${action('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
-  const choice = html`<button type="button" class="btn primary" ${action('choice')}><span class="btn-t">${T('Выбрать, какие данные оставить')}</span></button>`;
+function syncStatusRows(accountState: AccountStateOrNone): MarkupPart {
+  const { conflict, newer, errorCode } = synchroniser.getStatus();
+  const help = html`<button type="button" class="icon-btn" ${createActionAttribute('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
+  const choice = html`<button type="button" class="btn primary" ${createActionAttribute('choice')}><span class="btn-t">${T('Выбрать, какие данные оставить')}</span></button>`;
   return [
     settingRow(
       { key: 'accsync', lead: settingIcon('cloud', true), title: T('Синхронизация'), note: syncLine(accountState) },
@@ -53,27 +53,39 @@ function syncRows(accountState: AccountStateOrNone): MarkupPart {
   ];
 }
 
-function link(name: string, sign: string, title: string, note: string, key?: string): Markup {
-  return settingLink({ ...(key && { key }), lead: settingIcon(sign), title, note }, action(name));
+function settingsLinkRow(name: string, sign: string, title: string, note: string, key?: string): Markup {
+  return settingLink({ ...(key && { key }), lead: settingIcon(sign), title, note }, createActionAttribute(name));
 }
 
-function page(accountState: AccountStateOrNone): Markup {
+function accountPageMarkup(accountState: AccountStateOrNone): Markup {
   const who = user();
   if (!who) return html``;
   const mailNote = who.mail ? T('Почта для входа — сменить') : T('Чтобы задать новый пароль, если забудете');
   const devices = accountState?.sessions
     ? T('Устройств со входом: {n}', { n: accountState.sessions })
     : T('Если устройство потеряно или чужое');
-  const exitButtons = html`<div class="acc-ways"><button type="button" class="btn" ${action('logout')}>${icon('logout')}${T('Выйти')}</button>
-    <button type="button" class="btn danger" ${action('delete')}>${T('Удалить аккаунт')}</button></div>`;
+  const exitButtons = html`<div class="acc-ways"><button type="button" class="btn" ${createActionAttribute('logout')}>${icon('logout')}${T('Выйти')}</button>
+    <button type="button" class="btn danger" ${createActionAttribute('delete')}>${T('Удалить аккаунт')}</button></div>`;
   return html`${[
-    profileRow(who),
-    syncRows(accountState),
-    link('restore', 'refresh', T('Восстановить из аккаунта'), T('Три последние копии дневника'), 'accrestore'),
-    link('recoveries', 'download', T('Копии перед заменой'), T('Хранятся на этом устройстве')),
-    link('mail', 'mail', who.mail || T('Привязать почту'), mailNote, 'accmail'),
-    link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново'), 'accpw'),
-    link('everywhere', 'phone', T('Выйти на всех устройствах'), devices, 'accout'),
+    userProfileRow(who),
+    syncStatusRows(accountState),
+    settingsLinkRow(
+      'restore',
+      'refresh',
+      T('Восстановить из аккаунта'),
+      T('Три последние копии дневника'),
+      'accrestore',
+    ),
+    settingsLinkRow('recoveries', 'download', T('Копии перед заменой'), T('Хранятся на этом устройстве')),
+    settingsLinkRow('mail', 'mail', who.mail || T('Привязать почту'), mailNote, 'accmail'),
+    settingsLinkRow(
+      'password',
+      'lock',
+      T('Сменить пароль'),
+      T('На других устройствах нужно будет войти заново'),
+      'accpw',
+    ),
+    settingsLinkRow('everywhere', 'phone', T('Выйти на всех устройствах'), devices, 'accout'),
     settingContentRow(exitButtons, 'accdel'),
   ]}`;
 }
@@ -117,9 +129,9 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
  * or a deletion.
  */
 function click(event: MouseEvent, done: () => void): boolean {
-  const runAction = ACTIONS.get(closestTarget(event, '[data-acc]')?.dataset['acc']);
+  const runAction = ACTIONS.get(findClosestTarget(event, '[data-acc]')?.dataset['acc']);
   runAction?.(done);
   return runAction !== undefined;
 }
 
-export const account = { syncLine, html: page, click };
+export const account = { syncLine, html: accountPageMarkup, click };

@@ -2,7 +2,7 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { cloudErrorText } from '../cloud/error-text';
+import { getSyncErrorText } from '../cloud/sync-error-text';
 import type { DiaryCounts } from '../merge/backup-data';
 import { num } from '../../foundation/text/numbers';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
@@ -11,11 +11,11 @@ import { fmtDate } from '../../foundation/time/date-text';
 const KB = 1024;
 const MB = KB * KB;
 
-export function stamp(ms: number | null | undefined): string {
+export function formatDateAndTime(ms: number | null | undefined): string {
   return ms ? `${fmtDate(isoAt(ms))} ${fmtTime(ms, false)}` : '—';
 }
 
-export function sizeText(bytes: number): string {
+export function formatSize(bytes: number): string {
   return bytes > MB ? `${num(bytes / MB, 1)} ${T('МБ')}` : `${Math.max(1, Math.round(bytes / KB))} ${T('КБ')}`;
 }
 
@@ -27,6 +27,6 @@ export function loadingLine(text: string): Markup {
   return html`<p class="copy-wait sub" role="status"><i class="spinner"></i>${text}</p>`;
 }
 
-export function cloudErrorBox(error: unknown): Markup {
-  return html`<p class="warnbox" role="alert">${icon('info')}${cloudErrorText(error)}</p>`;
+export function syncErrorBox(error: unknown): Markup {
+  return html`<p class="warnbox" role="alert">${icon('info')}${getSyncErrorText(error)}</p>`;
 }

@@ -4,54 +4,54 @@
  */
 import { settingLink, settingIcon } from '../../app/kit/setting-rows';
 import { utf8Encode } from '../../foundation/bytes';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { emptyState } from '../../foundation/ui/empty-state';
+import { renderEmptyState } from '../../foundation/ui/empty-state';
 import { type BackupMeta, backupVersions } from '../client/backup-requests';
-import { sync } from '../cloud/live-sync';
-import { cloudErrorText } from '../cloud/error-text';
+import { synchroniser } from '../cloud/live-sync';
+import { getSyncErrorText } from '../cloud/sync-error-text';
 import { syncPorts } from '../cloud/sync-ports';
-import { type RecoveryCopyInfo, recoveryList, recoveryObject } from '../sync/recovery';
-import { formatEntryCounts, cloudErrorBox, sizeText, stamp, loadingLine } from './copy-texts';
+import { type RecoveryCopyInfo, listRecoveryCopies, openRecoveryCopy } from '../sync/recovery';
+import { formatEntryCounts, syncErrorBox, formatSize, formatDateAndTime, loadingLine } from './copy-texts';
 import { loading } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** Opens a sheet whose rows are loaded. `onSelect` gets the `data-copy` attribute of the clicked row. */
-function listSheet(
+function openListSheet(
   title: string,
   body: Promise<Markup>,
   onSelect: (copy: string, sheet: Sheet) => Promise<void>,
 ): Sheet {
   const sheet = openSheet({ title, body: loadingLine(T('Загружаю список копий…')) });
-  void body.catch(cloudErrorBox).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
+  void body.catch(syncErrorBox).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
   sheet.body.addEventListener('click', (event) => {
-    const copy = closestTarget(event, '[data-copy]')?.dataset['copy'];
+    const copy = findClosestTarget(event, '[data-copy]')?.dataset['copy'];
     if (copy !== undefined) void onSelect(copy, sheet);
   });
   return sheet;
 }
 
-function recoveryRow({ id, at, source, counts }: RecoveryCopyInfo): Markup {
+function recoveryCopyRow({ id, at, source, counts }: RecoveryCopyInfo): Markup {
   const title = source === 'local' ? T('Данные устройства') : T('Данные аккаунта');
-  const note = `${stamp(at)} · ${formatEntryCounts(counts)}`;
+  const note = `${formatDateAndTime(at)} · ${formatEntryCounts(counts)}`;
   return settingLink({ lead: settingIcon('download'), title, note }, html`data-copy="${id}"`);
 }
 
-async function saveRecovery(id: string): Promise<void> {
-  const copy = await recoveryObject(syncPorts, id).catch((error: unknown) => toast(cloudErrorText(error), 'err'));
+async function saveRecoveryCopyToFile(id: string): Promise<void> {
+  const copy = await openRecoveryCopy(syncPorts, id).catch((error: unknown) => toast(getSyncErrorText(error), 'err'));
   if (!copy) return;
   try {
     const name = `Jovimar-recovery-${Date.now()}.json`;
     const { ok } = await store.saveFile(name, 'application/json', utf8Encode(JSON.stringify(copy)));
     if (ok) toast(T('Резервная копия сохранена'), 'ok');
   } catch (error) {
-    toast(errorMessage(error), 'err');
+    toast(getErrorMessage(error), 'err');
   }
 }
 
@@ -62,20 +62,24 @@ export function cloudRecoveries(): Sheet {
   );
   const body = (list: RecoveryCopyInfo[]): Markup =>
     list.length === 0
-      ? emptyState('download', { text: T('Данные на этом устройстве ещё не заменялись') })
-      : html`<p class="sub">${lead}</p><div class="copy-rows">${list.map(recoveryRow)}</div>`;
-  return listSheet(T('Копии перед заменой'), recoveryList(syncPorts).then(body), saveRecovery);
+      ? renderEmptyState('download', { text: T('Данные на этом устройстве ещё не заменялись') })
+      : html`<p class="sub">${lead}</p><div class="copy-rows">${list.map(recoveryCopyRow)}</div>`;
+  return openListSheet(T('Копии перед заменой'), listRecoveryCopies(syncPorts).then(body), saveRecoveryCopyToFile);
 }
 
 /** The first row has no revision number, so it restores whatever revision is the latest when it is clicked. */
 function revisionRow({ rev, at, size }: BackupMeta, index: number): Markup {
   const title = index === 0 ? T('Последняя копия') : T('Предыдущая копия');
-  const row = { lead: settingIcon('cloud', index === 0), title, note: `${stamp(at)} · ${sizeText(size)}` };
+  const row = {
+    lead: settingIcon('cloud', index === 0),
+    title,
+    note: `${formatDateAndTime(at)} · ${formatSize(size)}`,
+  };
   return settingLink(row, html`data-copy="${index > 0 && rev}"`);
 }
 
-function revisions(list: BackupMeta[]): Markup {
-  if (list.length === 0) return emptyState('cloud', { text: T('В аккаунте пока нет копий') });
+function revisionList(list: BackupMeta[]): Markup {
+  if (list.length === 0) return renderEmptyState('cloud', { text: T('В аккаунте пока нет копий') });
   return html`<p class="sub">${T('Данные на этом устройстве будут заменены выбранной копией.')}</p><div class="copy-rows">${list.map(revisionRow)}</div>`;
 }
 
@@ -84,11 +88,11 @@ async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
   if (!(await askToConfirm(T('Восстановить данные?'), warning, T('Восстановить')))) return;
   loading(true);
   try {
-    if (!(await sync.restore(rev ? Number(rev) : undefined))) return;
+    if (!(await synchroniser.restore(rev ? Number(rev) : undefined))) return;
     sheet.close();
     toast(T('Данные восстановлены из аккаунта'), 'ok');
   } catch (error) {
-    toast(cloudErrorText(error), 'err');
+    toast(getSyncErrorText(error), 'err');
   } finally {
     loading(false);
   }
@@ -96,5 +100,5 @@ async function restoreRevision(rev: string, sheet: Sheet): Promise<void> {
 
 /** Opens the list of revisions in the account. */
 export function cloudRestore(): Sheet {
-  return listSheet(T('Восстановить из аккаунта'), backupVersions().then(revisions), restoreRevision);
+  return openListSheet(T('Восстановить из аккаунта'), backupVersions().then(revisionList), restoreRevision);
 }

@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { store } from '../../foundation/store';
 import { MINUTE } from '../../foundation/time/durations';
-import { sync } from '../cloud/live-sync';
+import { synchroniser } from '../cloud/live-sync';
 import { confirmAndSignOut } from './sign-out';
 
 const BOTH = 'Данные на этом устройстве останутся, копия в аккаунте тоже. Войти снова можно по почте и паролю.';
@@ -29,9 +29,11 @@ test.each([
   ['nothing was ever taken', true, { error: 'нет места' }, `${HERE} Не сохранилось: нет места`],
 ])('whoever signs out reads what the account has: %s', async (_, isAhead, status, text) => {
   document.body.innerHTML = '';
-  vi.spyOn(sync, 'isAhead').mockReturnValue(isAhead);
-  vi.spyOn(sync, 'flush').mockResolvedValue(undefined);
-  vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), ...status } as ReturnType<typeof sync.status>);
+  vi.spyOn(synchroniser, 'hasUnsentChanges').mockReturnValue(isAhead);
+  vi.spyOn(synchroniser, 'flush').mockResolvedValue(undefined);
+  vi.spyOn(synchroniser, 'getStatus').mockReturnValue({ ...synchroniser.getStatus(), ...status } as ReturnType<
+    typeof synchroniser.getStatus
+  >);
   void confirmAndSignOut(false, () => {});
   await vi.waitFor(() => expect(document.querySelector('.confirm-sheet .sub')?.textContent).toBe(text));
 });
@@ -40,9 +42,9 @@ test('whoever signs out while the connection hangs hears within a minute that th
   vi.useFakeTimers();
   document.body.innerHTML = '<div id="toast-root"></div>';
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);
-  vi.spyOn(sync, 'isAhead').mockReturnValue(true);
-  vi.spyOn(sync, 'flush').mockReturnValue(new Promise(() => {}));
-  vi.spyOn(sync, 'status').mockReturnValue({ ...sync.status(), savedAt, dirty: true, busy: true });
+  vi.spyOn(synchroniser, 'hasUnsentChanges').mockReturnValue(true);
+  vi.spyOn(synchroniser, 'flush').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(synchroniser, 'getStatus').mockReturnValue({ ...synchroniser.getStatus(), savedAt, dirty: true, busy: true });
   let told = '';
   void confirmAndSignOut(false, () => (told = document.querySelector('.toast')?.textContent ?? ''));
   await vi.advanceTimersByTimeAsync(3000);

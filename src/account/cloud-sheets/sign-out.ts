@@ -5,13 +5,13 @@ import { waitAtMost } from '../../foundation/time/waiting';
 import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
-import { sync } from '../cloud/live-sync';
+import { synchroniser } from '../cloud/live-sync';
 import { logout } from '../session/account-changes';
 import { redrawAfterAccountChange } from '../sheets/after-sign-in';
 import { formatSyncAge, describeSyncStatus } from './sync-status-text';
 
 /** How long the question is delayed at most while changes are uploaded, in milliseconds. */
-const LONGEST_BEFORE = 2000;
+const MAX_UPLOAD_WAIT = 2000;
 /** How long the sign-out waits for it. The server's answer to the sign-out itself may take 23 s more: it's all over in a minute. */
 const LONGEST_UPLOAD = 35 * SECOND;
 
@@ -19,12 +19,12 @@ const LONGEST_UPLOAD = 35 * SECOND;
  * Whether changes haven't reached the account. An emptied diary doesn't count, because it is never uploaded
  * automatically.
  */
-const hasUnsent = (): boolean => sync.isAhead() && !sync.status().skipped;
+const hasUnsentChanges = (): boolean => synchroniser.hasUnsentChanges() && !synchroniser.getStatus().skipped;
 
 /** Tells the user where the data will remain. A copy in the account is mentioned only if there is one. */
-function remains(onAllDevices: boolean): string {
-  const { conflict, savedAt } = sync.status();
-  const isBehind = hasUnsent();
+function describeRemainingData(onAllDevices: boolean): string {
+  const { conflict, savedAt } = synchroniser.getStatus();
+  const isBehind = hasUnsentChanges();
   const text = onAllDevices
     ? T('Вход закончится везде, в том числе здесь. Данные на устройствах останутся.')
     : isBehind && !conflict && !savedAt
@@ -34,8 +34,8 @@ function remains(onAllDevices: boolean): string {
   return `${text} ${savedAt && !conflict ? formatSyncAge() : describeSyncStatus()[0]}`;
 }
 
-function agrees(onAllDevices: boolean): Promise<boolean> {
-  const text = remains(onAllDevices);
+function confirmSignOut(onAllDevices: boolean): Promise<boolean> {
+  const text = describeRemainingData(onAllDevices);
   return onAllDevices
     ? askToConfirm(T('Выйти на всех устройствах?'), text, T('Выйти везде'), true)
     : askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
@@ -43,13 +43,13 @@ function agrees(onAllDevices: boolean): Promise<boolean> {
 
 /** Why it isn't in the account. An upload that still waits for its answer has nothing more to hope for. */
 function failureWords(): string {
-  const { busy, error } = sync.status();
+  const { busy, error } = synchroniser.getStatus();
   return busy
     ? T('Не сохранилось: {e}', { e: error ?? T('Нет связи с сервером приложения') })
     : describeSyncStatus()[0];
 }
 
-function farewell(onAllDevices: boolean, hasServerConfirmed: boolean): string {
+function describeResult(onAllDevices: boolean, hasServerConfirmed: boolean): string {
   if (!onAllDevices) return T('Вы вышли из аккаунта');
   return hasServerConfirmed
     ? T('Вы вышли на всех устройствах')
@@ -61,17 +61,18 @@ function farewell(onAllDevices: boolean, hasServerConfirmed: boolean): string {
  * prevents a second click.
  */
 export async function confirmAndSignOut(onAllDevices: boolean, onSignedOut: () => void): Promise<void> {
-  if (sync.isAhead()) await withLoadingOverlay(() => waitAtMost(LONGEST_BEFORE, sync.flush()));
-  if (!(await agrees(onAllDevices))) return;
+  if (synchroniser.hasUnsentChanges())
+    await withLoadingOverlay(() => waitAtMost(MAX_UPLOAD_WAIT, synchroniser.flush()));
+  if (!(await confirmSignOut(onAllDevices))) return;
   const [failureTexts, hasServerConfirmed] = await withLoadingOverlay(async () => {
-    await waitAtMost(LONGEST_UPLOAD, sync.flush());
+    await waitAtMost(LONGEST_UPLOAD, synchroniser.flush());
     // A conflict isn't a failure here: it is resolved after the next sign-in.
-    const hasFailed = hasUnsent() && !sync.status().conflict;
+    const hasFailed = hasUnsentChanges() && !synchroniser.getStatus().conflict;
     return [hasFailed ? [failureWords()] : [], await logout(onAllDevices)] as const;
   });
   const isComplete = failureTexts.length === 0 && (hasServerConfirmed || !onAllDevices);
   toast(
-    [farewell(onAllDevices, hasServerConfirmed), ...failureTexts].join(' · '),
+    [describeResult(onAllDevices, hasServerConfirmed), ...failureTexts].join(' · '),
     isComplete ? '' : 'err',
     isComplete ? 0 : 6000,
   );

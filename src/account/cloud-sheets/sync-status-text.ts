@@ -1,22 +1,22 @@
 /** The state of the synchronisation as a short text. */
 import { T } from '../../foundation/i18n';
 import { relTime } from '../../foundation/time/date-text';
-import { sync } from '../cloud/live-sync';
+import { synchroniser } from '../cloud/live-sync';
 import type { AccountState } from '../session/recent-sign-ins';
-import { stamp } from './copy-texts';
+import { formatDateAndTime } from './copy-texts';
 
 export type AccountStateOrNone = AccountState | null | undefined;
 
 /** When the diary was last synchronised, and whether it has changed since. Empty if there is no copy. */
 export function formatSyncAge(accountState?: AccountStateOrNone): string {
-  const { savedAt, dirty } = sync.status();
-  const t = savedAt ? relTime(savedAt) : accountState?.backup && stamp(accountState.backup.at);
+  const { savedAt, dirty } = synchroniser.getStatus();
+  const t = savedAt ? relTime(savedAt) : accountState?.backup && formatDateAndTime(accountState.backup.at);
   const more = savedAt && dirty ? ` · ${T('есть новые изменения')}` : '';
   return t ? T('Синхронизировано {t}', { t }) + more : '';
 }
 
 export function describeSyncStatus(accountState?: AccountStateOrNone): [text: string, tone?: 'muted' | 'neg'] {
-  const { busy, conflict, newer, error, skipped, rev } = sync.status();
+  const { busy, conflict, newer, error, skipped, rev } = synchroniser.getStatus();
   if (busy) return [T('Сохраняю…'), 'muted'];
   if (conflict) return [T('Не сохраняется: выберите, какие данные оставить'), 'neg'];
   if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];

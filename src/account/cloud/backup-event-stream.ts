@@ -4,16 +4,16 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 import { baseFailed, baseOk, tryBases } from '../client/server-addresses';
 import { setServerConnected } from '../client/server-connection';
 import { account, handleSessionEnded, signedIn } from '../client/account-record';
-import { API, sessionHeaders } from '../client/requests';
+import { API, buildRequestHeaders } from '../client/requests';
 import type { RevisionInfo } from '../sync/sync-state';
 
-const FIRST_DELAY = 3000;
-const LONGEST_DELAY = 30_000;
+const FIRST_RECONNECT_DELAY = 3000;
+const MAX_RECONNECT_DELAY = 30_000;
 /** The server sends something at least this often. If it doesn't, the connection is considered broken. */
-const SILENCE = 65_000;
-const LONGEST_EVENT = 65_536;
+const SILENCE_TIMEOUT = 65_000;
+const MAX_EVENT_LENGTH = 65_536;
 
-function backupEvent(text: string): RevisionInfo | null {
+function parseBackupEvent(text: string): RevisionInfo | null {
   const values = (name: string): string[] =>
     text.split('\n').flatMap((line) => (line.startsWith(name) ? line.slice(name.length).trim() : []));
   if (values('event:').at(-1) !== 'backup') return null;
@@ -33,7 +33,7 @@ async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, 
   for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
     onData();
     buffer += decoder.decode(chunk.value, { stream: true }).replaceAll('\r', '');
-    if (buffer.length > LONGEST_EVENT) throw new Error('An event without an end');
+    if (buffer.length > MAX_EVENT_LENGTH) throw new Error('An event without an end');
     const events = buffer.split('\n\n');
     buffer = events.pop() ?? '';
     events.forEach((text) => onEvent(text));
@@ -47,7 +47,7 @@ async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, 
 export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void {
   const { token } = account();
   let lastRevision = 0;
-  let reconnectDelay = FIRST_DELAY;
+  let reconnectDelay = FIRST_RECONNECT_DELAY;
   let isStopped = false;
   let request: AbortController | undefined;
   /** While connected, the timeout for a silent connection; otherwise the delay before the next attempt. */
@@ -57,17 +57,17 @@ export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void
     clearTimeout(timer);
     if (!isStopped) timer = setTimeout(run, ms);
   }
-  const watchSilence = (): void => startTimer(SILENCE, () => request?.abort());
+  const watchSilence = (): void => startTimer(SILENCE_TIMEOUT, () => request?.abort());
 
   function handleEvent(text: string): void {
-    const meta = backupEvent(text);
+    const meta = parseBackupEvent(text);
     if (!meta || isStopped) return;
     lastRevision = Math.max(lastRevision, meta.rev);
     onBackup(meta);
   }
 
   async function readStream(address: string, signal: AbortSignal): Promise<void> {
-    const headers = { ...sessionHeaders(token), Accept: 'text/event-stream' };
+    const headers = { ...buildRequestHeaders(token), Accept: 'text/event-stream' };
     const response = await fetch(`${address}/${API}/sync/events?since=${lastRevision}`, {
       headers,
       signal,
@@ -77,7 +77,7 @@ export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void
     if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     baseOk(address);
     setServerConnected(true);
-    reconnectDelay = FIRST_DELAY;
+    reconnectDelay = FIRST_RECONNECT_DELAY;
     await readEvents(response.body, watchSilence, handleEvent);
   }
 
@@ -89,7 +89,7 @@ export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void
     await readStream(address, request.signal).catch(() => isStopped || baseFailed(address));
     request.abort();
     startTimer(withJitter(reconnectDelay), () => void connect());
-    reconnectDelay = Math.min(LONGEST_DELAY, reconnectDelay * 2);
+    reconnectDelay = Math.min(MAX_RECONNECT_DELAY, reconnectDelay * 2);
   }
 
   if (typeof ReadableStream !== 'undefined') void connect();

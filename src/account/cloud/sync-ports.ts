@@ -2,7 +2,7 @@
 import { get } from '../../diary/opening/open-diary';
 import { pf } from '../../app/pf';
 import { quarantinePortfolioFile } from '../../diary/registry/portfolio-files';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -13,29 +13,29 @@ import { open, seal } from '../keys/seal';
 import { shareSettingsWithAll } from '../merge/merge';
 import { me } from '../session/recent-sign-ins';
 import type { AccountPort, ClockPort, DiaryPort, PagePort, SyncPorts, ServerPort } from '../sync/ports';
-import { stateOf } from '../sync/sync-state';
+import { getSyncState } from '../sync/sync-state';
 import { backupObject, getLiveBackupData, findUnreadablePortfolios } from './backup-object';
-import { cloudErrorText } from './error-text';
+import { getSyncErrorText } from './sync-error-text';
 import { $ } from '../../foundation/ui/elements';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
-const LONGEST_BUSY = 4000;
-const build = globalThis as { QZ_CLOUD_DELAY_MS?: unknown; QZ_CLOUD_RETRY_MS?: unknown };
+const MAX_IDLE_WAIT = 4000;
+const buildSettings = globalThis as { QZ_CLOUD_DELAY_MS?: unknown; QZ_CLOUD_RETRY_MS?: unknown };
 
 export function enabled(): boolean {
   return signedIn() && Boolean(account().key);
 }
 
 const accountPort: AccountPort = {
-  identity: () => (enabled() ? [user()?.id, account().token, account().key].join(':') : ''),
-  userId: () => user()?.id || 'account',
-  leads: () => store.leads() && get() !== null,
-  state: () => stateOf(account()),
+  getSessionId: () => (enabled() ? [user()?.id, account().token, account().key].join(':') : ''),
+  getUserId: () => user()?.id || 'account',
+  isLeader: () => store.leads() && get() !== null,
+  getState: () => getSyncState(account()),
   save: saveAccount,
 };
 
 const server: ServerPort = {
-  async latest() {
+  async fetchLatestRevision() {
     const accountState = await me();
     // Without this check a broken response would look as if the account had no copy.
     if (!accountState?.user) throw createInvalidResponseError();
@@ -45,14 +45,14 @@ const server: ServerPort = {
   pull: pullBackup,
   seal: (value) => seal(account().key ?? '', value),
   open: (data) => open(account().key ?? '', data),
-  errorText: cloudErrorText,
+  errorText: getSyncErrorText,
 };
 
 const diary: DiaryPort = {
-  view: getLiveBackupData,
-  copy: backupObject,
-  listed: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
-  written: store.isKept,
+  getLiveData: getLiveBackupData,
+  createBackup: backupObject,
+  listPortfolioIds: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
+  isWritten: store.isKept,
   async replace(copy, options) {
     try {
       // A portfolio whose file can't be read is in no recovery copy, so its file is moved aside instead of being
@@ -63,20 +63,20 @@ const diary: DiaryPort = {
       if (!areQuarantined || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
       await QZ.forms.applyBackup(shareSettingsWithAll(copy), { cloud: true, ...options });
     } catch (error) {
-      throw createError('not_applied', errorMessage(error));
+      throw createError('not_applied', getErrorMessage(error));
     }
   },
 };
 
 const clock: ClockPort = {
   now: () => Date.now(),
-  after(ms, run) {
+  startTimer(ms, run) {
     const timer = setTimeout(run, ms);
     return () => clearTimeout(timer);
   },
-  whenIdle(run) {
-    if (typeof requestIdleCallback === 'undefined') return clock.after(0, run);
-    const asked = requestIdleCallback(run, { timeout: LONGEST_BUSY });
+  runWhenIdle(run) {
+    if (typeof requestIdleCallback === 'undefined') return clock.startTimer(0, run);
+    const asked = requestIdleCallback(run, { timeout: MAX_IDLE_WAIT });
     return () => cancelIdleCallback(asked);
   },
 };
@@ -91,34 +91,37 @@ function calm(): boolean {
 const locked = (): boolean => Boolean(QZ.lock?.isLocked());
 
 /** The session and revision of the conflict whose sheet was last opened automatically. No conflict opens it twice. */
-let offered = '';
-const offerOf = (rev: unknown): string => `${accountPort.identity()} ${String(rev)}`;
+let lastOfferedConflict = '';
+const buildConflictKey = (rev: unknown): string => `${accountPort.getSessionId()} ${String(rev)}`;
 
 /** Called after a sign-in, whose sheet opens the conflict itself. */
-export function markConflictOffered(): void {
-  offered = offerOf(accountPort.state().conflict?.rev);
+export function markConflictAsShown(): void {
+  lastOfferedConflict = buildConflictKey(accountPort.getState().conflict?.rev);
 }
 
-const waiting = () => enabled() && globalThis.document?.hidden === false && accountPort.state().conflict;
+const getWaitingConflict = () => enabled() && globalThis.document?.hidden === false && accountPort.getState().conflict;
 
 function offerChoice(): void {
-  const conflict = waiting();
+  const conflict = getWaitingConflict();
   // The splash screen would cover the sheet.
   if (!conflict || !calm() || locked() || $('#splash')) return;
-  const conflictKey = offerOf(conflict.rev);
-  if (conflictKey === offered) return;
-  offered = conflictKey;
-  setTimeout(() => waiting() && QZ.forms?.cloudChoice?.());
+  const conflictKey = buildConflictKey(conflict.rev);
+  if (conflictKey === lastOfferedConflict) return;
+  lastOfferedConflict = conflictKey;
+  setTimeout(() => getWaitingConflict() && QZ.forms?.cloudChoice?.());
 }
 
-const page: PagePort = { calm, locked, tell: () => QZ.emit('cloud'), offerChoice };
+const page: PagePort = { canReplaceDiary: calm, isLocked: locked, reportChange: () => QZ.emit('cloud'), offerChoice };
 
 export const syncPorts: SyncPorts = {
   account: accountPort,
   server,
   diary,
-  shelf: store,
+  storage: store,
   clock,
   page,
-  delays: () => ({ pass: Number(build.QZ_CLOUD_DELAY_MS ?? 1500), retry: Number(build.QZ_CLOUD_RETRY_MS ?? 5000) }),
+  getDelays: () => ({
+    pass: Number(buildSettings.QZ_CLOUD_DELAY_MS ?? 1500),
+    retry: Number(buildSettings.QZ_CLOUD_RETRY_MS ?? 5000),
+  }),
 };

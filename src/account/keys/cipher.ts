@@ -7,14 +7,14 @@ export type Bytes = Uint8Array<ArrayBuffer>;
 
 const IV_BYTES = 12;
 
-function platform(): Crypto {
+function getCrypto(): Crypto {
   if (!globalThis.crypto?.subtle) throw createError('no_crypto', T('Шифрование недоступно на этом устройстве'));
   return globalThis.crypto;
 }
 
 /** Returns random bytes. */
 export function random(count: number): Bytes {
-  return platform().getRandomValues(new Uint8Array(count));
+  return getCrypto().getRandomValues(new Uint8Array(count));
 }
 
 /** Encodes bytes as base64url. */
@@ -26,7 +26,7 @@ export function fromB64url(text: string): Bytes {
   return base64ToBytes(text.replaceAll('-', '+').replaceAll('_', '/'));
 }
 
-export function hex(bytes: Uint8Array): string {
+export function toHex(bytes: Uint8Array): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
@@ -39,39 +39,39 @@ export function joinByteArrays(first: ArrayLike<number>, second: Uint8Array): By
 
 /** Derives a 256-bit key from a password with PBKDF2 and HMAC-SHA-256. */
 export async function deriveKeyPbkdf2(secret: Bytes, salt: Bytes, iterations: number): Promise<Bytes> {
-  const { subtle } = platform();
+  const { subtle } = getCrypto();
   const key = await subtle.importKey('raw', secret, 'PBKDF2', false, ['deriveBits']);
   return new Uint8Array(await subtle.deriveBits({ name: 'PBKDF2', hash: 'SHA-256', salt, iterations }, key, 256));
 }
 
 /** Computes the HMAC-SHA-256 of a message. */
-export async function sign(secret: Bytes, message: Bytes): Promise<Bytes> {
-  const { subtle } = platform();
+export async function computeHmac(secret: Bytes, message: Bytes): Promise<Bytes> {
+  const { subtle } = getCrypto();
   const key = await subtle.importKey('raw', secret, { name: 'HMAC', hash: 'SHA-256' }, false, ['sign']);
   return new Uint8Array(await subtle.sign('HMAC', key, message));
 }
 
 function aesKey(key: Bytes, use: KeyUsage): Promise<CryptoKey> {
-  return platform().subtle.importKey('raw', key, 'AES-GCM', false, [use]);
+  return getCrypto().subtle.importKey('raw', key, 'AES-GCM', false, [use]);
 }
 
 /** Encrypts with AES-GCM. The result consists of a new initialisation vector, the ciphertext and its tag. */
 export async function encrypt(key: Bytes, plain: Bytes): Promise<Bytes> {
   const iv = random(IV_BYTES);
-  const ciphertext = await platform().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(key, 'encrypt'), plain);
+  const ciphertext = await getCrypto().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(key, 'encrypt'), plain);
   return joinByteArrays(iv, new Uint8Array(ciphertext));
 }
 
 export async function decrypt(key: Bytes, encrypted: Bytes): Promise<Bytes> {
   const algorithm = { name: 'AES-GCM', iv: encrypted.subarray(0, IV_BYTES) };
   return new Uint8Array(
-    await platform().subtle.decrypt(algorithm, await aesKey(key, 'decrypt'), encrypted.subarray(IV_BYTES)),
+    await getCrypto().subtle.decrypt(algorithm, await aesKey(key, 'decrypt'), encrypted.subarray(IV_BYTES)),
   );
 }
 
 /** Turns any failure into the error "decrypt", because a wrong key and damaged data can't be told apart. */
-export async function withDecryptError<Value>(work: () => Promise<Value>): Promise<Value> {
-  platform();
+export async function rethrowAsDecryptError<Value>(work: () => Promise<Value>): Promise<Value> {
+  getCrypto();
   try {
     return await work();
   } catch {

@@ -4,7 +4,7 @@ import { gcm } from '@noble/ciphers/aes.js';
 import { afterEach, expect, test, vi } from 'vitest';
 import { utf8Decode, utf8Encode } from '../../foundation/bytes';
 import { errorText } from '../client/error-text';
-import { b64url, fromB64url, hex, random, sign, deriveKeyPbkdf2 } from './cipher';
+import { b64url, fromB64url, toHex, random, computeHmac, deriveKeyPbkdf2 } from './cipher';
 import { keys, generateDataKey, createPasswordRecord, unwrap, wrap } from './password';
 import { open, seal } from './seal';
 
@@ -19,7 +19,7 @@ test.each([
   ['passwd', 'salt', 1, '55ac046e56e3089fec1691c22544b605f94185216dde0465e68b9d57c20dacbc'],
   ['Password', 'NaCl', 80_000, '4ddcd8f60b98be21830cee5ef22701f9641a4418d04c0414aeff08876b34ab56'],
 ])('PBKDF2 of %s is that of RFC 7914', async (password, salt, rounds, expected) => {
-  expect(hex(await deriveKeyPbkdf2(utf8Encode(password), utf8Encode(salt), rounds))).toBe(expected);
+  expect(toHex(await deriveKeyPbkdf2(utf8Encode(password), utf8Encode(salt), rounds))).toBe(expected);
 });
 
 test.each([
@@ -30,14 +30,14 @@ test.each([
     '5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843',
   ],
 ])('HMAC of "%s" is that of RFC 4231', async (message, key, expected) => {
-  expect(hex(await sign(key, utf8Encode(message)))).toBe(expected);
+  expect(toHex(await computeHmac(key, utf8Encode(message)))).toBe(expected);
 });
 
 test('a password gives the keys that every existing account was made with, however its letters are composed', async () => {
   const master = pbkdf2Sync('пароль-й', Buffer.from(SALT, 'base64url'), 100_000, 32, 'sha256');
   const labelled = (label: string): string => createHmac('sha256', master).update(label).digest('hex');
   const { auth, data } = await keys('пароль-и\u0306', SALT, 100_000);
-  expect([auth, hex(data)]).toEqual([labelled('jovimar/auth-key/v01'), labelled('jovimar/data-key/v01')]);
+  expect([auth, toHex(data)]).toEqual([labelled('jovimar/auth-key/v01'), labelled('jovimar/data-key/v01')]);
 });
 
 test.each([99_999, 10_000_001, 600_000.5, '600000', undefined])('a server can’t ask for %s rounds', async (rounds) => {

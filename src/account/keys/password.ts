@@ -8,13 +8,13 @@ import { createError } from '../server-error';
 import {
   b64url,
   type Bytes,
-  withDecryptError,
+  rethrowAsDecryptError,
   decrypt,
   encrypt,
   fromB64url,
-  hex,
+  toHex,
   random,
-  sign,
+  computeHmac,
   deriveKeyPbkdf2,
 } from './cipher';
 
@@ -23,8 +23,8 @@ export const KDF_ITER = 600_000;
  * The server sends the number of iterations. With too few it could guess the password, and with too many it could block
  * the device.
  */
-const FEWEST_ROUNDS = 100_000;
-const MOST_ROUNDS = 10_000_000;
+const MIN_ITERATIONS = 100_000;
+const MAX_ITERATIONS = 10_000_000;
 /** Changing these labels would lock out all existing accounts. */
 const AUTH_LABEL = 'jovimar/auth-key/v01';
 const DATA_LABEL = 'jovimar/data-key/v01';
@@ -49,14 +49,14 @@ export async function keys(password: string, salt: string, iterations: number): 
   if (
     typeof salt !== 'string' ||
     !Number.isInteger(iterations) ||
-    iterations < FEWEST_ROUNDS ||
-    iterations > MOST_ROUNDS
+    iterations < MIN_ITERATIONS ||
+    iterations > MAX_ITERATIONS
   )
     throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
   const masterKey = await deriveKeyPbkdf2(utf8Encode(password.normalize('NFC')), fromB64url(salt), iterations);
   return {
-    auth: hex(await sign(masterKey, utf8Encode(AUTH_LABEL))),
-    data: await sign(masterKey, utf8Encode(DATA_LABEL)),
+    auth: toHex(await computeHmac(masterKey, utf8Encode(AUTH_LABEL))),
+    data: await computeHmac(masterKey, utf8Encode(DATA_LABEL)),
   };
 }
 
@@ -67,7 +67,7 @@ export async function wrap(passwordKey: Bytes, dataKey: Bytes): Promise<string> 
 
 /** Decrypts the data key with the key derived from the password. */
 export function unwrap(passwordKey: Bytes, keyPw: string): Promise<Bytes> {
-  return withDecryptError(() => decrypt(passwordKey, fromB64url(keyPw)));
+  return rethrowAsDecryptError(() => decrypt(passwordKey, fromB64url(keyPw)));
 }
 
 /** Returns a random data key as base64url. */

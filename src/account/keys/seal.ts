@@ -2,19 +2,19 @@
  * Encrypts any value with the data key. The result is base64 of a version byte, a byte of flags and the encrypted JSON.
  */
 import { base64ToBytes, bytesToBase64, utf8Decode, utf8Encode } from '../../foundation/bytes';
-import { type Bytes, withDecryptError, decrypt, encrypt, fromB64url, joinByteArrays } from './cipher';
+import { type Bytes, rethrowAsDecryptError, decrypt, encrypt, fromB64url, joinByteArrays } from './cipher';
 
 const VERSION = 1;
 const GZIP = 1;
 
-async function through(stream: CompressionStream | DecompressionStream, bytes: Bytes): Promise<Bytes> {
+async function pipeThrough(stream: CompressionStream | DecompressionStream, bytes: Bytes): Promise<Bytes> {
   return new Uint8Array(await new Response(new Blob([bytes]).stream().pipeThrough(stream)).arrayBuffer());
 }
 
 /** Returns null if compression doesn't make the data smaller or isn't supported. */
-async function packed(plain: Bytes): Promise<Bytes | null> {
+async function compress(plain: Bytes): Promise<Bytes | null> {
   try {
-    const compressed = await through(new CompressionStream('gzip'), plain);
+    const compressed = await pipeThrough(new CompressionStream('gzip'), plain);
     return compressed.length < plain.length ? compressed : null;
   } catch {
     return null;
@@ -24,7 +24,7 @@ async function packed(plain: Bytes): Promise<Bytes | null> {
 /** Encrypts a value. It is serialised at once, so later changes of the value aren't included. */
 export async function seal(dataKey: string, value: unknown): Promise<string> {
   const plain = utf8Encode(JSON.stringify(value));
-  const compressed = await packed(plain);
+  const compressed = await compress(plain);
   return bytesToBase64(
     joinByteArrays([VERSION, compressed ? GZIP : 0], await encrypt(fromB64url(dataKey), compressed ?? plain)),
   );
@@ -32,11 +32,11 @@ export async function seal(dataKey: string, value: unknown): Promise<string> {
 
 /** Decrypts a value that `seal` has encrypted. */
 export function open(dataKey: string, blob: string): Promise<unknown> {
-  return withDecryptError(async () => {
+  return rethrowAsDecryptError(async () => {
     const bytes = base64ToBytes(blob);
     const [version, flags = 0] = bytes;
     if (version !== VERSION) throw new Error('Another version');
     const content = await decrypt(fromB64url(dataKey), bytes.subarray(2));
-    return JSON.parse(utf8Decode(flags & GZIP ? await through(new DecompressionStream('gzip'), content) : content));
+    return JSON.parse(utf8Decode(flags & GZIP ? await pipeThrough(new DecompressionStream('gzip'), content) : content));
   });
 }

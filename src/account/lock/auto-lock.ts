@@ -1,19 +1,19 @@
 /** Locks the app at every start, and when the user returns after the chosen time. */
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { stopAwayTimer, startAwayTimer } from './away-timer';
+import { stopInactivityTimer, startInactivityTimer } from './inactivity-timer';
 import { isBackFromFingerprintPrompt } from './fingerprint';
 import { after, on } from './pin-record';
 import { lockNow } from './screen';
 
-const LOOK_AGAIN_MS = 1000;
+const SECOND_LOCK_CHECK_MS = 1000;
 
 /** The app has become inactive. A fingerprint prompt can cause this too, which only `resumed` can tell. */
-export const paused = startAwayTimer;
+export const paused = startInactivityTimer;
 
 /** Locks the app if it was inactive for longer than the chosen time. */
 export function resumed(): void {
-  const awayMs = stopAwayTimer();
+  const awayMs = stopInactivityTimer();
   if (awayMs !== null && !isBackFromFingerprintPrompt(awayMs) && awayMs >= after() * 1000) lockNow();
 }
 
@@ -21,7 +21,7 @@ export function resumed(): void {
 export function start(): void {
   lockNow();
   // The native host may have failed to read the lock's record only for a moment.
-  if (native.available && !on()) setTimeout(lockNow, LOOK_AGAIN_MS);
+  if (native.available && !on()) setTimeout(lockNow, SECOND_LOCK_CHECK_MS);
   document.addEventListener('visibilitychange', () => (document.hidden ? paused() : resumed()));
   QZ.on('win:pause', paused);
   QZ.on('win:resume', resumed);

@@ -1,7 +1,7 @@
 /** The fingerprint prompt of the Android app. */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
-import { stopAwayTimer } from './away-timer';
+import { stopInactivityTimer } from './inactivity-timer';
 import { updateLockRecord, bio, on } from './pin-record';
 
 /**
@@ -14,11 +14,11 @@ export type BiometricStatus = 'ok' | 'none' | 'nohw' | 'old' | 'off';
  * On some phones the prompt makes the app inactive, and the app is reported as active again up to this many
  * milliseconds after the prompt has ended.
  */
-const AFTERMATH = 1500;
-const LONGEST = 30_000;
+const RETURN_DELAY_MS = 1500;
+const MAX_PROMPT_MS = 30_000;
 
-let asking = false;
-let endedAt = -Infinity;
+let isPromptOpen = false;
+let promptEndedAt = -Infinity;
 
 export function bioStatus(): BiometricStatus {
   if (native.desktop || !native.has('bioStatus')) return 'off';
@@ -31,16 +31,16 @@ export const canUnlockByFingerprint = (): boolean => bio() && bioStatus() === 'o
  * doesn't count, because the system closes a forgotten prompt just before the user returns.
  */
 export const isBackFromFingerprintPrompt = (awayMs: number): boolean =>
-  awayMs < LONGEST && (asking || performance.now() - endedAt < AFTERMATH);
+  awayMs < MAX_PROMPT_MS && (isPromptOpen || performance.now() - promptEndedAt < RETURN_DELAY_MS);
 
 export async function askForFingerprint(message = T('Приложите палец к сканеру')): Promise<boolean> {
-  if (asking) return false;
-  asking = true;
+  if (isPromptOpen) return false;
+  isPromptOpen = true;
   const { status } = await native.call('bioAuth', T('Вход в Jovimar'), message, T('Ввести код'));
-  asking = false;
-  endedAt = performance.now();
+  isPromptOpen = false;
+  promptEndedAt = performance.now();
   // The user is present, so the time until the app is reported as active again doesn't count.
-  if (status === 1) stopAwayTimer();
+  if (status === 1) stopInactivityTimer();
   return status === 1;
 }
 

@@ -5,25 +5,25 @@ import { $, $$ } from '../../foundation/ui/elements';
  * printed or searched.
  */
 
-const ABOVE = '.lock-screen, .over-lock';
-const UNSEEN = 'under-lock';
+const VISIBLE_SELECTOR = '.lock-screen, .over-lock';
+const HIDDEN_CLASS = 'under-lock';
 /** Keys that sheets above the lock screen need. */
 const SHEET_KEYS = new Set(['Enter', 'Escape', 'Tab']);
 
 /** Handles keys while the page is hidden. */
-let keyTaker: ((event: KeyboardEvent) => void) | null = null;
+let keyHandler: ((event: KeyboardEvent) => void) | null = null;
 
-function guard(event: Event): void {
-  if (!keyTaker) return;
+function interceptEvent(event: Event): void {
+  if (!keyHandler) return;
   if (event instanceof KeyboardEvent && event.type === 'keydown') {
     if (SHEET_KEYS.has(event.key) && $('.sheet.over-lock:not([inert])')) return;
-    keyTaker(event);
+    keyHandler(event);
   }
   event.stopImmediatePropagation();
 }
 
 // Registered when the app starts, so that it runs before all keyboard shortcuts of the page.
-for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, guard, true);
+for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, interceptEvent, true);
 
 /** Hides the page and everything that is added to it later. Returns a function that shows the page again. */
 export function hidePageUnderLock(onKey: (event: KeyboardEvent) => void): () => void {
@@ -31,8 +31,8 @@ export function hidePageUnderLock(onKey: (event: KeyboardEvent) => void): () => 
   const madeInert: HTMLElement[] = [];
   const hideAll = (): void => {
     for (const element of document.body.children) {
-      if (!(element instanceof HTMLElement) || element.matches(ABOVE)) continue;
-      element.classList.add(UNSEEN);
+      if (!(element instanceof HTMLElement) || element.matches(VISIBLE_SELECTOR)) continue;
+      element.classList.add(HIDDEN_CLASS);
       if (element.inert) continue;
       element.inert = true;
       madeInert.push(element);
@@ -41,11 +41,11 @@ export function hidePageUnderLock(onKey: (event: KeyboardEvent) => void): () => 
   const watcher = new MutationObserver(hideAll);
   watcher.observe(document.body, { childList: true });
   hideAll();
-  keyTaker = onKey;
+  keyHandler = onKey;
   return () => {
-    keyTaker = null;
+    keyHandler = null;
     watcher.disconnect();
     for (const element of madeInert) element.inert = false;
-    for (const element of $$(`.${UNSEEN}`)) element.classList.remove(UNSEEN);
+    for (const element of $$(`.${HIDDEN_CLASS}`)) element.classList.remove(HIDDEN_CLASS);
   };
 }

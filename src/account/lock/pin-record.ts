@@ -4,7 +4,7 @@
  */
 import { utf8Encode } from '../../foundation/bytes';
 import { store } from '../../foundation/store';
-import { hex, random, deriveKeyPbkdf2 } from '../keys/cipher';
+import { toHex, random, deriveKeyPbkdf2 } from '../keys/cipher';
 
 interface LockRecord {
   v: 1;
@@ -24,61 +24,61 @@ interface LockRecord {
   left?: number;
 }
 
-const FILE = 'qz-lock';
-const LABEL = 'jvm-pin:';
-const ITER = 120_000;
-const USUAL_AFTER = 60;
-const FREE_TRIES = 4;
+const RECORD_NAME = 'qz-lock';
+const HASH_PREFIX = 'jvm-pin:';
+const HASH_ITERATIONS = 120_000;
+const DEFAULT_LOCK_DELAY = 60;
+const TRIES_WITHOUT_WAIT = 4;
 const FIRST_WAIT = 30_000;
-const MOST_DOUBLINGS = 6;
+const MAX_DOUBLINGS = 6;
 /** The rest of a wait is saved this often. If the app is closed, the wait becomes longer by at most this time. */
-const NOTED_EVERY = 3000;
+const SAVE_INTERVAL_MS = 3000;
 
 /** The delays that can be chosen, in seconds. */
-export const AFTER: readonly number[] = [0, USUAL_AFTER, 300, 900];
+export const AFTER: readonly number[] = [0, DEFAULT_LOCK_DELAY, 300, 900];
 
 /** Wrong PINs that couldn't be stored. They still count until the app is closed. */
-let unwritten: Pick<LockRecord, 'fails' | 'until' | 'left'> | null = null;
+let unsavedTries: Pick<LockRecord, 'fails' | 'until' | 'left'> | null = null;
 
 /** Reads the record from the storage each time, because another tab may have changed it. */
-function read(): LockRecord | null {
-  const stored = store.loadAux<LockRecord>(FILE);
-  return stored?.v === 1 && typeof stored.hash === 'string' && stored.hash ? { ...stored, ...unwritten } : null;
+function readLockRecord(): LockRecord | null {
+  const stored = store.loadAux<LockRecord>(RECORD_NAME);
+  return stored?.v === 1 && typeof stored.hash === 'string' && stored.hash ? { ...stored, ...unsavedTries } : null;
 }
 
-function write(record: LockRecord | null): boolean {
-  const written = store.saveAux(FILE, record);
-  if (written) unwritten = null;
+function writeLockRecord(record: LockRecord | null): boolean {
+  const written = store.saveAux(RECORD_NAME, record);
+  if (written) unsavedTries = null;
   return written;
 }
 
 /** Changes fields of the record. Returns false if no PIN is set or the change couldn't be stored. */
 export function updateLockRecord(changes: Partial<LockRecord>): boolean {
-  const record = read();
-  return record !== null && write({ ...record, ...changes });
+  const record = readLockRecord();
+  return record !== null && writeLockRecord({ ...record, ...changes });
 }
 
 /** Whether a PIN is set. */
-export const on = (): boolean => read() !== null;
+export const on = (): boolean => readLockRecord() !== null;
 /** Whether the app can be unlocked by fingerprint. */
-export const bio = (): boolean => Boolean(read()?.bio);
-export const pinLength = (): number => (read()?.len === 6 ? 6 : 4);
-export const removePin = (): boolean => write(null);
+export const bio = (): boolean => Boolean(readLockRecord()?.bio);
+export const pinLength = (): number => (readLockRecord()?.len === 6 ? 6 : 4);
+export const removePin = (): boolean => writeLockRecord(null);
 
-const offered = (seconds: number | undefined): number | undefined => AFTER.find((one) => one === seconds);
+const findOfferedDelay = (seconds: number | undefined): number | undefined => AFTER.find((one) => one === seconds);
 
 /** The seconds of inactivity after which the app locks. */
 export function after(): number {
-  return offered(read()?.after) ?? 0;
+  return findOfferedDelay(readLockRecord()?.after) ?? 0;
 }
 
 export function setAfter(seconds: number): boolean {
-  return updateLockRecord({ after: offered(seconds) ?? USUAL_AFTER });
+  return updateLockRecord({ after: findOfferedDelay(seconds) ?? DEFAULT_LOCK_DELAY });
 }
 
-async function derive(pin: string, salt: string, iterations: number): Promise<string> {
+async function hashPin(pin: string, salt: string, iterations: number): Promise<string> {
   const bytes = Uint8Array.from(salt.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
-  return hex(await deriveKeyPbkdf2(utf8Encode(LABEL + pin), bytes, iterations));
+  return toHex(await deriveKeyPbkdf2(utf8Encode(HASH_PREFIX + pin), bytes, iterations));
 }
 
 /**
@@ -86,9 +86,9 @@ async function derive(pin: string, salt: string, iterations: number): Promise<st
  * about the PIN.
  */
 export async function verify(pin: string): Promise<boolean> {
-  const record = read();
+  const record = readLockRecord();
   if (!record) return true;
-  const hash = await derive(pin, String(record.salt), record.iter ?? ITER);
+  const hash = await hashPin(pin, String(record.salt), record.iter ?? HASH_ITERATIONS);
   let difference = 0;
   for (let i = 0; i < Math.max(hash.length, record.hash.length); i++) {
     difference |= hash.charCodeAt(i) ^ record.hash.charCodeAt(i);
@@ -98,51 +98,64 @@ export async function verify(pin: string): Promise<boolean> {
 
 /** Stores a new PIN and returns whether that succeeded. The settings for the fingerprint and the lock delay stay. */
 export async function savePin(pin: string): Promise<boolean> {
-  const salt = hex(random(16));
-  const hash = await derive(pin, salt, ITER);
-  const previousRecord = read();
-  const unlockSettings = { bio: Boolean(previousRecord?.bio), after: offered(previousRecord?.after) ?? USUAL_AFTER };
-  return write({ v: 1, hash, salt, iter: ITER, len: pin.length, ...unlockSettings, fails: 0, until: 0 });
+  const salt = toHex(random(16));
+  const hash = await hashPin(pin, salt, HASH_ITERATIONS);
+  const previousRecord = readLockRecord();
+  const unlockSettings = {
+    bio: Boolean(previousRecord?.bio),
+    after: findOfferedDelay(previousRecord?.after) ?? DEFAULT_LOCK_DELAY,
+  };
+  return writeLockRecord({
+    v: 1,
+    hash,
+    salt,
+    iter: HASH_ITERATIONS,
+    len: pin.length,
+    ...unlockSettings,
+    fails: 0,
+    until: 0,
+  });
 }
 
 export function isWeakPin(pin: string): boolean {
   return /^(\d)\1*$/.test(pin) || '0123456789'.includes(pin) || '9876543210'.includes(pin);
 }
 
-function waitAfter(fails: number): number {
-  return fails > FREE_TRIES ? FIRST_WAIT * 2 ** Math.min(MOST_DOUBLINGS, fails - FREE_TRIES - 1) : 0;
+function getWaitAfter(fails: number): number {
+  return fails > TRIES_WITHOUT_WAIT ? FIRST_WAIT * 2 ** Math.min(MAX_DOUBLINGS, fails - TRIES_WITHOUT_WAIT - 1) : 0;
 }
 
 /**
  * The current wait after wrong PINs. It is measured by the browser's running time, so setting the device's clock
  * forward doesn't shorten it.
  */
-let counted: { fails: number; end: number } | null = null;
+let currentWait: { fails: number; end: number } | null = null;
 
-function note(fails: number, remainingWait: number): void {
+function saveTries(fails: number, remainingWait: number): void {
   const tries = { fails, left: remainingWait, until: remainingWait && Date.now() + remainingWait };
-  if (!updateLockRecord(tries) && on()) unwritten = tries;
+  if (!updateLockRecord(tries) && on()) unsavedTries = tries;
 }
 
-function setTries(fails: number): void {
-  const wait = waitAfter(fails);
-  counted = { fails, end: performance.now() + wait };
-  note(fails, wait);
+function startWait(fails: number): void {
+  const wait = getWaitAfter(fails);
+  currentWait = { fails, end: performance.now() + wait };
+  saveTries(fails, wait);
 }
 
-export const countWrongPin = (): void => setTries((read()?.fails ?? 0) + 1);
-export const resetWrongPinCount = (): void => setTries(0);
+export const countWrongPin = (): void => startWait((readLockRecord()?.fails ?? 0) + 1);
+export const resetWrongPinCount = (): void => startWait(0);
 
 /**
  * Returns the milliseconds until the lock screen accepts a PIN again. The lock screen calls this every second, and the
  * rest of the wait is saved regularly.
  */
 export function getPinRetryDelay(): number {
-  const { fails = 0, until = 0, left: storedWait = until - Date.now() } = read() ?? {};
-  if (counted?.fails !== fails) {
-    counted = { fails, end: performance.now() + Math.min(waitAfter(fails), storedWait) };
+  const { fails = 0, until = 0, left: storedWait = until - Date.now() } = readLockRecord() ?? {};
+  if (currentWait?.fails !== fails) {
+    currentWait = { fails, end: performance.now() + Math.min(getWaitAfter(fails), storedWait) };
   }
-  const remainingWait = Math.max(0, counted.end - performance.now());
-  if (storedWait - remainingWait >= NOTED_EVERY || (remainingWait === 0 && storedWait > 0)) note(fails, remainingWait);
+  const remainingWait = Math.max(0, currentWait.end - performance.now());
+  if (storedWait - remainingWait >= SAVE_INTERVAL_MS || (remainingWait === 0 && storedWait > 0))
+    saveTries(fails, remainingWait);
   return remainingWait;
 }

@@ -10,7 +10,7 @@ import { seg } from '../../foundation/ui/choices';
 import { toast } from '../../foundation/ui/toasts';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-type Done = (() => void) | undefined;
+type OnDone = (() => void) | undefined;
 
 /** A sheet that shows one keypad after another. */
 class PinSheet {
@@ -19,7 +19,7 @@ class PinSheet {
 
   constructor(
     title: string,
-    private readonly done: Done,
+    private readonly done: OnDone,
   ) {
     const onKey = (event: KeyboardEvent): void => {
       if (this.sheet.closed) removeEventListener('keydown', onKey, true);
@@ -29,7 +29,7 @@ class PinSheet {
     this.sheet = openSheet({ title, cls: 'pin-sheet', onClose: () => removeEventListener('keydown', onKey, true) });
   }
 
-  private step(status: string, options: KeypadOptions, lengthChoice?: MarkupPart): void {
+  private showKeypad(status: string, options: KeypadOptions, lengthChoice?: MarkupPart): void {
     const { body } = this.sheet;
     setInnerHtml(
       body,
@@ -51,16 +51,16 @@ class PinSheet {
     if (isSaved) this.done?.();
   }
 
-  askCurrent(onVerified: () => void, allowFingerprint = false): void {
+  askForCurrentPin(onVerified: () => void, allowFingerprint = false): void {
     const continueIfOpen = (): unknown => this.sheet.closed || onVerified();
-    this.step(T('Введите текущий код'), {
+    this.showKeypad(T('Введите текущий код'), {
       length: pinLength(),
-      onPin: async (pin) => ((await verify(pin)) ? continueIfOpen() : this.keypad?.refuse(T('Неверный код'))),
-      onFinger: allowFingerprint && (async () => (await askForFingerprint()) && continueIfOpen()),
+      onPin: async (pin) => ((await verify(pin)) ? continueIfOpen() : this.keypad?.rejectPin(T('Неверный код'))),
+      onFingerprint: allowFingerprint && (async () => (await askForFingerprint()) && continueIfOpen()),
     });
   }
 
-  askNew(successText: string, length = 4): void {
+  askForNewPin(successText: string, length = 4): void {
     const lengths = seg(
       [
         [4, T('4 цифры')],
@@ -71,41 +71,41 @@ class PinSheet {
     );
     const onPin = (pin: string): void =>
       isWeakPin(pin)
-        ? this.keypad?.refuse(T('Слишком простой код — выберите другой'))
-        : this.askAgain(successText, pin);
-    this.step(T('Придумайте код из {n} цифр', { n: length }), { length, onPin }, lengths);
+        ? this.keypad?.rejectPin(T('Слишком простой код — выберите другой'))
+        : this.askToRepeatPin(successText, pin);
+    this.showKeypad(T('Придумайте код из {n} цифр', { n: length }), { length, onPin }, lengths);
     for (const button of $$('[data-len]', this.sheet.body)) {
-      button.addEventListener('click', () => this.askNew(successText, Number(button.dataset['len'])));
+      button.addEventListener('click', () => this.askForNewPin(successText, Number(button.dataset['len'])));
     }
   }
 
-  private askAgain(successText: string, firstPin: string): void {
+  private askToRepeatPin(successText: string, firstPin: string): void {
     const onPin = async (pin: string): Promise<void> => {
       if (pin === firstPin) return this.finish(await savePin(pin), successText, 'ok');
-      this.askNew(successText, firstPin.length);
-      this.keypad?.refuse(T('Коды не совпали — задайте ещё раз'));
+      this.askForNewPin(successText, firstPin.length);
+      this.keypad?.rejectPin(T('Коды не совпали — задайте ещё раз'));
     };
-    this.step(T('Повторите код'), { length: firstPin.length, onPin });
+    this.showKeypad(T('Повторите код'), { length: firstPin.length, onPin });
   }
 }
 
 /** Opens the sheet in which the user sets a PIN. */
-export function setup(done?: Done): Sheet {
+export function setup(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Код для входа'), done);
-  steps.askNew(T('Код для входа включён'));
+  steps.askForNewPin(T('Код для входа включён'));
   return steps.sheet;
 }
 
 /** Opens the sheet in which the user changes the PIN. */
-export function change(done?: Done): Sheet {
+export function change(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Сменить код'), done);
-  steps.askCurrent(() => steps.askNew(T('Код изменён')));
+  steps.askForCurrentPin(() => steps.askForNewPin(T('Код изменён')));
   return steps.sheet;
 }
 
 /** Opens the sheet in which the user removes the PIN. */
-export function disable(done?: Done): Sheet {
+export function disable(done?: OnDone): Sheet {
   const steps = new PinSheet(T('Отключить код'), done);
-  steps.askCurrent(() => steps.finish(removePin(), T('Код для входа отключён')), canUnlockByFingerprint());
+  steps.askForCurrentPin(() => steps.finish(removePin(), T('Код для входа отключён')), canUnlockByFingerprint());
   return steps.sheet;
 }

@@ -9,7 +9,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
-import { getOwnerEmail, signedIn } from '../client/account-record';
+import { getDeviceAccountEmail, signedIn } from '../client/account-record';
 import { isSession, login } from '../session/sign-in';
 import { digitsField, leadParagraph, totpField, emailDeliveryHint } from '../sheets/form-parts';
 import { removePin } from './pin-record';
@@ -20,7 +20,7 @@ import { toast } from '../../foundation/ui/toasts';
 /**
  * Texts that explain how to continue without an account. The security page shows them too, before the PIN is forgotten.
  */
-export function explainResetWithoutAccount(): [why: string, wayOut: string] {
+export function explainPinResetWithoutAccount(): [why: string, wayOut: string] {
   const why = T('Сбросить код можно, войдя в аккаунт, — но это устройство в аккаунт не входило.');
   const wayOut =
     native.available && !native.desktop
@@ -31,16 +31,16 @@ export function explainResetWithoutAccount(): [why: string, wayOut: string] {
   return [why, wayOut];
 }
 
-function tellNoAccount(): void {
+function openNoAccountSheet(): void {
   openSheet({
     title: T('Забыли код?'),
     overLock: true,
-    body: html`<div class="form">${explainResetWithoutAccount().map((text) => html`<p class="sub">${text}</p>`)}</div>`,
+    body: html`<div class="form">${explainPinResetWithoutAccount().map((text) => html`<p class="sub">${text}</p>`)}</div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
 }
 
-function resetForm(mail: string): Markup {
+function resetFormMarkup(mail: string): Markup {
   const [before, rest] = T('Введите пароль аккаунта {m} — код входа будет отключён, данные останутся.').split('{m}');
   return html`<div class="form lock-reset"><p class="sub">${before}<b>${mail}</b>${rest}</p>
     <label class="field"><span class="field-l">${T('Пароль')}</span>
@@ -48,20 +48,20 @@ function resetForm(mail: string): Markup {
     <div data-code></div><div data-totp></div><div data-trouble role="alert"></div></div>`;
 }
 
-function letterField(mail: string): Markup {
+function emailCodeMarkup(mail: string): Markup {
   const sent = translateWithMarkup('Код отправлен на {m}. Он действует 10 минут.', { m: html`<b>${mail}</b>` });
   const field = digitsField('code', T('Код из письма'), 6);
   return html`<div class="au-stack">${[leadParagraph(sent), field, emailDeliveryHint()]}</div>`;
 }
 
-function askFor(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
+function showField(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
   const place = $(`[data-${name}]`, body);
   if (place && !place.firstChild) setInnerHtml(place, field);
   $(`[data-${name}] input`, body)?.focus();
 }
 
 /** Returns true if the PIN was removed, a text if there is a problem, and false if the user must enter more. */
-async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
+async function resetPinByPassword(sheet: Sheet, mail: string): Promise<boolean | string> {
   const readField = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
   const password = $<HTMLInputElement>('[data-f=pw]', sheet.body)?.value;
   if (!password) return false;
@@ -69,19 +69,19 @@ async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
   const outcome = await login(mail, password, readField('[data-f=code]'), readField('[data-f=totp]'));
   if (isSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
   if (outcome.deleting) return T('Аккаунт удаляется — войдите в «Аккаунте», чтобы восстановить его.');
-  if (outcome.totpRequired) askFor('totp', totpField(), sheet);
+  if (outcome.totpRequired) showField('totp', totpField(), sheet);
   else if (wasSignedIn)
     return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
-  else askFor('code', letterField(mail), sheet);
+  else showField('code', emailCodeMarkup(mail), sheet);
   return false;
 }
 
-export function forgot(unlock: () => void): void {
-  const mail = getOwnerEmail();
-  if (!mail) return tellNoAccount();
+export function openPinResetSheet(unlock: () => void): void {
+  const mail = getDeviceAccountEmail();
+  if (!mail) return openNoAccountSheet();
 
   const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
-    const outcome = await disableWhilePending(button, tryReset(sheet, mail)).catch(errorText);
+    const outcome = await disableWhilePending(button, resetPinByPassword(sheet, mail)).catch(errorText);
     const errorMarkup = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
     setHtml($('[data-trouble]', sheet.body), html`${errorMarkup}`);
     if (outcome !== true) return;
@@ -92,7 +92,7 @@ export function forgot(unlock: () => void): void {
   openSheet({
     title: T('Сбросить код'),
     overLock: true,
-    body: resetForm(mail),
+    body: resetFormMarkup(mail),
     buttons: [
       { text: T('Сбросить код'), cls: 'primary', icon: 'lock', onClick: (sheet, button) => void reset(sheet, button) },
     ],

@@ -8,17 +8,17 @@ import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { hidePageUnderLock } from './hide-page';
 import { askForFingerprint, canUnlockByFingerprint } from './fingerprint';
-import { forgot } from './reset-pin';
+import { openPinResetSheet } from './reset-pin';
 import { Keypad } from './keypad';
 import { countWrongPin, resetWrongPinCount, on, pinLength, verify, getPinRetryDelay } from './pin-record';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { $, setText, el } from '../../foundation/ui/elements';
 import { closePop } from '../../foundation/ui/menus/popover';
 
-const FINGER_IN = 350;
-const FADE = 220;
+const FINGERPRINT_PROMPT_DELAY = 350;
+const FADE_OUT_MS = 220;
 
-let shown: LockScreen | null = null;
+let lockScreen: LockScreen | null = null;
 
 class LockScreen {
   private readonly element =
@@ -28,24 +28,24 @@ class LockScreen {
   private readonly keypad = new Keypad($('.lock-pad', this.element) ?? this.element, {
     length: pinLength(),
     onPin: (pin) => this.tryPin(pin),
-    onFinger: canUnlockByFingerprint() && (() => this.tryFinger()),
+    onFingerprint: canUnlockByFingerprint() && (() => this.tryFingerprint()),
   });
-  private readonly uncover: () => void;
+  private readonly showPage: () => void;
   /** At the start the lock screen can appear before the translations are loaded. */
-  private readonly leaveLanguage = QZ.on('lang', () => this.write());
-  private ticker: ReturnType<typeof setTimeout> | undefined;
+  private readonly stopLanguageListener = QZ.on('lang', () => this.updateTexts());
+  private waitTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     closePop();
     document.body.append(this.element);
-    this.uncover = hidePageUnderLock((event) => this.keypad.handleKey(event));
+    this.showPage = hidePageUnderLock((event) => this.keypad.handleKey(event));
     this.element.focus();
-    $('.link', this.element)?.addEventListener('click', () => forgot(() => this.unlock()));
-    this.write();
-    if (canUnlockByFingerprint()) setTimeout(() => void this.tryFinger(), FINGER_IN);
+    $('.link', this.element)?.addEventListener('click', () => openPinResetSheet(() => this.unlock()));
+    this.updateTexts();
+    if (canUnlockByFingerprint()) setTimeout(() => void this.tryFingerprint(), FINGERPRINT_PROMPT_DELAY);
   }
 
-  private write(): void {
+  private updateTexts(): void {
     setText($('.title', this.element), T('Введите код'));
     setText($('.link', this.element), T('Забыли код?'));
     this.keypad.labelIconKeys();
@@ -55,13 +55,13 @@ class LockScreen {
   /** Updates the message about the wait after wrong PINs every second. Returns whether the user must still wait. */
   private showWait(): boolean {
     const remainingWait = getPinRetryDelay();
-    clearTimeout(this.ticker);
-    this.keypad.shut = remainingWait > 0;
+    clearTimeout(this.waitTimer);
+    this.keypad.isDisabled = remainingWait > 0;
     this.element.classList.toggle('waiting', remainingWait > 0);
-    this.keypad.say(
+    this.keypad.showMessage(
       remainingWait > 0 ? T('Слишком много попыток. Подождите {n} сек', { n: Math.ceil(remainingWait / 1000) }) : '',
     );
-    if (remainingWait > 0) this.ticker = setTimeout(() => this.showWait(), Math.min(remainingWait, 1000));
+    if (remainingWait > 0) this.waitTimer = setTimeout(() => this.showWait(), Math.min(remainingWait, 1000));
     return remainingWait > 0;
   }
 
@@ -69,33 +69,33 @@ class LockScreen {
     if (this.showWait()) return this.keypad.clear();
     if (await verify(pin)) return this.unlock();
     countWrongPin();
-    this.keypad.refuse(T('Неверный код'));
+    this.keypad.rejectPin(T('Неверный код'));
     if (getPinRetryDelay() > 0) this.showWait();
   }
 
-  private async tryFinger(): Promise<void> {
-    if (shown === this && getPinRetryDelay() === 0 && (await askForFingerprint())) this.unlock();
+  private async tryFingerprint(): Promise<void> {
+    if (lockScreen === this && getPinRetryDelay() === 0 && (await askForFingerprint())) this.unlock();
   }
 
   private unlock(): void {
-    if (shown !== this) return;
-    shown = null;
+    if (lockScreen !== this) return;
+    lockScreen = null;
     resetWrongPinCount();
-    clearTimeout(this.ticker);
-    this.leaveLanguage();
+    clearTimeout(this.waitTimer);
+    this.stopLanguageListener();
     while ($('.sheet.over-lock:not([inert])') && closeTopSheet());
-    this.uncover();
+    this.showPage();
     this.element.inert = true;
-    setTimeout(() => this.element.remove(), FADE);
+    setTimeout(() => this.element.remove(), FADE_OUT_MS);
     QZ.emit('lock:open');
   }
 }
 
 export function isLocked(): boolean {
-  return shown !== null;
+  return lockScreen !== null;
 }
 
 /** Shows the lock screen if a PIN is set. */
 export function lockNow(): void {
-  if (on() && typeof document !== 'undefined') shown ??= new LockScreen();
+  if (on() && typeof document !== 'undefined') lockScreen ??= new LockScreen();
 }

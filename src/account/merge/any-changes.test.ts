@@ -1,9 +1,9 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { category, findOrCreateCategory, renameCategory } from '../../diary/document/categories';
+import { category, findOrCreateCategoryByCurrentName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
-import { applyChange } from '../../forms/holdings/change';
-import { prepareCategoryDeletion } from '../../forms/holdings/delete-category';
+import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
+import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup, doc, op, findUnlistedCategories } from './fixture';
 import { merge } from './merge';
@@ -24,13 +24,13 @@ const CHANGES: Record<string, (diary: Diary, cat: string, pick: number, n: numbe
   add: ({ ops }, cat, _, n) => ops.push(op(`${n}`, { asset: 'SOL', price: 1, cat, d, t: moment(n) })),
   edit: ({ ops }, _, pick, n) => Object.assign(ops[pick % ops.length] ?? {}, { qty: n }),
   remove: ({ ops }, _, pick) => ops.splice(pick, 1),
-  found: (diary, _, pick) => findOrCreateCategory(diary, nameAt(pick)),
+  found: (diary, _, pick) => findOrCreateCategoryByCurrentName(diary, nameAt(pick)),
   rename: (diary, cat, pick, n) =>
     renameCategory(diary, cat, category(diary, nameAt(pick)) ? `Name ${n}` : nameAt(pick)),
   close(diary, cat, pick, n) {
     const heir = diary.categories.find(({ name }) => name !== cat);
     const standing = { doc: diary, now: moment(n), price: () => 1 };
-    if (heir) applyChange(diary, prepareCategoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
+    if (heir) applyHoldingsChange(diary, prepareCategoryDeletion(standing, cat, heir.name, pick % 2 ? 'move' : 'drop'));
   },
   sellOut(diary, _, pick) {
     const id = diary.assets[pick]?.id;

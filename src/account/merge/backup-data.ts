@@ -46,15 +46,15 @@ export interface PortfolioRecord {
 }
 
 /** Older backups contain a portfolio's document directly instead of in `db`. */
-function entryOf(value: UnknownRecord): PortfolioRecord {
+function toPortfolioRecord(value: UnknownRecord): PortfolioRecord {
   const db = recordOrEmpty(value['db'] ?? value);
   return { id: String(value['id'] ?? db['pfId'] ?? DEFAULT_PORTFOLIO_ID), name: value['name'], db };
 }
 
 /** Returns all portfolios of a backup, the open one first. */
 export function listPortfolioRecords(copy: Partial<BackupData> | null | undefined): PortfolioRecord[] {
-  const open = copy?.db ? [entryOf({ db: copy.db })] : [];
-  return [...open, ...arrayOrEmpty(copy?.portfolios).filter(isRecord).map(entryOf)];
+  const open = copy?.db ? [toPortfolioRecord({ db: copy.db })] : [];
+  return [...open, ...arrayOrEmpty(copy?.portfolios).filter(isRecord).map(toPortfolioRecord)];
 }
 
 /** Counts the days, operations and portfolios of a backup. */

@@ -14,16 +14,16 @@ function mayBeEscaped(unit: number): boolean {
 }
 
 /** A tree of the keys that objects have, in their order. Objects with the same keys share one sorted list. */
-interface Shape {
-  next: Map<string, Shape>;
+interface KeyOrder {
+  next: Map<string, KeyOrder>;
   sorted?: string[];
 }
 
 /** Computes the FNV-1a hash of the canonical text, one UTF-16 unit at a time. */
-class Digest {
+class CanonicalJsonHash {
   hash = FNV_START | 0;
   length = 0;
-  private readonly shapes: Shape = { next: new Map() };
+  private readonly shapes: KeyOrder = { next: new Map() };
 
   private unit(unit: number): void {
     this.hash = Math.imul(this.hash ^ unit, FNV_PRIME);
@@ -94,22 +94,22 @@ class Digest {
 
 /** Returns "<length>:<hash>" of a value's canonical JSON text. */
 export function hashCanonicalJson(value: unknown): string {
-  const hasher = new Digest();
+  const hasher = new CanonicalJsonHash();
   hasher.value(value);
   return `${hasher.length}:${(hasher.hash >>> 0).toString(36)}`;
 }
 
 /** Reads a property that the record itself has. A key typed by the user may be "constructor" or "__proto__". */
-export function own(record: UnknownRecord, key: string): unknown {
+export function getOwnProperty(record: UnknownRecord, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
-function sameRecords(a: UnknownRecord, b: UnknownRecord): boolean {
+function areSameRecords(a: UnknownRecord, b: UnknownRecord): boolean {
   let keys = 0;
   for (const key in a) {
     const value = a[key];
     if (value === undefined) continue;
-    if (!same(value, own(b, key))) return false;
+    if (!isEqualCanonicalJson(value, getOwnProperty(b, key))) return false;
     keys++;
   }
   for (const key in b) if (b[key] !== undefined) keys--;
@@ -117,9 +117,9 @@ function sameRecords(a: UnknownRecord, b: UnknownRecord): boolean {
 }
 
 /** Whether two values read from JSON have the same canonical JSON text. */
-export function same(a: unknown, b: unknown): boolean {
+export function isEqualCanonicalJson(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false;
-  if (!Array.isArray(a)) return !Array.isArray(b) && sameRecords(a as UnknownRecord, b as UnknownRecord);
-  return Array.isArray(b) && a.length === b.length && a.every((item, place) => same(item, b[place]));
+  if (!Array.isArray(a)) return !Array.isArray(b) && areSameRecords(a as UnknownRecord, b as UnknownRecord);
+  return Array.isArray(b) && a.length === b.length && a.every((item, place) => isEqualCanonicalJson(item, b[place]));
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { findOrCreateCategory, renameCategory } from '../../diary/document/categories';
+import { findOrCreateCategoryByCurrentName, renameCategory } from '../../diary/document/categories';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { replayLedger } from '../../diary/ledger/ledger';
 import type { Diary } from '../../diary/types';
-import { applyChange } from '../../forms/holdings/change';
-import { prepareCategoryDeletion, type DeletionMode } from '../../forms/holdings/delete-category';
+import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
+import { prepareCategoryDeletion, type DeletionMode } from '../../forms/holdings/category-deletion';
 import { getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup, doc, op } from './fixture';
@@ -25,7 +25,10 @@ const base = doc('main', {
 const deletes =
   (hour: number, mode: DeletionMode, name = 'X', heir = 'Y'): Step =>
   (diary) =>
-    applyChange(diary, prepareCategoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, name, heir, mode));
+    applyHoldingsChange(
+      diary,
+      prepareCategoryDeletion({ doc: diary, now: at(hour), price: () => 1 }, name, heir, mode),
+    );
 const adds =
   (hour: number): Step =>
   (diary) =>
@@ -39,7 +42,7 @@ function after(steps: Step[]) {
 
 /** What each category of the list holds, and the whole portfolio. */
 function units(diary: Diary): Record<string, number | undefined> {
-  const { alloc, q } = replayLedger(new DiaryIndex(diary), '2026-03-06').final;
+  const { alloc, q } = replayLedger(new DiaryIndex(diary), '2026-03-06').finalState;
   const held = diary.categories.flatMap(({ name }) => getHoldingsInCategory(alloc, name).map((part) => [name, part.q]));
   return { ...Object.fromEntries(held), all: q['SOL'] };
 }
@@ -61,7 +64,7 @@ const renames =
     renameCategory(diary, 'X', to);
 const edits: Step = (diary) => Object.assign(diary.ops[0] ?? {}, { qty: 12 });
 const removes: Step = (diary) => diary.ops.shift();
-const makesX: Step = (diary) => findOrCreateCategory(diary, 'X');
+const makesX: Step = (diary) => findOrCreateCategoryByCurrentName(diary, 'X');
 const makesZ: Step = (diary) => diary.categories.push({ name: 'Z', plan: 0, color: '' });
 const plans: Step = (diary) => Object.assign(diary.categories[1] ?? {}, { plan: 50 });
 

@@ -3,16 +3,16 @@
  * checked again if it has no `rules`, the version of the rules by which it was closed.
  */
 import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
-import { same } from './canonical-json';
+import { isEqualCanonicalJson } from './canonical-json';
 import { type BackupData, listPortfolioRecords, type PortfolioRecord, type UnknownRecord } from './backup-data';
 
-const daysOf = ({ days }: UnknownRecord): UnknownRecord[] => arrayOrEmpty(days).filter(isRecord);
+const listDays = ({ days }: UnknownRecord): UnknownRecord[] => arrayOrEmpty(days).filter(isRecord);
 
-function doubted({ db }: PortfolioRecord, localDocument: UnknownRecord | undefined): UnknownRecord {
-  const known = new Map(daysOf(localDocument ?? {}).map((day) => [day['d'], day]));
-  const isNew = (day: UnknownRecord): boolean => 'rules' in day && !same(day, known.get(day['d']));
-  if (!daysOf(db).some(isNew)) return db;
-  const days = daysOf(db).map((day) => {
+function markNewDays({ db }: PortfolioRecord, localDocument: UnknownRecord | undefined): UnknownRecord {
+  const known = new Map(listDays(localDocument ?? {}).map((day) => [day['d'], day]));
+  const isNew = (day: UnknownRecord): boolean => 'rules' in day && !isEqualCanonicalJson(day, known.get(day['d']));
+  if (!listDays(db).some(isNew)) return db;
+  const days = listDays(db).map((day) => {
     const { rules: _, ...unmarkedDay } = day;
     return isNew(day) ? unmarkedDay : day;
   });
@@ -27,7 +27,7 @@ export function markDaysForRecheck(
   if (copy.closes) return copy;
   const localDocuments = new Map(listPortfolioRecords(getLocalData()).map(({ id, db }) => [id, db]));
   const entries = listPortfolioRecords(copy);
-  const [db, ...others] = entries.map((one) => doubted(one, localDocuments.get(one.id)));
+  const [db, ...others] = entries.map((one) => markNewDays(one, localDocuments.get(one.id)));
   if ([db, ...others].every((one, place) => one === entries[place]?.db)) return copy;
   const portfolios = others.map((one, place) => ({ ...entries[place + 1], db: one }));
   return { ...copy, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as BackupData;

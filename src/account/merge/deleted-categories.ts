@@ -6,35 +6,35 @@ import { pickCategoryColor } from '../../diary/document/categories';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import type { Category } from '../../diary/types';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
-import { same } from './canonical-json';
+import { isEqualCanonicalJson } from './canonical-json';
 import { type UnknownRecord, omitKeys } from './backup-data';
-import { createCategoryNameLookup } from './references';
+import { createCategoryNameLookup } from './restore-references';
 
-const listed = (diary: UnknownRecord, key: string): UnknownRecord[] => arrayOrEmpty(diary[key]).map(recordOrEmpty);
-const named = (diary: UnknownRecord, key: string, name: unknown): UnknownRecord[] =>
-  listed(diary, key).filter((one) => one['name'] === name);
+const listRecords = (diary: UnknownRecord, key: string): UnknownRecord[] => arrayOrEmpty(diary[key]).map(recordOrEmpty);
+const findRecordsByName = (diary: UnknownRecord, key: string, name: unknown): UnknownRecord[] =>
+  listRecords(diary, key).filter((one) => one['name'] === name);
 
-function byMoment(a: UnknownRecord, b: UnknownRecord): number {
+function compareMoments(a: UnknownRecord, b: UnknownRecord): number {
   return String(a['d']).localeCompare(String(b['d'])) || Number(a['t']) - Number(b['t']);
 }
 
-function withoutDeletion(
+function undoDeletion(
   merged: UnknownRecord,
   side: UnknownRecord,
   undoneDeletion: UnknownRecord,
   keptDeletion: UnknownRecord,
 ): UnknownRecord {
   const deletionOpIds = new Set(
-    listed(side, 'ops').flatMap((op) => (byMoment(op, undoneDeletion) === 0 ? [op['id']] : [])),
+    listRecords(side, 'ops').flatMap((op) => (compareMoments(op, undoneDeletion) === 0 ? [op['id']] : [])),
   );
   const isUndone = (deletion: UnknownRecord): boolean =>
     deletion['name'] === undoneDeletion['name'] &&
-    byMoment(deletion, undoneDeletion) === 0 &&
-    byMoment(deletion, keptDeletion) !== 0;
+    compareMoments(deletion, undoneDeletion) === 0 &&
+    compareMoments(deletion, keptDeletion) !== 0;
   return {
     ...merged,
-    ops: listed(merged, 'ops').filter((op) => !deletionOpIds.has(op['id'])),
-    formerCats: listed(merged, 'formerCats').filter((deletion) => !isUndone(deletion)),
+    ops: listRecords(merged, 'ops').filter((op) => !deletionOpIds.has(op['id'])),
+    formerCats: listRecords(merged, 'formerCats').filter((deletion) => !isUndone(deletion)),
   };
 }
 
@@ -42,56 +42,58 @@ function withoutDeletion(
  * If both sides deleted a category, its money would be moved twice. Only the later deletion stays, because it includes
  * the operations of both sides.
  */
-export function dropDuplicateDeletions(
+export function dropDuplicateCategoryDeletions(
   merged: UnknownRecord,
   base: UnknownRecord,
   local: UnknownRecord,
   remote: UnknownRecord,
 ): UnknownRecord {
   let result = merged;
-  for (const { name } of listed(base, 'categories')) {
-    const knownDeletions = named(base, 'formerCats', name).length;
+  for (const { name } of listRecords(base, 'categories')) {
+    const knownDeletions = findRecordsByName(base, 'formerCats', name).length;
     const [localDeletion, remoteDeletion] = [local, remote].map(
-      (side) => named(side, 'formerCats', name)[knownDeletions],
+      (side) => findRecordsByName(side, 'formerCats', name)[knownDeletions],
     );
-    if (!localDeletion || !remoteDeletion || same(localDeletion, remoteDeletion)) continue;
+    if (!localDeletion || !remoteDeletion || isEqualCanonicalJson(localDeletion, remoteDeletion)) continue;
     result =
-      byMoment(localDeletion, remoteDeletion) < 0
-        ? withoutDeletion(result, local, localDeletion, remoteDeletion)
-        : withoutDeletion(result, remote, remoteDeletion, localDeletion);
+      compareMoments(localDeletion, remoteDeletion) < 0
+        ? undoDeletion(result, local, localDeletion, remoteDeletion)
+        : undoDeletion(result, remote, remoteDeletion, localDeletion);
   }
   return result;
 }
 
 /** Returns for each category the last moment at which something may have been put into it. */
-function lastUses(diary: UnknownRecord, nameOf: (name: string) => string): Map<string, UnknownRecord> {
+function findLastUses(diary: UnknownRecord, nameOf: (name: string) => string): Map<string, UnknownRecord> {
   const last = new Map<string, UnknownRecord>();
   const note = (given: unknown, moment: UnknownRecord): void => {
     const name = nameOf(String(given ?? ''));
     const known = last.get(name);
-    if (!known || byMoment(moment, known) > 0) last.set(name, moment);
+    if (!known || compareMoments(moment, known) > 0) last.set(name, moment);
   };
-  for (const op of listed(diary, 'ops')) {
+  for (const op of listRecords(diary, 'ops')) {
     // Units that are moved out of a category leave nothing there, but an amount of money may leave a debt.
     for (const key of CATEGORY_FIELDS) if (key !== 'fromCat' || !op['asset']) note(op[key], op);
   }
-  for (const deletion of listed(diary, 'formerCats')) note(deletion['heir'], deletion);
+  for (const deletion of listRecords(diary, 'formerCats')) note(deletion['heir'], deletion);
   const baseline = recordOrEmpty(diary['baseline']);
   for (const name of Object.keys(recordOrEmpty(baseline['alloc']))) note(name, baseline);
   // Income of an asset can be added to its category at any time.
-  for (const { cat } of listed(diary, 'assets')) note(cat, { d: '9999-12-31' });
+  for (const { cat } of listRecords(diary, 'assets')) note(cat, { d: '9999-12-31' });
   return last;
 }
 
 /** Returns the categories that one side has or has deleted, but the merged diary lacks, by their current names. */
-function lostCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]): Map<string, UnknownRecord> {
+function findMissingCategories(merged: UnknownRecord, sides: readonly UnknownRecord[]): Map<string, UnknownRecord> {
   const getCurrentName = createCategoryNameLookup(merged);
   const missing = new Map<string, UnknownRecord>();
-  const color = pickCategoryColor(listed(merged, 'categories') as unknown as Category[]);
-  const deleted = sides.flatMap((side) => listed(side, 'formerCats')).map(({ name }) => ({ name, plan: 0, color }));
-  for (const one of [...deleted, ...sides.flatMap((side) => listed(side, 'categories'))]) {
+  const color = pickCategoryColor(listRecords(merged, 'categories') as unknown as Category[]);
+  const deleted = sides
+    .flatMap((side) => listRecords(side, 'formerCats'))
+    .map(({ name }) => ({ name, plan: 0, color }));
+  for (const one of [...deleted, ...sides.flatMap((side) => listRecords(side, 'categories'))]) {
     const name = getCurrentName(String(one['name'])) ?? String(one['name']);
-    if (named(merged, 'categories', name).length === 0) missing.set(name, { ...one, name });
+    if (findRecordsByName(merged, 'categories', name).length === 0) missing.set(name, { ...one, name });
   }
   return missing;
 }
@@ -105,16 +107,16 @@ export function restoreUsedCategories(
   local: UnknownRecord,
   remote: UnknownRecord,
 ): UnknownRecord {
-  const missing = lostCategories(merged, [remote, local]);
+  const missing = findMissingCategories(merged, [remote, local]);
   if (missing.size === 0) return merged;
   const [getCurrentName, getMissingName] = [merged, { ...merged, categories: [...missing.values()] }].map(
     createCategoryNameLookup,
   );
-  const uses = lastUses(merged, (name) => getCurrentName?.(name) ?? getMissingName?.(name) ?? name);
-  const deletions = new Map(listed(merged, 'formerCats').map((deletion) => [deletion['name'], deletion]));
+  const uses = findLastUses(merged, (name) => getCurrentName?.(name) ?? getMissingName?.(name) ?? name);
+  const deletions = new Map(listRecords(merged, 'formerCats').map((deletion) => [deletion['name'], deletion]));
   const used = [...missing].filter(([name]) => {
     const [use, deletion] = [uses.get(name), deletions.get(name)];
-    return use && (!deletion || byMoment(use, deletion) > 0);
+    return use && (!deletion || compareMoments(use, deletion) > 0);
   });
   // The category that replaced a deleted cash fund is the cash fund now.
   const restored = used.map(([, one]) => omitKeys(one, ['fund']));

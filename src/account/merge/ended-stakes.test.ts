@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { computeDiaryOn, diary, op } from '../../diary/fixture';
+import { computeDiaryOn, createDiary, createOperation } from '../../diary/fixture';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary, Operation } from '../../diary/types';
-import { applyChange } from '../../forms/holdings/change';
-import { prepareAssetDeletion } from '../../forms/holdings/delete-asset';
+import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
+import { prepareAssetDeletion } from '../../forms/holdings/asset-deletion';
 import { deepCopy } from '../../foundation/helpers';
 import { createTestBackup } from './fixture';
 import { merge } from './merge';
@@ -20,12 +20,12 @@ function after(from: Diary, deed: Deed): Diary {
   return deepCopy(requireOpenDiary());
 }
 
-const running = diary({
-  ops: [op('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, cat: 'ETH', price: 9 })],
+const running = createDiary({
+  ops: [createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, cat: 'ETH', price: 9 })],
   stakes: [{ id: 's', asset: 'ETH', qty: 8, apr: 36.5, term: 0, start: '2024-03-02', payout: 'D' }],
 });
 const writesOff: Deed = () => {
-  applyChange(
+  applyHoldingsChange(
     requireOpenDiary(),
     prepareAssetDeletion({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }, 'ETH'),
   );
@@ -58,7 +58,7 @@ test.each<[string, before: Deed, one: Deed, other: Deed]>([
     merge(createTestBackup(here), third, merged),
     merge(createTestBackup(here), merged, third),
   ])
-    expect(computeDiaryOn(db, '2024-04-01').walk.final.q['ETH']).toBe(0);
+    expect(computeDiaryOn(db, '2024-04-01').ledger.finalState.q['ETH']).toBe(0);
 });
 
 test('a stake that somebody has ended is over, whatever another device has changed of it meanwhile', () => {

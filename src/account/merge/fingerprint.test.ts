@@ -1,7 +1,7 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { hashCanonicalJson, same } from './canonical-json';
+import { hashCanonicalJson, isEqualCanonicalJson } from './canonical-json';
 import { counts, isEmpty } from './backup-data';
 import { fingerprint } from './fingerprint';
 import { createTestBackup, doc, op } from './fixture';
@@ -27,8 +27,8 @@ test('the walk hashes exactly the canonical text, and sameness is its equality',
   fc.assert(
     fc.property(value, value, (a, b) => {
       expect(hashCanonicalJson(a)).toBe(hashed(canonical(a)));
-      expect(same(a, JSON.parse(canonical(a)))).toBe(true);
-      expect(same(a, b)).toBe(canonical(a) === canonical(b));
+      expect(isEqualCanonicalJson(a, JSON.parse(canonical(a)))).toBe(true);
+      expect(isEqualCanonicalJson(a, b)).toBe(canonical(a) === canonical(b));
     }),
     {
       examples: [

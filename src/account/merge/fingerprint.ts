@@ -22,7 +22,7 @@ import {
 } from './backup-data';
 
 /** Settings of this device alone, and current exchange rates. */
-const VOLATILE: readonly (keyof Settings)[] = ['server', ...CURRENT_RATE_SETTINGS];
+const VOLATILE_SETTINGS: readonly (keyof Settings)[] = ['server', ...CURRENT_RATE_SETTINGS];
 /** Fields that change with every price or save. */
 export const VOLATILE_DOCUMENT_FIELDS = [...listFieldsOwnedBy('now'), 'lastBackup'];
 
@@ -30,14 +30,14 @@ export const VOLATILE_DOCUMENT_FIELDS = [...listFieldsOwnedBy('now'), 'lastBacku
  * Fields that change with each reading of a linked account, even without new operations. They are uploaded together
  * with the next real change.
  */
-const OF_READING: readonly (keyof AccountLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
+const READING_FIELDS: readonly (keyof AccountLink)[] = ['last', 'lastOk', 'n', 'err', 'errAt', 'marks', 'bal', 'wb'];
 
 /**
  * The time of the last reading counts only by its day, so the other devices learn once a day that the account is still
  * being read.
  */
-function withoutReading(link: unknown): UnknownRecord {
-  return { ...omitKeys(link, OF_READING), read: Math.floor(Number(recordOrEmpty(link)['last']) / DAY) };
+function omitReadingFields(link: unknown): UnknownRecord {
+  return { ...omitKeys(link, READING_FIELDS), read: Math.floor(Number(recordOrEmpty(link)['last']) / DAY) };
 }
 
 /**
@@ -50,13 +50,13 @@ export function extractComparableData({ id, db }: PortfolioRecord): UnknownRecor
     ...omitKeys(db, [...VOLATILE_DOCUMENT_FIELDS, ...listFieldsOwnedBy('app')]),
     settings: pickPortfolioSettings(recordOrEmpty(db['settings'])),
     assets: arrayOrEmpty(db['assets']).map((asset) => omitKeys(asset, ['apiPx'])),
-    api: db['api'] ? withoutReading(db['api']) : undefined,
+    api: db['api'] ? omitReadingFields(db['api']) : undefined,
     sum: db['sum'] ? { members, created } : undefined,
     pfId: id,
   };
 }
 
-export function byId(copy: BackupData): PortfolioRecord[] {
+export function sortPortfoliosById(copy: BackupData): PortfolioRecord[] {
   return listPortfolioRecords(copy).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 }
 
@@ -64,8 +64,8 @@ export function byId(copy: BackupData): PortfolioRecord[] {
 export function fingerprint(copy: BackupData, extractData = extractComparableData): string {
   const { settings, ...lists } = pickAppData(recordOrEmpty(copy.db));
   return hashCanonicalJson([
-    byId(copy).map(extractData),
-    omitKeys(settings, VOLATILE),
+    sortPortfoliosById(copy).map(extractData),
+    omitKeys(settings, VOLATILE_SETTINGS),
     ...Object.values(lists).map((list) => list ?? []),
   ]);
 }

@@ -30,7 +30,7 @@ export function createTestBackup(db: Diary, ...others: Diary[]): BackupObject {
 
 /** Returns the names of categories that hold units but aren't in the list of categories. */
 export function findUnlistedCategories(diary: Diary, day = '2026-03-06'): string[] {
-  const { alloc } = replayLedger(new DiaryIndex(diary), day).final;
+  const { alloc } = replayLedger(new DiaryIndex(diary), day).finalState;
   const held = Object.keys(alloc).filter((name) => Object.values(alloc[name]?.a ?? {}).some((q) => q > 1e-9));
   return held.filter((name) => !category(diary, name));
 }

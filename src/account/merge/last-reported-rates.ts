@@ -9,7 +9,7 @@ import { dayNow } from '../../foundation/time/days';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import type { BackupData } from './backup-data';
 
-const settingsOf = ({ db }: BackupData): Settings => recordOrEmpty(db.settings) as unknown as Settings;
+const getSettings = ({ db }: BackupData): Settings => recordOrEmpty(db.settings) as unknown as Settings;
 
 /** Adds the last quote to the quotes by day, if that day is over and has no quote yet. */
 export function addLastReportedRates(
@@ -17,8 +17,8 @@ export function addLastReportedRates(
   getLocalData: () => BackupData,
 ): BackupData {
   if (copy.closes) return copy;
-  const settings = settingsOf(copy);
-  const knownQuotes: ExchangerQuotesByDay = { ...settingsOf(getLocalData()).heard, ...settings.heard };
+  const settings = getSettings(copy);
+  const knownQuotes: ExchangerQuotesByDay = { ...getSettings(getLocalData()).heard, ...settings.heard };
   const newQuotes = Object.entries(listExchangerQuotes(settings)).filter(
     ([day]) => day < dayNow() && !knownQuotes[day],
   );

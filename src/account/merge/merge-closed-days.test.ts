@@ -3,7 +3,7 @@ import { applyQuotesToDays } from '../../diary/days/apply-exchanger-quotes';
 import { groupAssetsByCurrency } from '../../diary/document/asset-currency';
 import type { DayRecord, ExchangerQuote } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
-import { mergeDocuments } from './document';
+import { mergeDocuments } from './merge-documents';
 import { markDaysForRecheck } from './days-to-recheck';
 import { createTestBackup, doc as diary } from './fixture';
 import { addLastReportedRates } from './last-reported-rates';

@@ -3,21 +3,26 @@ import { mergeDayRecords, getKnownPrice } from '../../diary/days/merge-day-recor
 import { groupAssetsByCurrency } from '../../diary/document/asset-currency';
 import type { Asset, DayRecord } from '../../diary/types';
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
-import { same } from './canonical-json';
+import { isEqualCanonicalJson } from './canonical-json';
 import type { UnknownRecord } from './backup-data';
 import type { MergeRule } from './merge-rules';
 import { isImportedDayRecord } from './user-data';
 
-function dayFrom(value: unknown): DayRecord {
+function parseDayRecord(value: unknown): DayRecord {
   const { awaits, ...day } = recordOrEmpty(value);
   return { ...day, ...(Array.isArray(awaits) && { awaits }) } as DayRecord;
 }
 
 /** Removes prices that haven't changed since the last synchronisation but were corrected on the other side. */
-function withoutOld(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRecord {
+function omitOutdatedPrices(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRecord {
   const isOutdated = (id: string): boolean => {
     const [before, there] = [getKnownPrice(agreed, id), getKnownPrice(other, id)];
-    return before !== null && there !== null && same(before, getKnownPrice(day, id)) && !same(before, there);
+    return (
+      before !== null &&
+      there !== null &&
+      isEqualCanonicalJson(before, getKnownPrice(day, id)) &&
+      !isEqualCanonicalJson(before, there)
+    );
   };
   if (!day.assets) return day;
   return { ...day, assets: Object.fromEntries(Object.entries(day.assets).filter(([id]) => !isOutdated(id))) };
@@ -34,7 +39,7 @@ export function createDayMergeRule(local: UnknownRecord, remote: UnknownRecord):
   });
   return (base, ours, theirs) => {
     if (isImportedDayRecord(theirs) || isImportedDayRecord(ours)) return isImportedDayRecord(ours) ? ours : theirs;
-    const [agreed, here, there] = [base, ours, theirs].map(dayFrom) as [DayRecord, DayRecord, DayRecord];
-    return mergeDayRecords(withoutOld(there, agreed, here), withoutOld(here, agreed, there), shares);
+    const [agreed, here, there] = [base, ours, theirs].map(parseDayRecord) as [DayRecord, DayRecord, DayRecord];
+    return mergeDayRecords(omitOutdatedPrices(there, agreed, here), omitOutdatedPrices(here, agreed, there), shares);
   };
 }

@@ -3,7 +3,7 @@
  * value; `undefined` means that a value is missing. If both sides changed the same value, this device's wins.
  */
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
-import { hashCanonicalJson, own, same } from './canonical-json';
+import { hashCanonicalJson, getOwnProperty, isEqualCanonicalJson } from './canonical-json';
 import { type UnknownRecord } from './backup-data';
 
 export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
@@ -14,15 +14,15 @@ export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value,
  */
 export function takeChangedSide(both: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
-    if (same(local, remote)) return local;
+    if (isEqualCanonicalJson(local, remote)) return local;
     const before = base ?? null;
-    if (same(before, local)) return remote;
-    return same(before, remote) ? local : both(base, local, remote);
+    if (isEqualCanonicalJson(before, local)) return remote;
+    return isEqualCanonicalJson(before, remote) ? local : both(base, local, remote);
   };
 }
 
 export const mergeAsWhole = takeChangedSide();
-export const mine: MergeRule = (_, local, remote) => (local === undefined ? remote : local);
+export const preferLocal: MergeRule = (_, local, remote) => (local === undefined ? remote : local);
 
 /**
  * Chooses between two versions written by the app, not by the user. Every device chooses the same: the longer one, then
@@ -43,7 +43,7 @@ export function preferUserChanges(
   pickAppVersion: (one: unknown, other: unknown) => unknown = pickMoreDetailed,
 ): Pick<ListMergeRule<unknown>, 'both' | 'untouched'> {
   const untouched = (base: unknown, now: unknown): boolean =>
-    base !== undefined && same(extractUserPart(base), extractUserPart(now));
+    base !== undefined && isEqualCanonicalJson(extractUserPart(base), extractUserPart(now));
   const decide: MergeRule = (base, local, remote) => {
     const [isLocalChanged, isRemoteChanged] = [!untouched(base, local), !untouched(base, remote)];
     if (isLocalChanged && isRemoteChanged) return both(base, local, remote);
@@ -53,10 +53,13 @@ export function preferUserChanges(
 }
 
 /** Removes what one side deleted, unless the other side changed it. */
-export function allowDeletion(rule: MergeRule, untouched: ListMergeRule<unknown>['untouched'] = same): MergeRule {
+export function allowDeletion(
+  rule: MergeRule,
+  untouched: ListMergeRule<unknown>['untouched'] = isEqualCanonicalJson,
+): MergeRule {
   return (base, local, remote) => {
     if (local !== undefined && remote !== undefined) return rule(base, local, remote);
-    const remaining = mine(base, local, remote);
+    const remaining = preferLocal(base, local, remote);
     return untouched(base, remaining) ? undefined : remaining;
   };
 }
@@ -70,7 +73,9 @@ export function mergeKeys(
 ): UnknownRecord {
   const [b, l, r] = [recordOrEmpty(base), recordOrEmpty(local), recordOrEmpty(remote)];
   const keys = [...new Set([...Object.keys(l), ...Object.keys(r)])];
-  const merged = keys.map((key) => [key, ruleOf(key)(own(b, key), own(l, key), own(r, key))] as const);
+  const merged = keys.map(
+    (key) => [key, ruleOf(key)(getOwnProperty(b, key), getOwnProperty(l, key), getOwnProperty(r, key))] as const,
+  );
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }
 
@@ -117,14 +122,14 @@ export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], ru
 
 type KeyOf = ListMergeRule<unknown>['keyOf'];
 
-export function field(name: string): KeyOf {
+export function createKeyGetter(name: string): KeyOf {
   return (item) => {
     const key = recordOrEmpty(item)[name];
     return key == null || key === '' ? undefined : String(key);
   };
 }
 
-type Lists = (base: unknown, local: unknown, remote: unknown) => unknown[];
+type ListMerger = (base: unknown, local: unknown, remote: unknown) => unknown[];
 
 function isReordered(base: unknown[], now: unknown[], keyOf: KeyOf): boolean {
   const keysOf = (list: unknown[]): string[] => list.flatMap((item) => keyOf(item) ?? []);
@@ -135,7 +140,7 @@ function isReordered(base: unknown[], now: unknown[], keyOf: KeyOf): boolean {
 }
 
 /** Sorts the merged items as in `list`. Items that it doesn't contain come last. */
-function inOrderOf(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] {
+function sortLike(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] {
   const places = new Map(list.map((item, place) => [keyOf(item), place]));
   const placeOf = (item: unknown): number => places.get(keyOf(item)) ?? list.length;
   return merged.toSorted((a, b) => placeOf(a) - placeOf(b));
@@ -145,20 +150,20 @@ function inOrderOf(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] 
  * Creates a function that merges lists of records by a key. If only the other side has reordered the list, its order is
  * used.
  */
-export function createListMerger(keyOf: KeyOf, more: Partial<ListMergeRule<unknown>> = {}): Lists {
-  const rule = { keyOf, both: mergeAsWhole, untouched: same, ...more };
+export function createListMerger(keyOf: KeyOf, more: Partial<ListMergeRule<unknown>> = {}): ListMerger {
+  const rule = { keyOf, both: mergeAsWhole, untouched: isEqualCanonicalJson, ...more };
   return (...given) => {
     const [base, local, remote] = given.map(arrayOrEmpty) as [unknown[], unknown[], unknown[]];
     const merged = mergeLists(base, local, remote, rule);
     const isTheirs = isReordered(base, remote, keyOf) && !isReordered(base, local, keyOf);
-    return isTheirs ? inOrderOf(remote, merged, keyOf) : merged;
+    return isTheirs ? sortLike(remote, merged, keyOf) : merged;
   };
 }
 
-export const mergeListsById = createListMerger(field('id'));
+export const mergeListsById = createListMerger(createKeyGetter('id'));
 
 /** Possible keys for the items of any list: the id, the name, or the hash of the whole item. */
-const KEYS: readonly KeyOf[] = [field('id'), field('name'), hashCanonicalJson];
+const ENTRY_KEYS: readonly KeyOf[] = [createKeyGetter('id'), createKeyGetter('name'), hashCanonicalJson];
 
 const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isRecord(entry);
 
@@ -166,17 +171,17 @@ const isNamed = (entry: unknown): boolean => typeof entry === 'string' || isReco
  * Finds a key that is unique in every list. Returns undefined for numbers and for lists with equal items, because there
  * the position matters.
  */
-function keyIn(...lists: unknown[][]): KeyOf | undefined {
+function findEntryKey(...lists: unknown[][]): KeyOf | undefined {
   const tellsApart = (keyOf: KeyOf): boolean =>
     lists.every((list) => new Set(list.flatMap((entry) => keyOf(entry) ?? [])).size === list.length);
-  return lists.flat().every(isNamed) ? KEYS.find(tellsApart) : undefined;
+  return lists.flat().every(isNamed) ? ENTRY_KEYS.find(tellsApart) : undefined;
 }
 
 /** Merges lists item by item if both sides changed them. */
 export function mergeListEntries(knownKey?: KeyOf): MergeRule {
   return takeChangedSide((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
-    const keyOf = knownKey ?? keyIn(arrayOrEmpty(base), local, remote);
+    const keyOf = knownKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
     return keyOf ? createListMerger(keyOf)(base, local, remote) : local;
   });
 }
@@ -196,7 +201,11 @@ export function mergeNested(depth: number): MergeRule {
 }
 
 /** Merges a record in which one list has its own rule. All other keys use `otherRule`. */
-export function holding(listKey: string, listRule: MergeRule, otherRule: MergeRule = mergeAsWhole): MergeRule {
+export function mergeRecordWithList(
+  listKey: string,
+  listRule: MergeRule,
+  otherRule: MergeRule = mergeAsWhole,
+): MergeRule {
   return takeChangedSide((base, local, remote) =>
     mergeKeys(base, local, remote, (key) => allowDeletion(key === listKey ? listRule : otherRule)),
   );

@@ -10,13 +10,13 @@ import {
   type UnknownRecord,
   omitKeys,
 } from './backup-data';
-import { mergeDocuments } from './document';
+import { mergeDocuments } from './merge-documents';
 import { type ListMergeRule, mergeLists } from './merge-rules';
 import { isUnchangedByUser, getLastManualActionTime } from './user-data';
 
 type Side = Partial<BackupData> | null | undefined;
 
-const PORTFOLIOS: ListMergeRule<PortfolioRecord> = {
+const PORTFOLIO_RULE: ListMergeRule<PortfolioRecord> = {
   keyOf: ({ id }) => id,
   both: (base, local, remote): PortfolioRecord => ({
     id: local.id,
@@ -27,9 +27,9 @@ const PORTFOLIOS: ListMergeRule<PortfolioRecord> = {
 };
 
 /** The app's settings and the alerts, which are stored in the document of the open portfolio. */
-const sharedPart = (side: Side): UnknownRecord => pickAppData(recordOrEmpty(side?.db));
+const pickSharedData = (side: Side): UnknownRecord => pickAppData(recordOrEmpty(side?.db));
 
-function withShared(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
+function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
   const settings = { ...pickPortfolioSettings(recordOrEmpty(db['settings'])), ...recordOrEmpty(shared['settings']) };
   return { ...db, ...shared, ...(shared['settings'] !== undefined && { settings }) };
 }
@@ -43,9 +43,12 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
     listPortfolioRecords(base),
     localPortfolios,
     listPortfolioRecords(remote),
-    PORTFOLIOS,
+    PORTFOLIO_RULE,
   );
-  const db = withShared(open?.db ?? {}, mergeDocuments(sharedPart(base), sharedPart(local), sharedPart(remote)));
+  const db = applySharedData(
+    open?.db ?? {},
+    mergeDocuments(pickSharedData(base), pickSharedData(local), pickSharedData(remote)),
+  );
   if (open && open.id !== (db['pfId'] ?? DEFAULT_PORTFOLIO_ID)) db['pfId'] = open.id;
   return {
     ...omitKeys(local, ['portfolios']),
@@ -60,7 +63,7 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
  * was used. `source` has no diary of its own.
  */
 export function addNonDiaryData(copy: BackupData, source: BackupData): BackupData {
-  const [sharedData, { settings, ...lists }] = [sharedPart(copy), sharedPart(source)];
+  const [sharedData, { settings, ...lists }] = [pickSharedData(copy), pickSharedData(source)];
   const { watchlist, paper, heard } = recordOrEmpty(settings);
   const isTraded = getLastManualActionTime(recordOrEmpty(sharedData['settings'])['paper']) > 0;
   const additions = {
@@ -69,13 +72,13 @@ export function addNonDiaryData(copy: BackupData, source: BackupData): BackupDat
   };
   return {
     ...copy,
-    db: withShared(copy.db as unknown as UnknownRecord, mergeDocuments(null, sharedData, additions)),
+    db: applySharedData(copy.db as unknown as UnknownRecord, mergeDocuments(null, sharedData, additions)),
   } as unknown as BackupData;
 }
 
 /** Returns what a user can create without a diary: alerts, favourites and a demo account. */
 export function extractNonDiaryData(side: Side): UnknownRecord {
-  const { settings, ...lists } = sharedPart(side);
+  const { settings, ...lists } = pickSharedData(side);
   const { watchlist, paper } = recordOrEmpty(settings);
   return { ...lists, settings: { watchlist, paper } };
 }
@@ -90,10 +93,10 @@ export function extractNonDiaryChanges(before: UnknownRecord, now: Side): Unknow
  * file.
  */
 export function shareSettingsWithAll(copy: BackupData): BackupData {
-  const shared = sharedPart(copy);
+  const shared = pickSharedData(copy);
   const [, ...others] = listPortfolioRecords(copy);
   return {
     ...copy,
-    portfolios: others.map((one) => ({ ...one, db: withShared(one.db, shared) })),
+    portfolios: others.map((one) => ({ ...one, db: applySharedData(one.db, shared) })),
   } as unknown as BackupData;
 }

@@ -3,36 +3,36 @@
  * category's name; without this step these changes would count as edits of the records.
  */
 import { category, renameCategory, reassignCategoryHistory } from '../../diary/document/categories';
-import { bare } from '../../diary/opening/document-shape';
+import { copyWithoutPrototype } from '../../diary/opening/document-shape';
 import type { Diary } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
 import { type UnknownRecord } from './backup-data';
-import { momentOf } from './alert-history';
-import { createCategoryNameLookup } from './references';
-import { field } from './merge-rules';
+import { getTimestamp } from './alert-history';
+import { createCategoryNameLookup } from './restore-references';
+import { createKeyGetter } from './merge-rules';
 
 type Sides = [base: UnknownRecord, local: UnknownRecord, remote: UnknownRecord];
 
-interface Renaming {
+interface CategoryRename {
   /** The category's name in the last common copy, on this device and on the other side. */
   from: [string, string, string];
   to: string;
 }
 
-const nameOf = field('name');
+const getName = createKeyGetter('name');
 
 /**
  * Returns a function that gives a side's name for a category of the last common copy. A deleted category may have been
  * renamed, so it is found by the time of its deletion.
  */
-function namesIn(side: UnknownRecord, base: UnknownRecord): (baseName: string) => string | undefined {
+function createNameLookupForSide(side: UnknownRecord, base: UnknownRecord): (baseName: string) => string | undefined {
   const current = createCategoryNameLookup(side);
-  const deletions = new Map(arrayOrEmpty(side['formerCats']).map((gone) => [momentOf(gone), nameOf(gone)]));
+  const deletions = new Map(arrayOrEmpty(side['formerCats']).map((gone) => [getTimestamp(gone), getName(gone)]));
   const deleted = new Map(
-    arrayOrEmpty(base['formerCats']).map((gone) => [nameOf(gone), deletions.get(momentOf(gone))]),
+    arrayOrEmpty(base['formerCats']).map((gone) => [getName(gone), deletions.get(getTimestamp(gone))]),
   );
-  for (const one of arrayOrEmpty(base['categories'])) deleted.delete(nameOf(one));
+  for (const one of arrayOrEmpty(base['categories'])) deleted.delete(getName(one));
   return (baseName) => deleted.get(baseName) ?? current(baseName);
 }
 
@@ -40,11 +40,11 @@ function namesIn(side: UnknownRecord, base: UnknownRecord): (baseName: string) =
  * Finds the categories whose names differ between the documents. If both sides renamed a category, this device's name
  * wins.
  */
-function renamings([base, local, remote]: Sides): Renaming[] {
+function findCategoryRenames([base, local, remote]: Sides): CategoryRename[] {
   const getNameInBase = createCategoryNameLookup(base);
-  const sides = [local, remote].map((side) => namesIn(side, base));
+  const sides = [local, remote].map((side) => createNameLookupForSide(side, base));
   // Deleted categories come first, because another category may have taken a deleted one's name.
-  const known = new Set([...arrayOrEmpty(base['formerCats']), ...arrayOrEmpty(base['categories'])].map(nameOf));
+  const known = new Set([...arrayOrEmpty(base['formerCats']), ...arrayOrEmpty(base['categories'])].map(getName));
   return [...known].flatMap((baseName = '') => {
     const [here = baseName, there = baseName] = sides.map((getNameOnSide) => {
       const name = getNameOnSide(baseName) ?? baseName;
@@ -56,22 +56,22 @@ function renamings([base, local, remote]: Sides): Renaming[] {
   });
 }
 
-function copyOf(doc: UnknownRecord): UnknownRecord {
+function copyDocument(doc: UnknownRecord): UnknownRecord {
   const copy = deepCopy(doc);
-  copy['catAlias'] = bare(recordOrEmpty(copy['catAlias']));
+  copy['catAlias'] = copyWithoutPrototype(recordOrEmpty(copy['catAlias']));
   return copy;
 }
 
-function rename(doc: Diary, from: string, to: string): void {
+function renameInDocument(doc: Diary, from: string, to: string): void {
   // The category was deleted here, so only old entries contain its name.
   if (!renameCategory(doc, from, to)) reassignCategoryHistory(doc, from, to);
 }
 
 /** Returns the three documents with the same name for each category. */
 export function unifyCategoryNames(sides: Sides): Sides {
-  const renames = renamings(sides);
+  const renames = findCategoryRenames(sides);
   const docs = sides.map((doc, side) =>
-    renames.some(({ from, to }) => from[side] !== to) ? copyOf(doc) : doc,
+    renames.some(({ from, to }) => from[side] !== to) ? copyDocument(doc) : doc,
   ) as unknown as Diary[];
   for (const { from, to } of renames) {
     const outdated = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
@@ -81,7 +81,7 @@ export function unifyCategoryNames(sides: Sides): Sides {
       // A category created there under the new name is treated as the renamed one, whose target share and role are
       // kept.
       doc.categories = doc.categories.filter((one) => one.name !== to);
-      rename(doc, name, to);
+      renameInDocument(doc, name, to);
     }
   }
   return docs as unknown as Sides;

@@ -5,9 +5,9 @@
 import { isReportedDay } from '../../diary/days/day-views';
 import { CATEGORY_FIELDS } from '../../diary/document/operation-fields';
 import { isNumber, isRecord, arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
-import { hashCanonicalJson, same } from './canonical-json';
+import { hashCanonicalJson, isEqualCanonicalJson } from './canonical-json';
 import { type BackupData, type PortfolioRecord, type UnknownRecord, omitKeys } from './backup-data';
-import { byId, extractComparableData } from './fingerprint';
+import { sortPortfoliosById, extractComparableData } from './fingerprint';
 
 /** Whether a day comes from an imported report. */
 export const isImportedDayRecord = (day: unknown): boolean => isReportedDay(recordOrEmpty(day));
@@ -35,7 +35,7 @@ export function extractUserStakeData(stake: unknown): UnknownRecord {
  * Returns a price as the user has set it, before later splits of the share. Rounding to nine digits removes errors of
  * the conversion.
  */
-function asSet(price: unknown, units: unknown): unknown {
+function restoreSetPrice(price: unknown, units: unknown): unknown {
   return isNumber(price) ? Number((price * (isNumber(units) ? units : 1)).toPrecision(9)) : price;
 }
 
@@ -47,7 +47,7 @@ export function extractUserAlertData(rule: unknown): UnknownRecord {
   const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(rule);
   const isSwitchedOffByFiring = !enabled && repeat === 'once' && Boolean(firedDay);
   const own = omitKeys(rule, ['lastFired', 'firedDay', 'fired', 'setAt', 'units', 'asSet']);
-  return { ...own, enabled: isSwitchedOffByFiring || enabled, value: kept ?? asSet(value, units) };
+  return { ...own, enabled: isSwitchedOffByFiring || enabled, value: kept ?? restoreSetPrice(value, units) };
 }
 
 /** Leaves out conversions of a drawing's prices after a share's split. */
@@ -55,14 +55,14 @@ export function extractUserDrawingData(drawing: unknown): UnknownRecord {
   const { units, asSet: kept } = recordOrEmpty(drawing);
   const own = { ...omitKeys(drawing, ['setAt', 'units', 'asSet']), ...recordOrEmpty(kept) };
   const restorePoint = (one: unknown): unknown =>
-    isRecord(one) ? { ...one, v: asSet(one['v'], kept ? 1 : units) } : one;
+    isRecord(one) ? { ...one, v: restoreSetPrice(one['v'], kept ? 1 : units) } : one;
   const { a, b, pts, off } = own;
   return {
     ...own,
     a: restorePoint(a),
     b: restorePoint(b),
     pts: arrayOrEmpty(pts).map(restorePoint),
-    off: asSet(off, kept ? 1 : units),
+    off: restoreSetPrice(off, kept ? 1 : units),
   };
 }
 
@@ -108,17 +108,20 @@ export function extractUserData(entry: PortfolioRecord): UnknownRecord {
   };
 }
 
-const valuesOf = (list: unknown, key: string): Set<unknown> =>
+const collectValues = (list: unknown, key: string): Set<unknown> =>
   new Set(arrayOrEmpty(list).map((one) => recordOrEmpty(one)[key]));
 
 /** Leaves out the operations, assets and categories that the readings of a linked account have added since `before`. */
-function withoutReadings({ ops, assets, categories, ...own }: UnknownRecord, before: PortfolioRecord): UnknownRecord {
+function omitLinkedAccountData(
+  { ops, assets, categories, ...own }: UnknownRecord,
+  before: PortfolioRecord,
+): UnknownRecord {
   const [knownAssetIds, knownCategories] = [
-    valuesOf(before.db['assets'], 'id'),
-    valuesOf(before.db['categories'], 'name'),
+    collectValues(before.db['assets'], 'id'),
+    collectValues(before.db['categories'], 'name'),
   ];
   const knownAssets = arrayOrEmpty(assets).filter((asset) => knownAssetIds.has(recordOrEmpty(asset)['id']));
-  const categoriesOfNewAssets = valuesOf(
+  const categoriesOfNewAssets = collectValues(
     arrayOrEmpty(assets).filter((asset) => !knownAssets.includes(asset)),
     'cat',
   );
@@ -137,8 +140,8 @@ function withoutReadings({ ops, assets, categories, ...own }: UnknownRecord, bef
 /** Whether the user has changed nothing in the portfolio since `before`. */
 export function isUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord): boolean {
   const dataOf = (entry: PortfolioRecord): UnknownRecord =>
-    now.db['api'] ? withoutReadings(extractUserData(entry), before) : extractUserData(entry);
-  return same(dataOf(before), dataOf(now));
+    now.db['api'] ? omitLinkedAccountData(extractUserData(entry), before) : extractUserData(entry);
+  return isEqualCanonicalJson(dataOf(before), dataOf(now));
 }
 
 /**
@@ -146,5 +149,7 @@ export function isUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord)
  * because they are filled automatically.
  */
 export function fingerprintUserData(copy: BackupData): string {
-  return hashCanonicalJson(byId(copy).map((entry) => (entry.db['api'] ? entry.id : extractUserData(entry))));
+  return hashCanonicalJson(
+    sortPortfoliosById(copy).map((entry) => (entry.db['api'] ? entry.id : extractUserData(entry))),
+  );
 }

@@ -9,22 +9,24 @@ import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import './outbox.css';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { haptic } from '../../foundation/ui/elements';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** The number of characters at each end of an address that the user compares before sending. */
-const ENDS = 6;
-const { QZ_DONATE: given } = globalThis as { QZ_DONATE?: Partial<Record<'eth' | 'ton' | 'trx' | 'sol', string>> };
+const CHECKED_LENGTH = 6;
+const { QZ_DONATE: donationAddresses } = globalThis as {
+  QZ_DONATE?: Partial<Record<'eth' | 'ton' | 'trx' | 'sol', string>>;
+};
 
 /** BNB and ETH use the same address in two networks. */
 export const DONATE = [
-  { id: 'bnb', coin: 'BNB', net: 'BNB Smart Chain (BEP20)', color: '#F3BA2F', addr: given?.eth ?? '' },
-  { id: 'eth', coin: 'ETH', net: 'Ethereum (ERC20)', color: '#8A92B2', addr: given?.eth ?? '' },
-  { id: 'ton', coin: 'TON', net: 'TON', color: '#0098EA', addr: given?.ton ?? '' },
-  { id: 'trx', coin: 'TRX', net: 'TRON (TRC20)', color: '#EB0029', addr: given?.trx ?? '' },
-  { id: 'sol', coin: 'SOL', net: 'Solana', color: '#14F195', addr: given?.sol ?? '' },
+  { id: 'bnb', coin: 'BNB', net: 'BNB Smart Chain (BEP20)', color: '#F3BA2F', addr: donationAddresses?.eth ?? '' },
+  { id: 'eth', coin: 'ETH', net: 'Ethereum (ERC20)', color: '#8A92B2', addr: donationAddresses?.eth ?? '' },
+  { id: 'ton', coin: 'TON', net: 'TON', color: '#0098EA', addr: donationAddresses?.ton ?? '' },
+  { id: 'trx', coin: 'TRX', net: 'TRON (TRC20)', color: '#EB0029', addr: donationAddresses?.trx ?? '' },
+  { id: 'sol', coin: 'SOL', net: 'Solana', color: '#14F195', addr: donationAddresses?.sol ?? '' },
 ] as const;
 
-type Donation = (typeof DONATE)[number];
+type DonationAddress = (typeof DONATE)[number];
 
 const WARNINGS = [
   'Наши адреса — только здесь, в приложении. Адресам из писем, чатов и комментариев не верьте.',
@@ -33,14 +35,14 @@ const WARNINGS = [
   'Перед отправкой сверьте первые и последние 6 знаков адреса и выберите ту же сеть: перевод в другой сети пропадёт.',
 ];
 
-function addressRow({ id, coin, net, color, addr }: Donation): Markup {
+function addressRow({ id, coin, net, color, addr }: DonationAddress): Markup {
   const picture = coinPicture({ id: coin, ticker: coin, sym: `${coin}USDT`, kind: 'market', color });
   return html`<li>${picture}<b class="stretch">${coin} · ${net}</b>
     <button type="button" class="btn sm" data-donate="${id}">${icon('copy')}${T('Копировать')}</button>
-    <code><b>${addr.slice(0, ENDS)}</b>${addr.slice(ENDS, -ENDS)}<b>${addr.slice(-ENDS)}</b></code></li>`;
+    <code><b>${addr.slice(0, CHECKED_LENGTH)}</b>${addr.slice(CHECKED_LENGTH, -CHECKED_LENGTH)}<b>${addr.slice(-CHECKED_LENGTH)}</b></code></li>`;
 }
 
-function addresses(): MarkupPart {
+function addressList(): MarkupPart {
   const rows = DONATE.filter(({ addr }) => addr).map(addressRow);
   if (rows.length === 0)
     return html`<p class="hint">${T('В этой сборке приложения адресов для пожертвований нет.')}</p>`;
@@ -48,10 +50,10 @@ function addresses(): MarkupPart {
     'Адреса BNB и ETH совпадают: это один кошелёк в двух сетях. Отправляйте только эту монету в её сети.',
   );
   return html`<div class="field"><span class="field-l">${T('Криптовалюта')}</span><ul class="donate-list">${rows}</ul></div>
-    ${given?.eth && html`<p class="hint">${shared}</p>`}`;
+    ${donationAddresses?.eth && html`<p class="hint">${shared}</p>`}`;
 }
 
-async function copyAddress({ coin, addr }: Donation): Promise<void> {
+async function copyAddress({ coin, addr }: DonationAddress): Promise<void> {
   haptic();
   await copyTextOrShow(addr, T('Адрес {c} скопирован — сверьте его в кошельке', { c: coin }));
 }
@@ -66,11 +68,11 @@ export function donateSheet(): void {
     body: html`<div class="form">
       <div class="donate-note">${icon('heart')}<b>${T('Спасибо, что пользуетесь Jovimar')}</b><p>${why}</p></div>
       <div class="donate-note">${icon('shield')}<b>${T('Осторожно, мошенники')}</b><ul>${warnings}</ul></div>
-      ${addresses()}</div>`,
+      ${addressList()}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
   sheet.body.addEventListener('click', (event) => {
-    const id = closestTarget(event, '[data-donate]')?.dataset['donate'];
+    const id = findClosestTarget(event, '[data-donate]')?.dataset['donate'];
     const donation = DONATE.find((one) => one.id === id);
     if (donation) void copyAddress(donation);
   });

@@ -3,16 +3,16 @@ import { store } from '../../foundation/store';
 import { isNumber, isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import type { Picture } from './outbox';
 
-const nameOf = (draftId: string): string => `qz-unsent-${draftId}`;
+const getRecordName = (draftId: string): string => `qz-unsent-${draftId}`;
 
 function isPicture(one: unknown): one is Picture {
   return isRecord(one) && typeof one['data'] === 'string' && isNumber(one['w']) && isNumber(one['h']);
 }
 
 export function saveDraftPictures(draftId: string, pictures: readonly Picture[]): void {
-  void (pictures.length > 0 ? store.saveBig(nameOf(draftId), pictures) : store.clearBig(nameOf(draftId)));
+  void (pictures.length > 0 ? store.saveBig(getRecordName(draftId), pictures) : store.clearBig(getRecordName(draftId)));
 }
 
 export async function loadDraftPictures(draftId: string): Promise<Picture[]> {
-  return arrayOrEmpty(await store.loadBig(nameOf(draftId))).filter(isPicture);
+  return arrayOrEmpty(await store.loadBig(getRecordName(draftId))).filter(isPicture);
 }

@@ -2,7 +2,7 @@
  * A queue of messages to the project's support. They are stored on the device until the server has received them, and
  * need no account.
  */
-import { errorMessage, uid } from '../../foundation/helpers';
+import { getErrorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -43,43 +43,43 @@ export interface OutboxMessage {
   error?: string;
 }
 
-const FILE = 'qz-outbox';
-const picturesOf = (id: string): string => `${FILE}-${id}`;
+const RECORD_NAME = 'qz-outbox';
+const getPicturesRecordName = (id: string): string => `${RECORD_NAME}-${id}`;
 
-let flushing: Promise<number> | null = null;
+let pendingFlush: Promise<number> | null = null;
 
 /**
  * Returns the messages of all users, oldest first. Reads the storage each time, because another tab may have added or
  * sent one.
  */
-function everybodys(): OutboxMessage[] {
-  const stored = store.loadAux(FILE);
+function readAllMessages(): OutboxMessage[] {
+  const stored = store.loadAux(RECORD_NAME);
   return Array.isArray(stored) ? stored.filter((one) => isRecord(one) && isRecord(one['payload'])) : [];
 }
 
 /** Returns the waiting messages of the current user, and those written without an account. */
 export function outbox(kind?: string): OutboxMessage[] {
-  return everybodys().filter((one) => (!one.by || one.by.id === user()?.id) && (!kind || one.kind === kind));
+  return readAllMessages().filter((one) => (!one.by || one.by.id === user()?.id) && (!kind || one.kind === kind));
 }
 
 /** Deletes a waiting message. */
 export function drop(id: string): void {
-  const remaining = everybodys().filter((one) => one.id !== id);
-  if (store.saveAux(FILE, remaining)) void store.clearBig(picturesOf(id));
+  const remaining = readAllMessages().filter((one) => one.id !== id);
+  if (store.saveAux(RECORD_NAME, remaining)) void store.clearBig(getPicturesRecordName(id));
 }
 
-function withoutPictures(message: OutboxMessage): OutboxMessage {
+function removePictures(message: OutboxMessage): OutboxMessage {
   const text = `${message.payload.text}\n\n[${T('фото не приложились')}]`;
   return { ...message, pictured: false, payload: { ...message.payload, images: undefined, text } };
 }
 
-async function withPictures(message: OutboxMessage): Promise<OutboxMessage> {
+async function loadMessagePictures(message: OutboxMessage): Promise<OutboxMessage> {
   if (!message.pictured) return message;
-  const images = await store.loadBig<Picture[]>(picturesOf(message.id));
-  return images ? { ...message, payload: { ...message.payload, images } } : withoutPictures(message);
+  const images = await store.loadBig<Picture[]>(getPicturesRecordName(message.id));
+  return images ? { ...message, payload: { ...message.payload, images } } : removePictures(message);
 }
 
-async function post(message: OutboxMessage): Promise<void> {
+async function sendMessage(message: OutboxMessage): Promise<void> {
   const { id, kind, createdAt, payload, by } = message;
   const body = { clientId: id, createdAt: new Date(createdAt).toISOString(), ...payload };
   const path = kind === 'idea' ? '/voice/ideas' : '/support/tickets';
@@ -94,33 +94,34 @@ async function post(message: OutboxMessage): Promise<void> {
 }
 
 /** Stores the failure. If the server refuses the pictures, the message is sent again without them. */
-function noteFailure(message: OutboxMessage, error: ServerError): void {
+function saveFailure(message: OutboxMessage, error: ServerError): void {
   const arePicturesRefused = error.status === 413 || error.status === 429 || error.code?.includes('image');
   const nextMessage =
-    arePicturesRefused && (message.pictured || message.payload.images) ? withoutPictures(message) : message;
+    arePicturesRefused && (message.pictured || message.payload.images) ? removePictures(message) : message;
   const failed: OutboxMessage = {
     ...nextMessage,
     tries: message.tries + 1,
     status: 'error',
-    error: errorMessage(error),
+    error: getErrorMessage(error),
   };
-  const list = everybodys().map((one) => (one.id === message.id ? failed : one));
-  if (store.saveAux(FILE, list) && nextMessage !== message) void store.clearBig(picturesOf(message.id));
+  const list = readAllMessages().map((one) => (one.id === message.id ? failed : one));
+  if (store.saveAux(RECORD_NAME, list) && nextMessage !== message)
+    void store.clearBig(getPicturesRecordName(message.id));
 }
 
 /** Tries to send each message once, including those added meanwhile. Returns how many were sent. */
-async function sendAll(): Promise<number> {
+async function sendAllMessages(): Promise<number> {
   const tried = new Set<string>();
   const next = (): OutboxMessage | undefined =>
-    store.leads() ? everybodys().find(({ id }) => !tried.has(id)) : undefined;
+    store.leads() ? readAllMessages().find(({ id }) => !tried.has(id)) : undefined;
   let sent = 0;
   for (let message = next(); message; message = next()) {
     tried.add(message.id);
     try {
-      await post(await withPictures(message));
+      await sendMessage(await loadMessagePictures(message));
       sent++;
     } catch (error) {
-      noteFailure(message, error as ServerError);
+      saveFailure(message, error as ServerError);
     }
   }
   return sent;
@@ -128,14 +129,14 @@ async function sendAll(): Promise<number> {
 
 /** Sends the waiting messages and returns how many were sent. Returns 0 if they are already being sent. */
 export async function flush(): Promise<number> {
-  if (flushing || !enabled() || everybodys().length === 0) return 0;
-  return (flushing = sendAll().finally(() => (flushing = null)));
+  if (pendingFlush || !enabled() || readAllMessages().length === 0) return 0;
+  return (pendingFlush = sendAllMessages().finally(() => (pendingFlush = null)));
 }
 
 /** Waits for the current sending to end and returns whether the message has been sent. */
 export async function isDelivered({ id }: OutboxMessage): Promise<boolean> {
-  await flushing;
-  return !everybodys().some((one) => one.id === id);
+  await pendingFlush;
+  return !readAllMessages().some((one) => one.id === id);
 }
 
 /**
@@ -149,9 +150,12 @@ export async function queue(kind: string, content: MessagePayload): Promise<Outb
   const by = who && { id: who.id, mail: who.mail };
   const initialState = { createdAt: Date.now(), tries: 0, status: 'waiting' } as const;
   const message: OutboxMessage = { id: uid(), kind, by, payload, pictured: hasPictures, ...initialState };
-  const arePicturesSaved = !hasPictures || (await store.saveBig(picturesOf(message.id), images));
-  if (arePicturesSaved && store.saveAux(FILE, [...everybodys(), message])) void flush();
-  else await post({ ...message, payload: content }).finally(() => store.clearBig(picturesOf(message.id)));
+  const arePicturesSaved = !hasPictures || (await store.saveBig(getPicturesRecordName(message.id), images));
+  if (arePicturesSaved && store.saveAux(RECORD_NAME, [...readAllMessages(), message])) void flush();
+  else
+    await sendMessage({ ...message, payload: content }).finally(() =>
+      store.clearBig(getPicturesRecordName(message.id)),
+    );
   return message;
 }
 
@@ -159,5 +163,5 @@ QZ.on('server:conn', (answers) => {
   if (answers) void flush();
 });
 QZ.on('aux:changed', (name) => {
-  if (name === FILE && everybodys().some(({ tries }) => tries === 0)) void flush();
+  if (name === RECORD_NAME && readAllMessages().some(({ tries }) => tries === 0)) void flush();
 });

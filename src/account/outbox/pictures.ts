@@ -1,5 +1,5 @@
 /** The pictures attached to a message or a post. */
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -25,7 +25,7 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
       if (pictures.length < MAX_PICTURES) pictures.push(picture);
     }
   } catch (error) {
-    toast(errorMessage(error), 'err');
+    toast(getErrorMessage(error), 'err');
   } finally {
     loading(false);
   }

@@ -1,14 +1,14 @@
 /** The sheet in which the user writes to the support: a question, a problem or an idea, with up to four pictures. */
 import { rerender } from '../../app/pages/navigation';
 import { state } from '../../app/state';
-import { errorMessage, uid } from '../../foundation/helpers';
+import { getErrorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { store } from '../../foundation/store';
 import { setInnerHtml } from '../../foundation/text/markup';
 import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { preserveFocus } from '../../foundation/ui/focus';
-import { Drafts } from '../../foundation/drafts';
+import { DraftStorage } from '../../foundation/draft-storage';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { enabled } from '../client/server-addresses';
@@ -26,46 +26,51 @@ import { toggleSwitch } from '../../foundation/ui/choices';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
-const LARGEST_KB = 700;
-const LONGEST_TITLE = 80;
+const MAX_PICTURE_KB = 700;
+const MAX_TITLE_LENGTH = 80;
 
 /** The Telegram name of the support bot, once the server has sent it. */
-let bot: string | undefined;
+let supportBot: string | undefined;
 
-const unsent = new Drafts<SupportDraft>('support', (stored) => {
+const savedDrafts = new DraftStorage<SupportDraft>('support', (stored) => {
   const { id, topic, text, contact, withFacts } = recordOrEmpty(stored);
   if (typeof id !== 'string') return null;
   const words = { topic: stringOrEmpty(topic), text: stringOrEmpty(text), contact: stringOrEmpty(contact) };
   return { id, ...words, withFacts: withFacts === true, pictures: [] };
 });
 
-const botLink = (name: string): string => `https://${TELEGRAM_HOST}/${name}?start=support`;
+const buildBotLink = (name: string): string => `https://${TELEGRAM_HOST}/${name}?start=support`;
 
-async function askForBot(): Promise<boolean> {
+async function fetchSupportBot(): Promise<boolean> {
   const link = String((await supportTelegram().catch(() => null))?.url);
   const name = /\/(\w+)\?/.exec(link)?.[1];
-  if (isTelegramHandle(name) && link === botLink(name)) bot = name;
-  return bot !== undefined;
+  if (isTelegramHandle(name) && link === buildBotLink(name)) supportBot = name;
+  return supportBot !== undefined;
 }
 
 async function pickPictures({ pictures }: SupportDraft): Promise<void> {
-  const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(errorMessage(error), 'err'));
-  await addPictures(pictures, files ?? [], LARGEST_KB);
+  const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(getErrorMessage(error), 'err'));
+  await addPictures(pictures, files ?? [], MAX_PICTURE_KB);
 }
 
-function hand({ topic, text, contact, withFacts, pictures }: SupportDraft): Promise<OutboxMessage> {
+function queueDraft({ topic, text, contact, withFacts, pictures }: SupportDraft): Promise<OutboxMessage> {
   const message = text.trim();
   if (topic !== 'idea' || pictures.length > 0) return support(topic, message, contact.trim(), withFacts, pictures);
-  const title = (message.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
+  const title = (message.split('\n')[0] ?? '').slice(0, MAX_TITLE_LENGTH);
   return queue('idea', { topic, title, text: message, contact: contact || null });
 }
 
-async function send(draft: SupportDraft, draftKey: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+async function sendDraft(
+  draft: SupportDraft,
+  draftKey: string,
+  sheet: Sheet,
+  button: HTMLButtonElement,
+): Promise<void> {
   if (draft.text.trim().length < 3) return toast(T('Напишите сообщение'), 'err');
-  const message = await disableWhilePending(button, hand(draft)).catch(showRequestError);
+  const message = await disableWhilePending(button, queueDraft(draft)).catch(showRequestError);
   if (!message) return;
   sheet.close();
-  unsent.save(draftKey, null);
+  savedDrafts.save(draftKey, null);
   saveDraftPictures(draft.id, []);
   const isSent = await isDelivered(message);
   toast(
@@ -78,20 +83,20 @@ async function send(draft: SupportDraft, draftKey: string, sheet: Sheet, button:
 
 export function supportForm(topic = 'question'): void {
   const draftKey = `${user()?.id} ${topic === 'idea'}`;
-  const savedDraft = unsent.get(draftKey);
+  const savedDraft = savedDrafts.get(draftKey);
   const draft = savedDraft ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
   /** Pictures of the saved draft may not be loaded yet. */
   let mayHavePictures = savedDraft !== null;
   const isBegun = (): boolean => mayHavePictures || draft.text.trim() !== '' || draft.pictures.length > 0;
   const sheet = openSheet({
     title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
-    body: supportMarkup(draft, bot),
+    body: supportMarkup(draft, supportBot),
     buttons: [
       {
         text: T('Отправить'),
         cls: 'primary',
         icon: 'send',
-        onClick: (self, button) => void picturesRestored.then(() => send(draft, draftKey, self, button)),
+        onClick: (self, button) => void picturesRestored.then(() => sendDraft(draft, draftKey, self, button)),
       },
     ],
     onClose: () => {
@@ -100,7 +105,7 @@ export function supportForm(topic = 'question'): void {
     },
   });
   closeOnUserChange(sheet);
-  const saveDraft = unsent.autosave(
+  const saveDraft = savedDrafts.autosave(
     sheet.body,
     () => draftKey,
     () => (isBegun() ? { ...draft, pictures: [] } : null),
@@ -109,13 +114,13 @@ export function supportForm(topic = 'question'): void {
   function redraw(): void {
     if (sheet.closed) return;
     const refocus = preserveFocus('.support');
-    setInnerHtml(sheet.body, supportMarkup(draft, bot));
+    setInnerHtml(sheet.body, supportMarkup(draft, supportBot));
     refocus();
   }
 
   async function handleClick(button: HTMLElement): Promise<void> {
     const { topic: chosen, unpin, drop: waiting } = button.dataset;
-    if ('bot' in button.dataset && bot) return openLink(botLink(bot));
+    if ('bot' in button.dataset && supportBot) return openLink(buildBotLink(supportBot));
     if ('facts' in button.dataset) return void (draft.withFacts = toggleSwitch(button));
     if ('pick' in button.dataset) await pickPictures(draft);
     if (chosen) draft.topic = chosen;
@@ -140,5 +145,5 @@ export function supportForm(topic = 'question'): void {
     if (pictures.length > 0) redraw();
   }
   const picturesRestored = savedDraft ? restorePictures() : Promise.resolve();
-  if (!bot && enabled()) void askForBot().then((known) => known && redraw());
+  if (!supportBot && enabled()) void fetchSupportBot().then((known) => known && redraw());
 }

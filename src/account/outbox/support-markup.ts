@@ -1,11 +1,11 @@
 /** The markup of the support form. */
-import { disambiguate, T } from '../../foundation/i18n';
+import { translateAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { enabled } from '../client/server-addresses';
 import { type OutboxMessage, outbox, type Picture } from './outbox';
 import { pictureTiles } from './pictures';
-import { chips, switchRow } from '../../foundation/ui/choices';
+import { chips, renderSwitchRow } from '../../foundation/ui/choices';
 import { relTime } from '../../foundation/time/date-text';
 
 export interface SupportDraft {
@@ -30,29 +30,29 @@ const PROMPTS = new Map([
 ]);
 const PREVIEW = 120;
 
-export function label(name: string, remark?: string): Markup {
+export function fieldLabel(name: string, remark?: string): Markup {
   return html`<span class="field-l">${name}${remark && html`<small class="hint">${remark}</small>`}</span>`;
 }
 
-function botOffer(bot: string): Markup {
+function botSection(bot: string): Markup {
   const note = T('Бот поддержки @{b}: ответ придёт прямо в Telegram. Или напишите здесь — ответ придёт в приложение.', {
     b: bot,
   });
   return html`<div class="support-bot"><button type="button" class="btn" data-bot>${icon('send')}${T('Написать в Telegram')}</button><p class="hint">${note}</p></div>`;
 }
 
-function waitingRow({ id, kind, payload, createdAt }: OutboxMessage): Markup {
+function waitingMessageRow({ id, kind, payload, createdAt }: OutboxMessage): Markup {
   const topic = payload.topic ?? kind;
   return html`<li>${icon(topic === 'idea' ? 'bulb' : 'chat')}<span class="stretch"><b>${T(TOPICS.get(topic) ?? 'Сообщение')}</b>
     <small>${String(payload.text).slice(0, PREVIEW)} · ${relTime(createdAt)}</small></span>
     <button type="button" class="icon-btn" data-drop="${id}" aria-label="${T('Удалить')}">${icon('trash')}</button></li>`;
 }
 
-function waiting(): MarkupPart {
-  const rows = outbox().map(waitingRow);
+function waitingMessages(): MarkupPart {
+  const rows = outbox().map(waitingMessageRow);
   return (
     rows.length > 0 &&
-    html`<div class="field">${label(T('Ждут отправки'))}<ul class="support-waiting">${rows}</ul></div>`
+    html`<div class="field">${fieldLabel(T('Ждут отправки'))}<ul class="support-waiting">${rows}</ul></div>`
   );
 }
 
@@ -66,11 +66,11 @@ export function supportMarkup(
   const noServer = T(
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
-  return html`<div class="form support">${bot && topic !== 'idea' && botOffer(bot)}
-    <div class="field">${label(T(disambiguate('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
-    <label class="field">${label(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
-    <label class="field">${label(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
-    <div class="field">${label(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>
-    ${switchRow(withFacts, 'facts', facts, factsNote)}
-    ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waiting()}</div>`;
+  return html`<div class="form support">${bot && topic !== 'idea' && botSection(bot)}
+    <div class="field">${fieldLabel(T(translateAmbiguousWord('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
+    <label class="field">${fieldLabel(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
+    <label class="field">${fieldLabel(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>
+    <div class="field">${fieldLabel(T('Фото и скриншоты'), T('до 4 · необязательно'))}${pictureTiles(pictures)}</div>
+    ${renderSwitchRow(withFacts, 'facts', facts, factsNote)}
+    ${!enabled() && html`<p class="warnbox">${icon('info')}${noServer}</p>`}${waitingMessages()}</div>`;
 }

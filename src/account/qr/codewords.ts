@@ -3,7 +3,7 @@
 /**
  * For each version: the number of check codewords per block, then twice the number of blocks and their data codewords.
  */
-const BLOCKS = [
+const BLOCKS_BY_VERSION = [
   [10, 1, 16, 0, 0],
   [16, 1, 28, 0, 0],
   [26, 1, 44, 0, 0],
@@ -16,14 +16,14 @@ const BLOCKS = [
   [26, 4, 43, 1, 44],
 ] as const;
 const BYTE_MODE = '0100';
-const PADS = [0xec, 0x11];
+const PADDING_CODEWORDS = [0xec, 0x11];
 
 export function toBinaryDigits(value: number, width: number): string {
   return value.toString(2).padStart(width, '0');
 }
 
 /** Multiplies in the finite field GF(256) with the polynomial x⁸ + x⁴ + x³ + x² + 1. */
-function times(a: number, b: number): number {
+function multiplyInField(a: number, b: number): number {
   let product = 0;
   for (let bit = 7; bit >= 0; bit--) product = (product << 1) ^ ((product >> 7) * 0x11d) ^ (((b >> bit) & 1) * a);
   return product;
@@ -33,29 +33,29 @@ function times(a: number, b: number): number {
  * The generator polynomial (x − α⁰)(x − α¹)… of the Reed-Solomon code, from the highest power down. The first
  * coefficient is always 1 and left out.
  */
-function generator(degree: number): number[] {
+function buildGeneratorPolynomial(degree: number): number[] {
   let product = [1];
-  for (let i = 0, root = 1; i < degree; i++, root = times(root, 2)) {
+  for (let i = 0, root = 1; i < degree; i++, root = multiplyInField(root, 2)) {
     const lower = product;
-    product = [...lower, 0].map((term, at) => term ^ times(lower[at - 1] ?? 0, root));
+    product = [...lower, 0].map((term, at) => term ^ multiplyInField(lower[at - 1] ?? 0, root));
   }
   return product.slice(1);
 }
 
-function reedSolomon(block: readonly number[], divisor: readonly number[]): number[] {
+function computeCheckCodewords(block: readonly number[], divisor: readonly number[]): number[] {
   return block.reduce<number[]>(
-    (rest, word) => divisor.map((term, at) => (rest[at + 1] ?? 0) ^ times(term, word ^ (rest[0] ?? 0))),
+    (rest, word) => divisor.map((term, at) => (rest[at + 1] ?? 0) ^ multiplyInField(term, word ^ (rest[0] ?? 0))),
     [],
   );
 }
 
 /** Takes the first codeword of every block, then the second, and so on. No block is longer than the last one. */
-function interleaved(blocks: readonly number[][]): number[] {
+function interleaveBlocks(blocks: readonly number[][]): number[] {
   return (blocks.at(-1) ?? []).flatMap((_, at) => blocks.flatMap((block) => block[at] ?? []));
 }
 
 /** Returns null if the bytes don't fit into this version. */
-function dataWords(bytes: Uint8Array, version: number, capacity: number): number[] | null {
+function encodeDataCodewords(bytes: Uint8Array, version: number, capacity: number): number[] | null {
   const bits =
     BYTE_MODE +
     toBinaryDigits(bytes.length, version < 10 ? 8 : 16) +
@@ -63,21 +63,24 @@ function dataWords(bytes: Uint8Array, version: number, capacity: number): number
   if (bits.length > capacity * 8) return null;
   // The mode, the length and the bytes leave exactly four bits of the last codeword, which the terminator 0000 fills.
   const words = (`${bits}0000`.match(/.{8}/g) ?? []).map((word) => parseInt(word, 2));
-  return Array.from({ length: capacity }, (_, at) => words[at] ?? PADS[(at - words.length) % 2] ?? 0);
+  return Array.from({ length: capacity }, (_, at) => words[at] ?? PADDING_CODEWORDS[(at - words.length) % 2] ?? 0);
 }
 
 /**
  * Encodes bytes in the smallest version that has room for them. The codewords are in the order in which they are drawn.
  */
-export function encodeCodewords(bytes: Uint8Array): { version: number; words: number[] } {
-  for (const [i, [checks, short, shortSize, long, longSize]] of BLOCKS.entries()) {
-    const data = dataWords(bytes, i + 1, short * shortSize + long * longSize);
+export function encodeQrCodewords(bytes: Uint8Array): { version: number; words: number[] } {
+  for (const [i, [checks, short, shortSize, long, longSize]] of BLOCKS_BY_VERSION.entries()) {
+    const data = encodeDataCodewords(bytes, i + 1, short * shortSize + long * longSize);
     if (!data) continue;
     const blocks = Array.from({ length: short + long }, (_, at) => data.splice(0, at < short ? shortSize : longSize));
-    const divisor = generator(checks);
+    const divisor = buildGeneratorPolynomial(checks);
     return {
       version: i + 1,
-      words: [...interleaved(blocks), ...interleaved(blocks.map((block) => reedSolomon(block, divisor)))],
+      words: [
+        ...interleaveBlocks(blocks),
+        ...interleaveBlocks(blocks.map((block) => computeCheckCodewords(block, divisor))),
+      ],
     };
   }
   throw new Error('QR: the text is too long');

@@ -1,14 +1,14 @@
 import { sum } from '../../foundation/lists';
-import type { QrMatrix } from './symbol';
+import type { QrMatrix } from './qr-matrix';
 
-const LIKE_A_FINDER = /(?=10111010000|00001011101)/g;
+const FINDER_LIKE_PATTERN = /(?=10111010000|00001011101)/g;
 
-function ofLine(line: string): number {
+function calculateLinePenalty(line: string): number {
   const runs = (line.match(/0{5,}|1{5,}/g) ?? []).map((run) => run.length - 2);
-  return sum(runs) + 40 * (line.match(LIKE_A_FINDER)?.length ?? 0);
+  return sum(runs) + 40 * (line.match(FINDER_LIKE_PATTERN)?.length ?? 0);
 }
 
-function ofSquares(row: readonly number[], below: readonly number[] = []): number {
+function calculateBlockPenalty(row: readonly number[], below: readonly number[] = []): number {
   return 3 * row.filter((module, j) => module === row[j + 1] && module === below[j] && module === below[j + 1]).length;
 }
 
@@ -20,8 +20,8 @@ export function calculateMaskPenalty(rows: QrMatrix): number {
   const columns = rows.map((_, j) => rows.map((row) => row[j]));
   const all = rows.length ** 2;
   return (
-    sum([...rows, ...columns].map((line) => ofLine(line.join('')))) +
-    sum(rows.map((row, i) => ofSquares(row, rows[i + 1]))) +
+    sum([...rows, ...columns].map((line) => calculateLinePenalty(line.join('')))) +
+    sum(rows.map((row, i) => calculateBlockPenalty(row, rows[i + 1]))) +
     10 * Math.floor(Math.abs(20 * sum(rows.flat()) - 10 * all) / all)
   );
 }

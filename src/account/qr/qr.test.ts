@@ -3,9 +3,9 @@ import QRCode, { type QRCodeMaskPattern } from 'qrcode';
 import { expect, test } from 'vitest';
 import { utf8Encode } from '../../foundation/bytes';
 import { qr } from '../qr';
-import { encodeCodewords } from './codewords';
+import { encodeQrCodewords } from './codewords';
 import { calculateMaskPenalty } from './penalty';
-import { QR_MASKS, symbol } from './symbol';
+import { QR_MASKS, drawQrMatrix } from './qr-matrix';
 
 /** The most bytes of each version. */
 const CAPACITIES = [14, 26, 42, 62, 84, 106, 122, 152, 180, 213];
@@ -38,13 +38,13 @@ test('a reader gets every text back from the drawing', () => {
 
 test('every version under every mask is the symbol that another encoder makes', () => {
   for (const data of TEXTS.map(utf8Encode)) {
-    const { version, words } = encodeCodewords(data);
+    const { version, words } = encodeQrCodewords(data);
     for (const mask of QR_MASKS.keys()) {
       const theirs = QRCode.create([{ data, mode: 'byte' }], {
         errorCorrectionLevel: 'M',
         maskPattern: mask as QRCodeMaskPattern,
       });
-      expect(symbol(version, words, mask).flat().join('')).toBe(theirs.modules.data.join(''));
+      expect(drawQrMatrix(version, words, mask).flat().join('')).toBe(theirs.modules.data.join(''));
     }
   }
 });

@@ -2,31 +2,31 @@
 import { settingContentRow, settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { getOwnerEmail } from '../client/account-record';
+import { getDeviceAccountEmail } from '../client/account-record';
 import { lock } from '../lock';
-import { explainResetWithoutAccount } from '../lock/reset-pin';
+import { explainPinResetWithoutAccount } from '../lock/reset-pin';
 import { hintParagraph } from '../sheets/form-parts';
-import { button, type SecurityCard, redrawCard, secRedraw } from './cards';
+import { actionButton, type SecurityCard, redrawCard, redrawSecurityPage } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
 import { toggle, seg } from '../../foundation/ui/choices';
 
-const FINGER_NOTES = new Map([
+const FINGERPRINT_NOTES = new Map([
   ['ok', 'Вместо кода — отпечаток пальца (или лицо, если телефон умеет)'],
   ['none', 'В телефоне не добавлен отпечаток: «Настройки» Android → «Безопасность»'],
   ['old', 'Нужен Android 10 или новее'],
 ]);
 
-function fingerRow(): MarkupPart {
+function fingerprintRow(): MarkupPart {
   const status = lock.bioStatus();
   const title = T('Вход по отпечатку');
-  const note = T(FINGER_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
+  const note = T(FINGERPRINT_NOTES.get(status) ?? 'В телефоне нет сканера отпечатков');
   return (
     status !== 'off' && settingRow({ key: 'bio', title, note }, status === 'ok' && toggle(lock.bio(), 'secbio', title))
   );
 }
 
-function delayBlock(): MarkupPart {
+function lockDelayRow(): MarkupPart {
   const delays = lock.AFTER.map(
     (seconds) => [seconds, seconds ? T('{n} мин', { n: seconds / 60 }) : T('Сразу')] as const,
   );
@@ -39,10 +39,10 @@ function delayBlock(): MarkupPart {
   );
 }
 
-function forgottenBlock(): Markup {
-  if (!getOwnerEmail())
+function forgottenPinRow(): Markup {
+  if (!getDeviceAccountEmail())
     return settingContentRow(
-      html`<b class="sec-label">${T('Забыли код?')}</b>${explainResetWithoutAccount().map(hintParagraph)}`,
+      html`<b class="sec-label">${T('Забыли код?')}</b>${explainPinResetWithoutAccount().map(hintParagraph)}`,
     );
   return settingContentRow(
     hintParagraph(
@@ -59,11 +59,11 @@ function rows(): MarkupPart {
   const note = on
     ? T('Код из {n} цифр спрашивается при запуске и после паузы', { n: lock.digits() })
     : T('Приложение откроется только после ввода кода из 4 или 6 цифр');
-  const change = button(html`data-secchange`, 'edit', T('Сменить'), 'sm');
+  const change = actionButton(html`data-secchange`, 'edit', T('Сменить'), 'sm');
   return [
     settingSwitch({ key: 'pin', title, note }, on, 'secpin'),
-    on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerRow(), delayBlock()],
-    forgottenBlock(),
+    on && [settingRow({ key: 'pinchange', title: T('Сменить код') }, change), fingerprintRow(), lockDelayRow()],
+    forgottenPinRow(),
   ];
 }
 
@@ -72,14 +72,14 @@ export const lockCard: SecurityCard = { key: 'lock', title: 'Вход в при�
 export const lockClickHandlers = {
   secpin(): void {
     haptic();
-    if (lock.on()) lock.disable(secRedraw);
-    else lock.setup(secRedraw);
+    if (lock.on()) lock.disable(redrawSecurityPage);
+    else lock.setup(redrawSecurityPage);
   },
-  secchange: (): unknown => lock.change(secRedraw),
+  secchange: (): unknown => lock.change(redrawSecurityPage),
   async secbio(): Promise<void> {
     const wanted = !lock.bio();
     if (!(await lock.setBio(wanted)) && wanted) toast(T('Отпечаток не подтверждён'), 'err');
-    secRedraw();
+    redrawSecurityPage();
   },
   secafter(seconds: string): void {
     lock.setAfter(Number(seconds));

@@ -1,17 +1,17 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { ServerData } from './cards';
+import { ServerCardData } from './cards';
 
 test('a card asks anew whenever its page is opened, and never twice at once', async () => {
   const answers = ['first', 'second'].map((data) => Promise.resolve({ data }));
   const ask = vi.fn<() => Promise<{ data: string }>>(() => answers.shift() ?? Promise.reject(new Error('silent')));
-  const told = new ServerData(ask, []);
-  told.need();
-  told.again();
+  const told = new ServerCardData(ask, []);
+  told.loadIfMissing();
+  told.refresh();
   await vi.waitFor(() => expect(told.data?.data).toBe('first'));
-  told.need();
+  told.loadIfMissing();
   expect(ask).toHaveBeenCalledTimes(1);
-  told.again();
+  told.refresh();
   await vi.waitFor(() => expect(told.data?.data).toBe('second'));
   // What is shown stays when nobody answers.
   await told.load(true);

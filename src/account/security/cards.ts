@@ -10,7 +10,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { errorText } from '../client/error-text';
 import type { ServerError } from '../server-error';
-import { waiting, warningBox } from '../sheets/form-parts';
+import { waitingLine, warningBox } from '../sheets/form-parts';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
@@ -21,44 +21,44 @@ export interface SecurityCard {
 }
 
 /** Data from the server that one or more cards show. The cards are redrawn when the data change. */
-export class ServerData<Data> {
+export class ServerCardData<Data> {
   data: Data | null = null;
   error = '';
   /** The latest request. Responses to earlier ones are ignored. */
-  private asking: Promise<Data> | null = null;
+  private pendingRequest: Promise<Data> | null = null;
 
   /** `unsupportedText` is shown if the server is too old for this request. */
   constructor(
-    private readonly ask: () => Promise<Data>,
+    private readonly fetchData: () => Promise<Data>,
     private readonly cards: readonly SecurityCard[],
-    private readonly lacking?: string,
+    private readonly unsupportedText?: string,
   ) {
-    QZ.on('server:account', () => Object.assign(this, { data: null, error: '', asking: null }));
+    QZ.on('server:account', () => Object.assign(this, { data: null, error: '', pendingRequest: null }));
   }
 
-  need(): void {
-    if (!this.data && !this.asking) void this.load();
+  loadIfMissing(): void {
+    if (!this.data && !this.pendingRequest) void this.load();
   }
 
   /** Loads the data again, unless a request is already running. */
-  again(): void {
-    if (!this.asking) void this.load(this.data !== null);
+  refresh(): void {
+    if (!this.pendingRequest) void this.load(this.data !== null);
   }
 
   /** Loads the data. The cards show the old data until the response arrives. A silent request reports no errors. */
   async load(isSilent = false): Promise<void> {
     if (!isSilent) this.error = '';
-    const request = (this.asking = this.ask());
+    const request = (this.pendingRequest = this.fetchData());
     const outcome = await request.then(
       (data) => ({ data, error: '' }),
-      (error: ServerError) => (isSilent ? {} : { error: this.explain(error) }),
+      (error: ServerError) => (isSilent ? {} : { error: this.describeError(error) }),
     );
-    if (this.asking !== request) return;
-    Object.assign(this, outcome, { asking: null });
+    if (this.pendingRequest !== request) return;
+    Object.assign(this, outcome, { pendingRequest: null });
     this.redraw();
   }
 
-  change(changed: Partial<Data>): void {
+  update(changed: Partial<Data>): void {
     this.data &&= { ...this.data, ...changed };
     this.redraw();
   }
@@ -69,11 +69,11 @@ export class ServerData<Data> {
 
   /** Shown in the card while there are no data: the error, or that the data are loading. */
   placeholderMarkup(): Markup {
-    return settingContentRow(this.error ? warningBox(this.error) : waiting(T('Загрузка…')));
+    return settingContentRow(this.error ? warningBox(this.error) : waitingLine(T('Загрузка…')));
   }
 
-  private explain(error: ServerError): string {
-    return this.lacking && error.status === 404 && !error.code ? T(this.lacking) : errorText(error);
+  private describeError(error: ServerError): string {
+    return this.unsupportedText && error.status === 404 && !error.code ? T(this.unsupportedText) : errorText(error);
   }
 }
 
@@ -85,7 +85,7 @@ export function redrawCard({ key, rows }: SecurityCard): void {
   renew($(`[data-seccard="${key}"]`), html`${rows()}`);
 }
 
-export function secRedraw(): void {
+export function redrawSecurityPage(): void {
   if (app.view === 'set-security') app.rerender();
 }
 
@@ -98,7 +98,7 @@ export function titleWithBadge(title: string, badge: string | false | undefined)
  * Returns a button with an icon. `clickAttribute` is the data attribute that names its action, for example
  * html`data-tgon`.
  */
-export function button(clickAttribute: Markup, iconName: string, text: string, cls = ''): Markup {
+export function actionButton(clickAttribute: Markup, iconName: string, text: string, cls = ''): Markup {
   return html`<button type="button" class="btn ${cls}" ${clickAttribute}>${icon(iconName)}<span class="btn-t">${text}</span></button>`;
 }
 

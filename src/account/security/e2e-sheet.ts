@@ -2,14 +2,14 @@ import { T } from '../../foundation/i18n';
 import { setE2E } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
 import { leadParagraph, passwordField, warningBox } from '../sheets/form-parts';
-import { emptyPasswordProblem } from '../sheets/validation';
+import { findMissingPasswordProblem } from '../sheets/validation';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 
-async function turn(shouldEnable: boolean, form: FormSheet): Promise<void> {
+async function switchEndToEnd(shouldEnable: boolean, form: FormSheet): Promise<void> {
   const e2e = Boolean((await setE2E(shouldEnable, form.value('pw'))).e2e);
   form.sheet.close();
-  securityData.change({ e2e });
+  securityData.update({ e2e });
   toast(
     e2e ? T('Сквозное шифрование включено: копию открывает только ваш пароль') : T('Сквозное шифрование выключено'),
     'ok',
@@ -17,7 +17,7 @@ async function turn(shouldEnable: boolean, form: FormSheet): Promise<void> {
   );
 }
 
-export function e2eSheet(shouldEnable: boolean): FormSheet {
+export function openEndToEndSheet(shouldEnable: boolean): FormSheet {
   const explanation = shouldEnable
     ? [
         leadParagraph(
@@ -42,7 +42,8 @@ export function e2eSheet(shouldEnable: boolean): FormSheet {
     button: { danger: !shouldEnable, enter: true, icon: 'lock' },
     label: () => (shouldEnable ? T('Включить') : T('Выключить')),
     body: () => [explanation, passwordField('pw', T('Пароль аккаунта'))],
-    press: (form) =>
-      form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => turn(shouldEnable, form)),
+    onSubmit: (form) =>
+      form.showProblem(findMissingPasswordProblem(form.value('pw'))) ||
+      form.run(() => switchEndToEnd(shouldEnable, form)),
   });
 }

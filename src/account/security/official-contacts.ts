@@ -9,68 +9,73 @@ import { copyTextOrShow } from '../../foundation/ui/clipboard';
 import { enabled } from '../client/server-addresses';
 import { isTelegramHandle, official, TELEGRAM_HOST } from '../session/telegram';
 import { hintParagraph } from '../sheets/form-parts';
-import { button, secRedraw } from './cards';
+import { actionButton, redrawSecurityPage } from './cards';
 
-const FILE = 'qz-official';
+const RECORD_NAME = 'qz-official';
 /** These names are set when the app is built, so no server response can change them. */
-const build = globalThis as { QZ_TELEGRAM_CHANNEL?: unknown; QZ_TELEGRAM_BOT?: unknown };
+const buildSettings = globalThis as { QZ_TELEGRAM_CHANNEL?: unknown; QZ_TELEGRAM_BOT?: unknown };
 
-let askedAt = -Infinity;
+let requestedAt = -Infinity;
 
 export function getOfficialTelegramHandle(which: string): string | undefined {
-  const handle = which === 'bot' ? build.QZ_TELEGRAM_BOT : build.QZ_TELEGRAM_CHANNEL;
+  const handle = which === 'bot' ? buildSettings.QZ_TELEGRAM_BOT : buildSettings.QZ_TELEGRAM_CHANNEL;
   return isTelegramHandle(handle) ? handle : undefined;
 }
 
-function mailIn(record: { mail?: unknown } | null): string {
+function parseEmail(record: { mail?: unknown } | null): string {
   const mail = record?.mail;
   return typeof mail === 'string' && /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>"]+$/.test(mail) ? mail : '';
 }
 
-async function askMail(known: string): Promise<void> {
-  askedAt = Date.now();
-  const mail = await official().then(mailIn, () => known);
-  if (mail !== known && store.saveAux(FILE, { mail, at: Date.now() })) secRedraw();
+async function fetchProjectEmail(known: string): Promise<void> {
+  requestedAt = Date.now();
+  const mail = await official().then(parseEmail, () => known);
+  if (mail !== known && store.saveAux(RECORD_NAME, { mail, at: Date.now() })) redrawSecurityPage();
 }
 
-function projectMail(): string {
-  const known = mailIn(store.loadAux(FILE));
-  if (enabled() && isOlderThan(askedAt, 6 * HOUR)) void askMail(known);
+function getProjectEmail(): string {
+  const known = parseEmail(store.loadAux(RECORD_NAME));
+  if (enabled() && isOlderThan(requestedAt, 6 * HOUR)) void fetchProjectEmail(known);
   return known;
 }
 
-export async function copyProjectMail(): Promise<void> {
-  await copyTextOrShow(projectMail(), T('Адрес скопирован'));
+export async function copyProjectEmail(): Promise<void> {
+  await copyTextOrShow(getProjectEmail(), T('Адрес скопирован'));
 }
 
-function contact(sign: string, title: string, name: string, about: string, control: Markup): Markup {
+function contactRow(sign: string, title: string, name: string, about: string, control: Markup): Markup {
   const note = html`<b class="sec-name">${name}</b>${about}`;
   return settingRow({ lead: settingIcon(sign), title, note }, control);
 }
 
-function opener(which: string): Markup {
+function openButton(which: string): Markup {
   return html`<button type="button" class="btn sm" data-offopen="${which}">${T('Открыть')}</button>`;
 }
 
-function contacts(): MarkupPart[] {
-  const [channel, bot, mail] = [getOfficialTelegramHandle('channel'), getOfficialTelegramHandle('bot'), projectMail()];
+function contactRows(): MarkupPart[] {
+  const [channel, bot, mail] = [
+    getOfficialTelegramHandle('channel'),
+    getOfficialTelegramHandle('bot'),
+    getProjectEmail(),
+  ];
   return [
     channel &&
-      contact(
+      contactRow(
         'news',
         T('Канал в Telegram'),
         `${TELEGRAM_HOST}/${channel}`,
         T('новости, выпуски, техработы'),
-        opener('channel'),
+        openButton('channel'),
       ),
-    bot && contact('chat', T('Бот поддержки'), `@${bot}`, T('обращения и ответы команды'), opener('bot')),
-    mail && contact('mail', T('Почта проекта'), mail, '', button(html`data-offcopy`, 'copy', T('Копировать'), 'sm')),
+    bot && contactRow('chat', T('Бот поддержки'), `@${bot}`, T('обращения и ответы команды'), openButton('bot')),
+    mail &&
+      contactRow('mail', T('Почта проекта'), mail, '', actionButton(html`data-offcopy`, 'copy', T('Копировать'), 'sm')),
   ].filter(Boolean);
 }
 
 /** Returns the warning and a card with the official contacts. Contacts that this build doesn't have are left out. */
-export function officialCards(): MarkupPart[] {
-  const rows = contacts();
+export function officialContactCards(): MarkupPart[] {
+  const rows = contactRows();
   const named = rows.length > 0;
   const never = T(
     'Команда Jovimar никогда не пишет первой в личные сообщения и не просит пароль, код входа, код из Telegram или почты, ключи API бирж, сид-фразу, а также перевести деньги или «подтвердить» кошелёк.',

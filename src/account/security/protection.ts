@@ -6,7 +6,7 @@ import { enabled } from '../client/server-addresses';
 import { signedIn } from '../client/account-record';
 import { security } from '../session/account-changes';
 import { hintParagraph } from '../sheets/form-parts';
-import { button, buttonRow, type SecurityCard, titleWithBadge, ServerData } from './cards';
+import { actionButton, buttonRow, type SecurityCard, titleWithBadge, ServerCardData } from './cards';
 import { toggle } from '../../foundation/ui/choices';
 
 function totpRows(): MarkupPart {
@@ -15,7 +15,7 @@ function totpRows(): MarkupPart {
   if (!signedIn())
     return [
       settingRow({ title, note: T('Войдите в аккаунт, чтобы защитить его кодом из приложения-аутентификатора.') }),
-      buttonRow(button(html`data-secacc`, 'user', T('Войти в аккаунт'))),
+      buttonRow(actionButton(html`data-secacc`, 'user', T('Войти в аккаунт'))),
     ];
   const totp = securityData.data?.totp;
   if (!totp) return securityData.placeholderMarkup();
@@ -27,8 +27,8 @@ function totpRows(): MarkupPart {
         'Вход в аккаунт и смена пароля будут требовать код из Google Authenticator, Яндекс Ключа или другого приложения — даже если кто-то узнает пароль.',
       );
   const action = totp.on
-    ? button(html`data-sectotpoff`, 'shield', T('Отключить аутентификатор'), 'danger')
-    : button(html`data-sectotpon`, 'shield', T('Подключить аутентификатор'), 'primary');
+    ? actionButton(html`data-sectotpoff`, 'shield', T('Отключить аутентификатор'), 'danger')
+    : actionButton(html`data-sectotpon`, 'shield', T('Подключить аутентификатор'), 'primary');
   return [settingRow({ title: titleWithBadge(title, totp.on && T('включён')), note }), buttonRow(action)];
 }
 
@@ -57,4 +57,4 @@ function e2eRows(): MarkupPart {
 
 export const totpCard: SecurityCard = { key: 'totp', title: 'Защита аккаунта', rows: totpRows };
 export const e2eCard: SecurityCard = { key: 'e2e', title: 'Копия данных', rows: e2eRows };
-export const securityData = new ServerData(security, [totpCard, e2eCard]);
+export const securityData = new ServerCardData(security, [totpCard, e2eCard]);

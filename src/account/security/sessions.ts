@@ -8,8 +8,8 @@ import { getRequestErrorCode } from '../server-error';
 import { endOtherSessions, endSession, type SessionEntry, sessions, setSessionTtl } from '../session/protection';
 import { newSignIns, signInSeen } from '../session/recent-sign-ins';
 import { hintParagraph } from '../sheets/form-parts';
-import { oauthName } from '../sheets/provider-list';
-import { button, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerData } from './cards';
+import { oauthName } from '../sheets/oauth-providers';
+import { actionButton, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerCardData } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { seg } from '../../foundation/ui/choices';
@@ -22,7 +22,7 @@ const LIFETIMES = new Map([
   [365, '1 год'],
 ]);
 
-function ttlText(days: number): string {
+function formatLifetime(days: number): string {
   return T(LIFETIMES.get(days) ?? '{n} дн.', { n: days });
 }
 
@@ -44,10 +44,10 @@ function rows(): MarkupPart {
   if (!sessionsData.data) return sessionsData.placeholderMarkup();
   const { sessions: list = [], ttl, ttls = [...LIFETIMES.keys()] } = sessionsData.data;
   const others = list.some(({ current }) => !current)
-    ? button(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
+    ? actionButton(html`data-sesothers`, 'logout', T('Завершить все другие сеансы'), 'danger')
     : hintParagraph(T('Других сеансов нет — аккаунт открыт только на этом устройстве.'));
   const choice = seg(
-    ttls.map((days) => [days, ttlText(days)]),
+    ttls.map((days) => [days, formatLifetime(days)]),
     ttl,
     'sesttl',
   );
@@ -66,7 +66,7 @@ function rows(): MarkupPart {
 }
 
 export const sessionsCard: SecurityCard = { key: 'sessions', title: 'Активные сеансы', rows };
-export const sessionsData = new ServerData(
+export const sessionsData = new ServerCardData(
   sessions,
   [sessionsCard],
   'Список сеансов появится, когда обновится сервер приложения',
@@ -76,7 +76,7 @@ export const sessionsData = new ServerData(
 export function loadSessionsIfNeeded(): void {
   const listed = sessionsData.data?.sessions;
   if (listed && newSignIns().some(({ id }) => !listed.some((session) => session.id === id))) void sessionsData.load();
-  else sessionsData.need();
+  else sessionsData.loadIfMissing();
 }
 
 export async function confirmAndEndSession(id: string): Promise<void> {
@@ -94,7 +94,7 @@ export async function confirmAndEndSession(id: string): Promise<void> {
   if (sessionsData.data) await sessionsData.load();
 }
 
-export async function endOthers(): Promise<void> {
+export async function confirmAndEndOtherSessions(): Promise<void> {
   const text = T(
     'Все остальные устройства выйдут из аккаунта; чтобы войти снова, им понадобится код из письма. Это устройство останется в аккаунте.',
   );
@@ -108,16 +108,16 @@ export async function endOthers(): Promise<void> {
 /**
  * Changes the time after which unused sessions end. The choice is shown at once and undone if the server refuses it.
  */
-export async function setTtl(days: number): Promise<void> {
+export async function changeSessionLifetime(days: number): Promise<void> {
   const before = sessionsData.data?.ttl;
-  sessionsData.change({ ttl: days });
+  sessionsData.update({ ttl: days });
   try {
     const { ended = 0 } = await setSessionTtl(days);
-    const chosen = T('Неактивные сеансы завершатся через: {t}', { t: ttlText(days) });
+    const chosen = T('Неактивные сеансы завершатся через: {t}', { t: formatLifetime(days) });
     toast(joinTextsWithDots(chosen, ended > 0 && T('завершено сейчас: {n}', { n: ended })), 'ok');
     if (ended > 0) await sessionsData.load();
   } catch (error) {
     showRequestError(error);
-    sessionsData.change({ ttl: before });
+    sessionsData.update({ ttl: before });
   }
 }

@@ -10,9 +10,9 @@ import { pause } from '../../foundation/time/waiting';
 import { showRequestError } from '../client/show-request-error';
 import { telegram, TELEGRAM_HOST, telegramLink, telegramUnlink } from '../session/telegram';
 import { FormSheet } from '../sheets/form-sheet';
-import { leadParagraph, passwordField, hintParagraph, steps, waiting } from '../sheets/form-parts';
-import { emptyPasswordProblem } from '../sheets/validation';
-import { button, buttonRow, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerData } from './cards';
+import { leadParagraph, passwordField, hintParagraph, numberedSteps, waitingLine } from '../sheets/form-parts';
+import { findMissingPasswordProblem } from '../sheets/validation';
+import { actionButton, buttonRow, type SecurityCard, joinTextsWithDots, titleWithBadge, ServerCardData } from './cards';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
@@ -30,7 +30,7 @@ function rows(): MarkupPart {
     );
     return [
       settingRow({ lead: sign, title: T('Вход через бота Telegram'), note }),
-      buttonRow(button(html`data-tgon`, 'send', T('Привязать Telegram'), 'primary')),
+      buttonRow(actionButton(html`data-tgon`, 'send', T('Привязать Telegram'), 'primary')),
     ];
   }
   const note = joinTextsWithDots(
@@ -40,16 +40,16 @@ function rows(): MarkupPart {
   return [
     settingRow({ lead: sign, title: titleWithBadge(T('Бот @{b}', { b }), T('привязан')), note }),
     buttonRow(
-      button(html`data-tgopen`, 'send', T('Открыть бота')),
-      button(html`data-tgoff`, 'close', T('Отвязать'), 'danger'),
+      actionButton(html`data-tgopen`, 'send', T('Открыть бота')),
+      actionButton(html`data-tgoff`, 'close', T('Отвязать'), 'danger'),
     ),
   ];
 }
 
-export const tgCard: SecurityCard = { key: 'tg', title: 'Telegram', rows };
-export const telegramData = new ServerData(
+export const telegramCard: SecurityCard = { key: 'tg', title: 'Telegram', rows };
+export const telegramData = new ServerCardData(
   telegram,
-  [tgCard],
+  [telegramCard],
   'Привязка Telegram появится, когда обновится сервер приложения',
 );
 
@@ -57,7 +57,7 @@ export function openTelegramHandle(handle: string | undefined): void {
   if (handle) openLink(`https://${TELEGRAM_HOST}/${handle}`);
 }
 
-export async function tgUnlink(): Promise<void> {
+export async function confirmAndUnlinkTelegram(): Promise<void> {
   const text = T(
     'Коды входа и уведомления о новых входах будут приходить только на почту. Привязать снова можно в любой момент.',
   );
@@ -68,7 +68,7 @@ export async function tgUnlink(): Promise<void> {
   }, showRequestError);
 }
 
-async function awaitLink({ sheet }: FormSheet, seconds: number): Promise<void> {
+async function waitUntilLinked({ sheet }: FormSheet, seconds: number): Promise<void> {
   const end = performance.now() + seconds * 1000;
   do {
     await pause(POLL_MS);
@@ -79,44 +79,46 @@ async function awaitLink({ sheet }: FormSheet, seconds: number): Promise<void> {
   toast(T('Telegram привязан: коды входа придут и туда'), 'ok', 3500);
 }
 
-function waitStep(): MarkupPart {
+function waitingStep(): MarkupPart {
   return [
-    steps(
+    numberedSteps(
       T('Откроется Telegram с ботом поддержки Jovimar.'),
       T('Нажмите «Запустить» (Start), затем ✅ «Привязать» — бот привяжет этот Telegram к аккаунту.'),
       T('Вернитесь сюда: привязка появится сама.'),
     ),
-    waiting(T('Жду подтверждения из Telegram…')),
+    waitingLine(T('Жду подтверждения из Telegram…')),
     hintParagraph(T('Ссылка действует 10 минут и срабатывает один раз. Никому её не пересылайте.')),
   ];
 }
 
-export function tgLink(): FormSheet {
+export function openTelegramLinkSheet(): FormSheet {
   let link: string | null = null;
 
   async function begin(form: FormSheet): Promise<void> {
     const { url, ttl } = await telegramLink(form.value('pw'));
     if (form.sheet.closed) return;
     openLink((link = url));
-    void awaitLink(form, ttl || 600);
+    void waitUntilLinked(form, ttl || 600);
   }
 
   return new FormSheet({
     title: T('Привязать Telegram'),
-    label({ busy: isBusy }) {
+    label({ isBusy }) {
       if (isBusy) return T('Проверяю…');
       return link ? T('Открыть Telegram') : T('Далее');
     },
     body: () =>
       link
-        ? waitStep()
+        ? waitingStep()
         : [
             leadParagraph(
               T('Подтвердите паролем аккаунта, что это вы: в привязанный Telegram будут приходить коды входа.'),
             ),
             passwordField('pw', T('Пароль')),
           ],
-    press: (form) =>
-      link ? openLink(link) : form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => begin(form)),
+    onSubmit: (form) =>
+      link
+        ? openLink(link)
+        : form.showProblem(findMissingPasswordProblem(form.value('pw'))) || form.run(() => begin(form)),
   });
 }

@@ -7,24 +7,24 @@ import { copyText } from '../../foundation/ui/clipboard';
 import { qr } from '../qr';
 import { totpDisable, totpEnable, totpSetup } from '../session/protection';
 import { FormSheet } from '../sheets/form-sheet';
-import { digitsField, leadParagraph, passwordField, steps, totpField } from '../sheets/form-parts';
-import { emptyPasswordProblem } from '../sheets/validation';
-import { button } from './cards';
+import { digitsField, leadParagraph, passwordField, numberedSteps, totpField } from '../sheets/form-parts';
+import { findMissingPasswordProblem } from '../sheets/validation';
+import { actionButton } from './cards';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { hasFinePointer } from '../../foundation/ui/elements';
 
-const KEEP_THEM =
+const SAVE_CODES_TEXT =
   'Сохраните резервные коды — каждый срабатывает один раз, если телефона с аутентификатором не будет под рукой. Больше их не покажем.';
 
-interface Offer {
+interface TotpSecret {
   secret: string;
   uri: string;
 }
 
 /** Returns nothing if the link is too long for a QR code. The user then types the key. */
-function picture(uri: string): MarkupPart {
+function qrCodeMarkup(uri: string): MarkupPart {
   try {
     return qr.svg(uri, { size: 200 });
   } catch {
@@ -32,11 +32,11 @@ function picture(uri: string): MarkupPart {
   }
 }
 
-function scanStep({ secret, uri }: Offer): MarkupPart {
+function scanStep({ secret, uri }: TotpSecret): MarkupPart {
   const onPhone = native.available && !native.desktop && uri.startsWith('otpauth://');
   const key = secret.replace(/\s/g, '').replace(/.{4}(?=.)/g, '$& ');
   return [
-    steps(
+    numberedSteps(
       T('Установите приложение-аутентификатор: Google Authenticator, Яндекс Ключ, Microsoft Authenticator или другое.'),
       onPhone
         ? T(
@@ -45,9 +45,9 @@ function scanStep({ secret, uri }: Offer): MarkupPart {
         : T('Добавьте аккаунт: отсканируйте QR-код телефоном или введите ключ вручную.'),
       T('Введите 6 цифр, которые покажет приложение.'),
     ),
-    html`<div class="sec-scan">${picture(uri)}<div class="field"><span class="field-l">${T('Ключ')}</span>
-      <code class="sec-key">${key}</code>${button(html`data-au="key"`, 'copy', T('Копировать'), 'sm')}</div></div>`,
-    onPhone && button(html`data-au="open"`, 'shield', T('Открыть в аутентификаторе')),
+    html`<div class="sec-scan">${qrCodeMarkup(uri)}<div class="field"><span class="field-l">${T('Ключ')}</span>
+      <code class="sec-key">${key}</code>${actionButton(html`data-au="key"`, 'copy', T('Копировать'), 'sm')}</div></div>`,
+    onPhone && actionButton(html`data-au="open"`, 'shield', T('Открыть в аутентификаторе')),
     digitsField('code', T('Код из приложения'), 6),
   ];
 }
@@ -55,37 +55,38 @@ function scanStep({ secret, uri }: Offer): MarkupPart {
 function doneStep(codes: readonly string[]): MarkupPart {
   return [
     html`<p class="sec-done">${icon('check')}${T('Аутентификатор подключён')}</p>`,
-    leadParagraph(T(KEEP_THEM)),
+    leadParagraph(T(SAVE_CODES_TEXT)),
     html`<div class="sec-codes">${codes.map((code) => html`<code>${code}</code>`)}</div>`,
-    button(html`data-au="codes"`, 'copy', T('Скопировать коды')),
+    actionButton(html`data-au="codes"`, 'copy', T('Скопировать коды')),
   ];
 }
 
-async function copy(text: string, done: string, ms?: number): Promise<void> {
+async function copyAndConfirm(text: string, done: string, ms?: number): Promise<void> {
   if (await copyText(text)) toast(done, 'ok', ms);
 }
 
-export function totpOn(): FormSheet {
-  let totpSecret: Offer | null = null;
+export function openTotpSetupSheet(): FormSheet {
+  let totpSecret: TotpSecret | null = null;
   let recoveryCodes: string[] | null = null;
 
   async function requestSecret(form: FormSheet): Promise<void> {
     totpSecret = await totpSetup(form.value('pw'));
     // Focusing the field would open a phone's keyboard, which covers the QR code.
-    if (hasFinePointer()) form.next();
+    if (hasFinePointer()) form.showStep();
   }
 
   async function enableTotp(form: FormSheet): Promise<void> {
     const { totp, recovery = [] } = await totpEnable(form.value('code'));
     recoveryCodes = recovery;
-    securityData.change({ totp });
+    securityData.update({ totp });
     // The server sends the recovery codes only once, so they are shown even if the user has closed the sheet.
-    if (form.sheet.closed) void showAlert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...recoveryCodes].join('\n'));
+    if (form.sheet.closed)
+      void showAlert(T('Аутентификатор подключён'), [T(SAVE_CODES_TEXT), ...recoveryCodes].join('\n'));
   }
 
   return new FormSheet({
     title: T('Подключить аутентификатор'),
-    label({ busy: isBusy }) {
+    label({ isBusy }) {
       if (isBusy) return T('Проверяю…');
       if (recoveryCodes) return T('Готово');
       return totpSecret ? T('Подключить') : T('Далее');
@@ -96,38 +97,42 @@ export function totpOn(): FormSheet {
         ? scanStep(totpSecret)
         : [leadParagraph(T('Подтвердите паролем аккаунта, что это вы.')), passwordField('pw', T('Пароль'))];
     },
-    press(form) {
+    onSubmit(form) {
       if (recoveryCodes) return form.sheet.close();
       if (!totpSecret)
-        return form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => requestSecret(form));
+        return form.showProblem(findMissingPasswordProblem(form.value('pw'))) || form.run(() => requestSecret(form));
       return (
         form.showProblem(form.value('code').length === 6 ? '' : T('Введите 6 цифр из приложения')) ||
         form.run(() => enableTotp(form))
       );
     },
-    submitting: ['code'],
-    clicks: {
+    autoSubmitFields: ['code'],
+    clickHandlers: {
       open: () => native.sync('openUrl', totpSecret?.uri),
-      key: () => copy(totpSecret?.secret.replace(/\s/g, '') ?? '', T('Ключ скопирован')),
+      key: () => copyAndConfirm(totpSecret?.secret.replace(/\s/g, '') ?? '', T('Ключ скопирован')),
       codes: () =>
-        copy(recoveryCodes?.join('\n') ?? '', T('Резервные коды скопированы — сохраните их в надёжном месте'), 4000),
+        copyAndConfirm(
+          recoveryCodes?.join('\n') ?? '',
+          T('Резервные коды скопированы — сохраните их в надёжном месте'),
+          4000,
+        ),
     },
   });
 }
 
-async function disable(form: FormSheet): Promise<void> {
+async function disableTotp(form: FormSheet): Promise<void> {
   const { totp } = await totpDisable(form.value('totp').trim());
   form.sheet.close();
-  securityData.change({ totp });
+  securityData.update({ totp });
   toast(T('Аутентификатор отключён'));
 }
 
-export function totpOff(): FormSheet {
+export function openTotpDisableSheet(): FormSheet {
   return new FormSheet({
     title: T('Отключить аутентификатор'),
     button: { danger: true },
     label: () => T('Отключить'),
     body: () => totpField('', T('Введите код из приложения-аутентификатора или резервный код.')),
-    press: (form) => form.value('totp').trim() && form.run(() => disable(form)),
+    onSubmit: (form) => form.value('totp').trim() && form.run(() => disableTotp(form)),
   });
 }

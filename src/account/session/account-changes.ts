@@ -1,10 +1,18 @@
 /** Requests that change the signed-in account: its password, email address and deletion. */
 import { T } from '../../foundation/i18n';
-import { account, signOutDeletedAccount, setUser, signedIn, signOut, type User, user } from '../client/account-record';
-import { authed, cancelled, request, isServerUnreachable as isUnanswered } from '../client/requests';
+import {
+  account,
+  signOutDeletedAccount,
+  updateUserFromResponse,
+  signedIn,
+  signOut,
+  type User,
+  user,
+} from '../client/account-record';
+import { authed, createCancelledError, request, isServerUnreachable as isUnanswered } from '../client/requests';
 import { createError, type ServerError } from '../server-error';
 import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../keys/password';
-import { deviceKey, keepDevice, SLOW_REQUEST } from './install';
+import { getDeviceKey, saveDeviceKey, SLOW_REQUEST } from './install-session';
 import { me } from './recent-sign-ins';
 import { deriveAccountKeys, toNewPasswordBody } from './sign-in';
 
@@ -30,12 +38,12 @@ export async function checkPassword(password: string): Promise<PasswordKeys> {
   const { token } = account();
   if (!who) throw createError('register_required', T('Войдите в аккаунт'), { status: 403 });
   const passwordKeys = await deriveAccountKeys(who.mail ? { email: who.mail } : { login: who.login ?? '' }, password);
-  if (account().token !== token) throw cancelled();
+  if (account().token !== token) throw createCancelledError();
   return passwordKeys;
 }
 
 /** Sends a request that the user confirms with the account's password. */
-export async function confirmed<Answer>(
+export async function requestWithPassword<Answer>(
   path: string,
   password: string,
   body: object = {},
@@ -46,13 +54,13 @@ export async function confirmed<Answer>(
 }
 
 /** A new password whose request got no response, so the server may have accepted it. */
-let unanswered: PasswordRecord | null = null;
+let unconfirmedPassword: PasswordRecord | null = null;
 
 /**
  * Whether the server has accepted the new password. Each password has its own salt, and the server returns the current
  * one.
  */
-async function isTaken({ salt }: PasswordRecord): Promise<boolean> {
+async function isPasswordAccepted({ salt }: PasswordRecord): Promise<boolean> {
   const { mail, login } = user() ?? {};
   const response = await request<{ salt?: string } | null>(
     'POST',
@@ -66,14 +74,14 @@ async function isTaken({ salt }: PasswordRecord): Promise<boolean> {
 export async function changePassword(currentPassword: string, newPassword: string, totp?: string): Promise<void> {
   const { key, token } = account();
   if (signedIn() && !key) throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
-  const lastRecord = unanswered;
-  if (lastRecord && (await isTaken(lastRecord)) && (await isPasswordOf(newPassword, lastRecord)))
-    return void (unanswered = null);
+  const lastRecord = unconfirmedPassword;
+  if (lastRecord && (await isPasswordAccepted(lastRecord)) && (await isPasswordOf(newPassword, lastRecord)))
+    return void (unconfirmedPassword = null);
   const [{ auth }, newRecord] = await Promise.all([
     checkPassword(currentPassword),
     createPasswordRecord(newPassword, key ?? ''),
   ]);
-  if (account().token !== token) throw cancelled();
+  if (account().token !== token) throw createCancelledError();
   try {
     await authed(
       'POST',
@@ -81,11 +89,12 @@ export async function changePassword(currentPassword: string, newPassword: strin
       { authKey: auth, totp: totp || undefined, ...toNewPasswordBody(newRecord) },
       SLOW_REQUEST,
     );
-    unanswered = null;
+    unconfirmedPassword = null;
   } catch (error) {
     const isResponseLost = isUnanswered(error as ServerError);
-    if (isResponseLost && (await isTaken(newRecord).catch(() => false))) return void (unanswered = null);
-    unanswered = isResponseLost ? newRecord : null;
+    if (isResponseLost && (await isPasswordAccepted(newRecord).catch(() => false)))
+      return void (unconfirmedPassword = null);
+    unconfirmedPassword = isResponseLost ? newRecord : null;
     throw error;
   }
 }
@@ -99,7 +108,7 @@ export async function changeMail(email: string, code: string, password: string):
   const newEmail = email.trim();
   const change = async (): Promise<{ user?: User }> => {
     const dataKey = (await security()).e2e ? undefined : account().key;
-    return confirmed('/account/mail', password, { email: newEmail, code, dataKey });
+    return requestWithPassword('/account/mail', password, { email: newEmail, code, dataKey });
   };
   const answer = await change().catch(async (error: unknown) => {
     // The server may have accepted this or the previous request, but the response was lost.
@@ -107,17 +116,17 @@ export async function changeMail(email: string, code: string, password: string):
     if (now?.user?.mail !== newEmail.toLowerCase()) throw error;
     return now;
   });
-  keepDevice(email, deviceKey(oldEmail));
-  return setUser(answer);
+  saveDeviceKey(email, getDeviceKey(oldEmail));
+  return updateUserFromResponse(answer);
 }
 
 /** Signs out on this device even if the request fails. Returns whether the server has ended the sessions. */
 export async function logout(onAllDevices = false): Promise<boolean> {
   const { token } = account();
-  const body = { all: onAllDevices, deviceKey: onAllDevices ? deviceKey(user()?.mail) : undefined };
+  const body = { all: onAllDevices, deviceKey: onAllDevices ? getDeviceKey(user()?.mail) : undefined };
   const isServerInformed =
     signedIn() &&
-    (await request('POST', '/auth/signout', body, { ends: true }).then(
+    (await request('POST', '/auth/signout', body, { endsSession: true }).then(
       () => true,
       () => false,
     ));
@@ -130,7 +139,12 @@ export async function logout(onAllDevices = false): Promise<boolean> {
  * stays.
  */
 export async function deleteAccount(password: string): Promise<{ deleteAt?: string; days?: number }> {
-  const answer = await confirmed<{ deleteAt?: string } | null>('/account/delete', password, {}, { ends: true });
+  const answer = await requestWithPassword<{ deleteAt?: string } | null>(
+    '/account/delete',
+    password,
+    {},
+    { ends: true },
+  );
   signOutDeletedAccount();
   return answer ?? {};
 }

@@ -13,44 +13,44 @@ import { request } from '../client/requests';
 import { getRequestErrorCode, createError } from '../server-error';
 import { b64url } from '../keys/cipher';
 import { unwrap } from '../keys/password';
-import { revokeSession, install, type AccountSession, parseSession, SLOW_REQUEST } from './install';
+import { revokeSession, installSession, type AccountSession, parseSession, SLOW_REQUEST } from './install-session';
 import { deriveAccountKeys, createAccount, type SignInOutcome, parseSignInStep } from './sign-in';
 
 /** The running sign-in is stored, because the native host may close the app while the provider's page is open. */
-const FILE = 'qz-oauth-flow';
-const FLOW_MS = 15 * MINUTE;
+const RECORD_NAME = 'qz-oauth-flow';
+const MAX_FLOW_AGE_MS = 15 * MINUTE;
 
-interface Flow {
+interface OAuthFlow {
   id: string;
   secret: string;
   provider: string;
   at: number;
 }
 
-let flow: Flow | null = null;
+let currentFlow: OAuthFlow | null = null;
 /**
  * The session of an account with end-to-end encryption, until the user enters the password that decrypts its data key.
  */
-let pending: AccountSession | null = null;
+let lockedSession: AccountSession | null = null;
 
-function keep(newFlow: Flow | null): void {
-  flow = newFlow;
-  store.saveAux(FILE, newFlow);
+function saveFlow(newFlow: OAuthFlow | null): void {
+  currentFlow = newFlow;
+  store.saveAux(RECORD_NAME, newFlow);
 }
 
-function expired(): Error {
+function createExpiredError(): Error {
   return createError('expired', T('Вход устарел — начните его заново'));
 }
 
 /** Returns the running sign-in, unless it is too old. */
-export function oauthFlow(): Flow | null {
-  const found = flow ?? store.loadAux<Flow>(FILE);
-  return isRecord(found) && found.id && !isOlderThan(found.at, FLOW_MS) ? found : null;
+export function oauthFlow(): OAuthFlow | null {
+  const found = currentFlow ?? store.loadAux<OAuthFlow>(RECORD_NAME);
+  return isRecord(found) && found.id && !isOlderThan(found.at, MAX_FLOW_AGE_MS) ? found : null;
 }
 
-function proofOf(code: string): object {
+function buildFlowProof(code: string): object {
   const now = oauthFlow();
-  if (!now) throw expired();
+  if (!now) throw createExpiredError();
   return { flow: now.id, secret: now.secret, code: code.replace(/\D/g, '') };
 }
 
@@ -59,7 +59,7 @@ export async function oauthBegin(provider: string): Promise<{ url: string }> {
   const answer = await request<{ flow: string; secret: string; url: string }>('POST', '/auth/oauth/begin', {
     provider,
   });
-  keep({ id: answer.flow, secret: answer.secret, provider, at: Date.now() });
+  saveFlow({ id: answer.flow, secret: answer.secret, provider, at: Date.now() });
   return answer;
 }
 
@@ -78,52 +78,52 @@ export async function oauthFinish(
 ): Promise<SignInOutcome> {
   const { mail = '', password = '' } = restoring ?? {};
   const body = {
-    ...proofOf(code),
+    ...buildFlowProof(code),
     totp: totp || undefined,
     device: config().deviceId,
     restore: restoring ? true : undefined,
     authKey: password ? (await deriveAccountKeys({ email: mail }, password)).auth : undefined,
   };
   const answer = await request('POST', '/auth/oauth/finish', body, SLOW_REQUEST).catch((error: unknown) => {
-    if (getRequestErrorCode(error) === 'expired') keep(null);
+    if (getRequestErrorCode(error) === 'expired') saveFlow(null);
     throw error;
   });
   const step = parseSignInStep(answer, 'totpRequired', 'pending', 'deleting', 'passwordRequired');
   if (step) return step;
-  keep(null);
+  saveFlow(null);
   const session = parseSession(answer);
-  if (session.dataKey) return install(session, session.dataKey);
+  if (session.dataKey) return installSession(session, session.dataKey);
   if (!session.e2e || !session.keyPw) {
     void revokeSession(session.token);
     throw createError('bad_key', T('Сервер не вернул ключ данных — войдите по паролю'));
   }
-  pending = session;
+  lockedSession = session;
   return password ? oauthUnlock(password) : { passwordRequired: true, mail: session.user.mail ?? '' };
 }
 
 /** Completes the sign-in to an account with end-to-end encryption by its password. */
 export async function oauthUnlock(password: string): Promise<AccountSession> {
-  const session = pending;
-  if (!session?.user.mail) throw expired();
+  const session = lockedSession;
+  if (!session?.user.mail) throw createExpiredError();
   const { data } = await deriveAccountKeys({ email: session.user.mail }, password);
   const key = await unwrap(data, session.keyPw ?? '').catch(() => null);
   if (!key) throw createError('bad_password', T('Неверный пароль'));
-  if (pending !== session) throw expired();
-  pending = null;
-  return install(session, b64url(key));
+  if (lockedSession !== session) throw createExpiredError();
+  lockedSession = null;
+  return installSession(session, b64url(key));
 }
 
 /** Ends a session that still waits for the password. */
 export async function oauthCancel(): Promise<void> {
-  const token = pending?.token;
-  pending = null;
+  const token = lockedSession?.token;
+  lockedSession = null;
   if (token) await revokeSession(token);
 }
 
 /** Creates an account for an email address that the provider has confirmed. */
 export async function oauthRegister(code: string, password: string): Promise<AccountSession> {
-  const session = await createAccount('/auth/oauth/register', proofOf(code), password);
-  keep(null);
+  const session = await createAccount('/auth/oauth/register', buildFlowProof(code), password);
+  saveFlow(null);
   return session;
 }
 

@@ -1,8 +1,8 @@
 /** Requests for the account's sessions, authenticator and end-to-end encryption. */
 import { account, user } from '../client/account-record';
 import { authed } from '../client/requests';
-import { confirmed, type AccountSecurity } from './account-changes';
-import { deviceKey, SLOW_REQUEST } from './install';
+import { requestWithPassword, type AccountSecurity } from './account-changes';
+import { getDeviceKey, SLOW_REQUEST } from './install-session';
 import { newSignIns, type SignIn, signInSeen } from './recent-sign-ins';
 
 export interface SessionEntry extends SignIn {
@@ -18,7 +18,7 @@ export interface SessionList {
   sessions?: SessionEntry[];
 }
 
-type Ended = { ended?: number };
+type EndedSessions = { ended?: number };
 
 export function sessions(): Promise<SessionList> {
   return authed('GET', '/account/sessions');
@@ -31,16 +31,16 @@ export async function endSession(id: string): Promise<unknown> {
 }
 
 /** Ends all sessions but this one. The other devices must confirm their next sign-in by an email code. */
-export async function endOtherSessions(): Promise<Ended> {
-  const answer = await authed<Ended>('POST', '/account/sessions/end', {
+export async function endOtherSessions(): Promise<EndedSessions> {
+  const answer = await authed<EndedSessions>('POST', '/account/sessions/end', {
     others: true,
-    deviceKey: deviceKey(user()?.mail),
+    deviceKey: getDeviceKey(user()?.mail),
   });
   for (const { id } of newSignIns()) signInSeen(id);
   return answer;
 }
 
-export function setSessionTtl(days: number): Promise<Ended> {
+export function setSessionTtl(days: number): Promise<EndedSessions> {
   return authed('PUT', '/account/sessions/ttl', { days });
 }
 
@@ -49,11 +49,11 @@ export function setSessionTtl(days: number): Promise<Ended> {
  * off, the server gets the key again.
  */
 export function setE2E(on: boolean, password: string): Promise<AccountSecurity> {
-  return confirmed('/account/e2e', password, { on, dataKey: on ? undefined : account().key }, SLOW_REQUEST);
+  return requestWithPassword('/account/e2e', password, { on, dataKey: on ? undefined : account().key }, SLOW_REQUEST);
 }
 
 export function totpSetup(password: string): Promise<{ secret: string; uri: string }> {
-  return confirmed('/account/2fa/setup', password);
+  return requestWithPassword('/account/2fa/setup', password);
 }
 
 /** Turns the authenticator on. The recovery codes are returned only this once. */

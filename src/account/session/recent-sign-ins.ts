@@ -5,12 +5,12 @@ import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isRecord } from '../../foundation/type-guards';
 import type { BackupMeta } from '../client/backup-requests';
-import { setUser, signedIn, type User, user } from '../client/account-record';
+import { updateUserFromResponse, signedIn, type User, user } from '../client/account-record';
 import { authed } from '../client/requests';
 
-const ANSWERED = 'qz-signins';
-const MOST_ANSWERED = 50;
-const MOST_SHOWN = 3;
+const RECORD_NAME = 'qz-signins';
+const MAX_SEEN = 50;
+const MAX_NEW = 3;
 
 export interface SignIn {
   /** The id of the session that the sign-in started. */
@@ -30,64 +30,64 @@ export interface AccountState {
   recent?: SignIn[];
 }
 
-let shown: SignIn[] = [];
-let shownFor: string | undefined;
+let newSignInList: SignIn[] = [];
+let listUserId: string | undefined;
 let checkedAt = -Infinity;
-let checking = false;
+let isChecking = false;
 /** Ids that couldn't be stored. They count until the app is closed. */
-let unwritten: unknown[] | null = null;
+let unsavedSeenIds: unknown[] | null = null;
 
-function answered(): unknown[] {
-  const stored = unwritten ?? store.loadAux(ANSWERED);
+function readSeenIds(): unknown[] {
+  const stored = unsavedSeenIds ?? store.loadAux(RECORD_NAME);
   return Array.isArray(stored) ? stored : [];
 }
 
-function show(signIns: readonly SignIn[]): void {
-  const seenIds = answered();
+function updateNewSignIns(signIns: readonly SignIn[]): void {
+  const seenIds = readSeenIds();
   const unseen = signIns.filter((one) => isRecord(one) && typeof one.id === 'string' && !seenIds.includes(one.id));
-  const before = JSON.stringify(shown);
-  shown = unseen.slice(0, MOST_SHOWN);
-  shownFor = user()?.id;
-  if (JSON.stringify(shown) !== before) QZ.emit('notice');
+  const before = JSON.stringify(newSignInList);
+  newSignInList = unseen.slice(0, MAX_NEW);
+  listUserId = user()?.id;
+  if (JSON.stringify(newSignInList) !== before) QZ.emit('notice');
 }
 
 /** Fetches the account's state and stores the changed user. */
 export async function me(): Promise<AccountState> {
   const answer = await authed<AccountState>('GET', '/me');
-  setUser(answer, ({ nick, avatar, role }) => [nick, avatar, role]);
-  if (Array.isArray(answer?.recent)) show(answer.recent);
+  updateUserFromResponse(answer, ({ nick, avatar, role }) => [nick, avatar, role]);
+  if (Array.isArray(answer?.recent)) updateNewSignIns(answer.recent);
   return answer;
 }
 
 /** Returns sign-ins on other devices about which the user must still be asked. */
 export function newSignIns(): SignIn[] {
-  return signedIn() ? shown : [];
+  return signedIn() ? newSignInList : [];
 }
 
 /** Fetches new sign-ins, at most every five minutes unless `force` is set. */
 export async function checkSignIns(force = false): Promise<SignIn[]> {
-  if (signedIn() && !checking && (force || isOlderThan(checkedAt, 5 * MINUTE))) {
-    checking = true;
+  if (signedIn() && !isChecking && (force || isOlderThan(checkedAt, 5 * MINUTE))) {
+    isChecking = true;
     checkedAt = Date.now();
     await me().catch(() => null);
-    checking = false;
+    isChecking = false;
   }
   return newSignIns();
 }
 
 /** Stores that the user has answered the question about a sign-in. */
 export function signInSeen(id: string): void {
-  const seenIds = answered();
+  const seenIds = readSeenIds();
   if (!seenIds.includes(id)) {
-    const ids = [...seenIds, id].slice(-MOST_ANSWERED);
-    unwritten = store.saveAux(ANSWERED, ids) ? null : ids;
+    const ids = [...seenIds, id].slice(-MAX_SEEN);
+    unsavedSeenIds = store.saveAux(RECORD_NAME, ids) ? null : ids;
   }
-  show(shown);
+  updateNewSignIns(newSignInList);
 }
 
 QZ.on('server:account', () => {
-  if (user()?.id !== shownFor) show([]);
+  if (user()?.id !== listUserId) updateNewSignIns([]);
 });
 QZ.on('aux:changed', (name) => {
-  if (name === ANSWERED) show(shown);
+  if (name === RECORD_NAME) updateNewSignIns(newSignInList);
 });

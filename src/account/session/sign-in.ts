@@ -13,10 +13,10 @@ import {
   unwrap,
   wrap,
 } from '../keys/password';
-import { deviceKey, install, type AccountSession, parseSession, SLOW_REQUEST } from './install';
+import { getDeviceKey, installSession, type AccountSession, parseSession, SLOW_REQUEST } from './install-session';
 
 type Identity = { email: string } | { login: string };
-type Given = string | null | undefined;
+type OptionalText = string | null | undefined;
 
 /**
  * What the server needs before it starts a session. The caller repeats the request with the former data and the new
@@ -55,7 +55,7 @@ export function parseSignInStep(response: unknown, ...kinds: (keyof SignInStep)[
   return kinds.some((kind) => step?.[kind]) ? { ...step, token: undefined } : null;
 }
 
-function identityOf(emailOrLogin: string): Identity {
+function parseIdentity(emailOrLogin: string): Identity {
   return emailOrLogin.indexOf('@') > 0 ? { email: emailOrLogin } : { login: emailOrLogin };
 }
 
@@ -81,10 +81,11 @@ export function mailCode(email: string, purpose: 'register' | 'change' | 'reset'
  * A sign-up that got no response. If it is repeated with the same keys, the server recognises it and responds as to the
  * first request.
  */
-let unanswered: { proof: string; made: PasswordRecord & { dataKey: string } } | null = null;
+let unconfirmedAccount: { proof: string; made: PasswordRecord & { dataKey: string } } | null = null;
 
-async function newAccountKeys(proofText: string, password: string): Promise<PasswordRecord & { dataKey: string }> {
-  if (unanswered?.proof === proofText && (await isPasswordOf(password, unanswered.made))) return unanswered.made;
+async function createAccountKeys(proofText: string, password: string): Promise<PasswordRecord & { dataKey: string }> {
+  if (unconfirmedAccount?.proof === proofText && (await isPasswordOf(password, unconfirmedAccount.made)))
+    return unconfirmedAccount.made;
   const dataKey = generateDataKey();
   return { ...(await createPasswordRecord(password, dataKey)), dataKey };
 }
@@ -96,19 +97,19 @@ export async function createAccount(
   password: string,
   mail?: string,
 ): Promise<AccountSession> {
-  const accountKeys = await newAccountKeys(JSON.stringify(proof), password);
-  unanswered = { proof: JSON.stringify(proof), made: accountKeys };
+  const accountKeys = await createAccountKeys(JSON.stringify(proof), password);
+  unconfirmedAccount = { proof: JSON.stringify(proof), made: accountKeys };
   const answer = await request(
     'POST',
     path,
     { ...proof, ...accountKeys, device: config().deviceId },
     SLOW_REQUEST,
   ).catch((error: unknown) => {
-    if (!isUnanswered(error as ServerError)) unanswered = null;
+    if (!isUnanswered(error as ServerError)) unconfirmedAccount = null;
     throw error;
   });
-  unanswered = null;
-  return install(answer, accountKeys.dataKey, mail);
+  unconfirmedAccount = null;
+  return installSession(answer, accountKeys.dataKey, mail);
 }
 
 export function register(email: string, password: string, code: string): Promise<AccountSession> {
@@ -119,16 +120,16 @@ export function register(email: string, password: string, code: string): Promise
 export async function login(
   emailOrLogin: string,
   password: string,
-  code?: Given,
-  totp?: Given,
+  code?: OptionalText,
+  totp?: OptionalText,
   restore = false,
 ): Promise<SignInOutcome> {
-  const identity = identityOf(emailOrLogin.trim());
+  const identity = parseIdentity(emailOrLogin.trim());
   const { auth, data } = await deriveAccountKeys(identity, password);
   const body = {
     authKey: auth,
     device: config().deviceId,
-    deviceKey: deviceKey(emailOrLogin),
+    deviceKey: getDeviceKey(emailOrLogin),
     code: code || undefined,
     totp: totp || undefined,
     // Accounts of the oldest kind have no encrypted data key: the key derived from the password is their data key.
@@ -140,7 +141,7 @@ export async function login(
   const step = parseSignInStep(answer, 'codeRequired', 'totpRequired', 'deleting');
   if (step) return step;
   const { keyPw } = parseSession(answer);
-  return install(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
+  return installSession(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
 }
 
 /**
@@ -151,7 +152,7 @@ export async function resetPassword(
   email: string,
   code: string,
   password: string,
-  totp?: Given,
+  totp?: OptionalText,
   { dropCopy = false } = {},
 ): Promise<SignInOutcome> {
   const proof = { email: email.trim(), code, totp: totp || undefined };
@@ -166,5 +167,5 @@ export async function resetPassword(
     device: config().deviceId,
   };
   const answer = await request('POST', '/auth/reset', body, SLOW_REQUEST);
-  return parseSignInStep(answer, 'totpRequired', 'e2eLoss') ?? install(answer, dataKey, email);
+  return parseSignInStep(answer, 'totpRequired', 'e2eLoss') ?? installSession(answer, dataKey, email);
 }

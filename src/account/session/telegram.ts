@@ -5,12 +5,12 @@
 import { T } from '../../foundation/i18n';
 import { authed, request } from '../client/requests';
 import { createError } from '../server-error';
-import { confirmed } from './account-changes';
+import { requestWithPassword } from './account-changes';
 
 export const TELEGRAM_HOST = 't.me';
-const NAME = '[A-Za-z]\\w{3,31}';
-const TG_BOT = new RegExp(`^${NAME}$`);
-const TG_LINK = new RegExp(`^https://${TELEGRAM_HOST.replaceAll('.', '\\.')}/${NAME}\\?start=L[\\w-]{32}$`);
+const HANDLE = '[A-Za-z]\\w{3,31}';
+const HANDLE_PATTERN = new RegExp(`^${HANDLE}$`);
+const LINK_PATTERN = new RegExp(`^https://${TELEGRAM_HOST.replaceAll('.', '\\.')}/${HANDLE}\\?start=L[\\w-]{32}$`);
 
 export interface TelegramState {
   available?: boolean;
@@ -21,7 +21,7 @@ export interface TelegramState {
 }
 
 export function isTelegramHandle(name: unknown): name is string {
-  return typeof name === 'string' && TG_BOT.test(name);
+  return typeof name === 'string' && HANDLE_PATTERN.test(name);
 }
 
 /** Fetches whether the account is linked to the support's Telegram bot. */
@@ -32,8 +32,8 @@ export async function telegram(): Promise<TelegramState> {
 
 /** Returns a link to the bot that works once within `ttl` seconds. */
 export async function telegramLink(password: string): Promise<{ url: string; ttl?: number }> {
-  const answer = await confirmed<{ url: string } | null>('/account/telegram/link', password);
-  if (answer && TG_LINK.test(answer.url)) return answer;
+  const answer = await requestWithPassword<{ url: string } | null>('/account/telegram/link', password);
+  if (answer && LINK_PATTERN.test(answer.url)) return answer;
   throw createError('tg_link', T('Сервер прислал неверную ссылку на бота'), { status: 502 });
 }
 

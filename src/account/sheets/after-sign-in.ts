@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
-import type { AccountSession } from '../session/install';
+import type { AccountSession } from '../session/install-session';
 import { toast } from '../../foundation/ui/toasts';
 
 export interface AfterSignInOptions {
@@ -14,25 +14,32 @@ export interface AfterSignInOptions {
   parent?: Sheet;
 }
 
-const HEADS = {
+const GREETINGS = {
   register: 'Аккаунт {l} создан',
   reset: 'Пароль изменён, вы вошли: {l}',
   login: 'Вы вошли: {l}',
 };
-const LONG_MS = 4000;
+const LONG_TOAST_MS = 4000;
 
 export function redrawAfterAccountChange(): void {
   if (app.view === 'set-account') app.go('settings', { dir: -1 });
   else if (app.view === 'settings' || app.view === 'voice') app.rerender();
 }
 
-function greet({ user, restored }: AccountSession, kind: keyof typeof HEADS, name: string, syncResult?: string): void {
+function showGreeting(
+  { user, restored }: AccountSession,
+  kind: keyof typeof GREETINGS,
+  name: string,
+  syncResult?: string,
+): void {
   const accountName = user.nick || user.mail || name;
-  const greeting = T(HEADS[kind], { l: accountName });
-  if (syncResult === 'restored') toast(T('Данные восстановлены из аккаунта {l}', { l: accountName }), 'ok', LONG_MS);
-  else if (syncResult === 'uploaded') toast(`${greeting} · ${T('данные сохранены в аккаунт')}`, 'ok', LONG_MS);
+  const greeting = T(GREETINGS[kind], { l: accountName });
+  if (syncResult === 'restored')
+    toast(T('Данные восстановлены из аккаунта {l}', { l: accountName }), 'ok', LONG_TOAST_MS);
+  else if (syncResult === 'uploaded') toast(`${greeting} · ${T('данные сохранены в аккаунт')}`, 'ok', LONG_TOAST_MS);
   else toast(greeting, 'ok');
-  if (restored) setTimeout(() => toast(T('Аккаунт восстановлен — удаление отменено'), 'ok', LONG_MS), LONG_MS + 200);
+  if (restored)
+    setTimeout(() => toast(T('Аккаунт восстановлен — удаление отменено'), 'ok', LONG_TOAST_MS), LONG_TOAST_MS + 200);
 }
 
 /**
@@ -41,7 +48,7 @@ function greet({ user, restored }: AccountSession, kind: keyof typeof HEADS, nam
  */
 export async function finishSignIn(
   session: AccountSession,
-  kind: keyof typeof HEADS,
+  kind: keyof typeof GREETINGS,
   name: string,
   options: AfterSignInOptions,
   sheet: Sheet,
@@ -50,7 +57,7 @@ export async function finishSignIn(
   let syncResult: string | undefined;
   try {
     syncResult = await QZ.cloud?.afterSignIn(kind === 'register' ? null : (session.backup ?? null));
-    greet(session, kind, name, syncResult);
+    showGreeting(session, kind, name, syncResult);
   } catch (error) {
     toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
   }

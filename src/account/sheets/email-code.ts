@@ -14,8 +14,8 @@ export function requestEmailCode(
 ): Promise<void> {
   const showCodeStep = (seconds?: number): void => {
     onSent();
-    form.next('code');
-    form.countDown(seconds);
+    form.showStep('code');
+    form.startResendCountdown(seconds);
   };
   return form.run(async () => {
     try {
@@ -24,7 +24,7 @@ export function requestEmailCode(
       const { retryAfter, body } = error as ServerError;
       // A code was sent recently. The user can enter that one and needs no other.
       if (recordOrEmpty(body)['sent']) showCodeStep(retryAfter);
-      else if (getRequestErrorCode(error) === 'too_soon') form.countDown(retryAfter);
+      else if (getRequestErrorCode(error) === 'too_soon') form.startResendCountdown(retryAfter);
       throw error;
     }
     showCodeStep();

@@ -33,11 +33,11 @@ export function errorBox(text: string): Markup {
   return html`<p class="warnbox au-error" role="alert">${icon('info')}<span>${text}</span></p>`;
 }
 
-export function waiting(text: string): Markup {
+export function waitingLine(text: string): Markup {
   return html`<p class="au-wait"><span class="spinner"></span>${text}</p>`;
 }
 
-export function steps(...lines: readonly string[]): Markup {
+export function numberedSteps(...lines: readonly string[]): Markup {
   return html`<ol class="au-steps">${lines.map((line) => html`<li>${line}</li>`)}</ol>`;
 }
 
@@ -45,39 +45,39 @@ export function smallButton(action: string, text: string, disabled = false): Mar
   return html`<button type="button" class="btn sm" data-au="${action}" ${disabled && 'disabled'}>${text}</button>`;
 }
 
-export function actions(...buttons: readonly MarkupPart[]): Markup {
+export function formButtonRow(...buttons: readonly MarkupPart[]): Markup {
   return html`<div class="au-actions">${buttons}</div>`;
 }
 
-function field(label: string, input: Markup, cls = ''): Markup {
+function fieldMarkup(label: string, input: Markup, cls = ''): Markup {
   return html`<label class="field"><span class="field-l">${label}</span><span class="in ${cls}">${input}</span></label>`;
 }
 
 export function emailField(label: string, autofill = 'email'): Markup {
-  return field(
+  return fieldMarkup(
     label,
     html`<input data-f="mail" type="email" autocomplete="${autofill}" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="254" placeholder="name@example.com">`,
   );
 }
 
-interface PasswordLook {
+interface PasswordFieldOptions {
   /** Whether the user chooses a new password instead of entering the current one. */
-  fresh?: boolean;
+  isNew?: boolean;
   /** Whether the password is visible. */
-  shown?: boolean;
+  isVisible?: boolean;
   /** Whether the field has a button that shows and hides the password. */
-  eye?: boolean;
+  hasToggle?: boolean;
 }
 
 export function passwordField(
   name: string,
   label: string,
-  { fresh: isNew, shown: isVisible, eye: hasToggle }: PasswordLook = {},
+  { isNew, isVisible, hasToggle }: PasswordFieldOptions = {},
 ): Markup {
   const button =
     hasToggle &&
     html`<button type="button" class="icon-btn sm" data-au="show" aria-pressed="${String(Boolean(isVisible))}" aria-label="${T('Показать пароль')}">${icon(isVisible ? 'eyeOff' : 'eye')}</button>`;
-  return field(
+  return fieldMarkup(
     label,
     html`<input data-f="${name}" type="${isVisible ? 'text' : 'password'}" aria-label="${label}" autocomplete="${isNew ? 'new' : 'current'}-password" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="128">${button}`,
   );
@@ -86,14 +86,14 @@ export function passwordField(
 /** The fields for a new password (`pw`) and its repetition (`pw2`). */
 export function newPasswordFields(label: string, repeatLabel: string, isVisible: boolean): Markup[] {
   return [
-    passwordField('pw', label, { fresh: true, shown: isVisible, eye: true }),
-    passwordField('pw2', repeatLabel, { fresh: true, shown: isVisible }),
+    passwordField('pw', label, { isNew: true, isVisible, hasToggle: true }),
+    passwordField('pw2', repeatLabel, { isNew: true, isVisible }),
   ];
 }
 
 /** A field that accepts only digits, at most as many as given. */
 export function digitsField(name: string, label: string, digits: 6 | 8): Markup {
-  return field(
+  return fieldMarkup(
     label,
     html`<input id="au-${name}" data-f="${name}" data-digits="${digits}" inputmode="numeric" autocomplete="one-time-code" placeholder="${digits === 8 ? '0000 0000' : '000000'}">`,
     'au-digits',
@@ -115,11 +115,11 @@ export function emailDeliveryHint(): Markup {
  * The field for a code sent by email. `phrase` is the text above it, with {m} for the address. The countdown
  * (`startResendCountdown`) uses the first button.
  */
-export function codeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
+export function emailCodeField(address: string, phrase = 'Код отправлен на {m}. Он действует 10 минут.'): Markup {
   return html`${[
     leadParagraph(translateWithMarkup(phrase, { m: html`<b>${address}</b>` })),
     digitsField('code', T('Код из письма'), 6),
-    actions(smallButton('resend', T('Отправить код ещё раз')), smallButton('other', T('Другая почта'))),
+    formButtonRow(smallButton('resend', T('Отправить код ещё раз')), smallButton('other', T('Другая почта'))),
     emailDeliveryHint(),
   ]}`;
 }

@@ -6,11 +6,11 @@ import { html, type MarkupPart } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { errorText } from '../client/error-text';
 import { errorBox } from './form-parts';
-import { resendTimer } from './resend';
+import { startResendCountdown } from './resend-countdown';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface FormOptions {
   title: string;
@@ -19,15 +19,15 @@ export interface FormOptions {
   label(form: FormSheet): string;
   body(form: FormSheet): MarkupPart;
   /** Content below the error message that doesn't belong to the form. */
-  below?(): MarkupPart;
-  press(form: FormSheet): unknown;
-  blocked?(): boolean;
+  footer?(): MarkupPart;
+  onSubmit(form: FormSheet): unknown;
+  isBlocked?(): boolean;
   /** Handlers for other buttons, by the value of their `data-au` attribute. */
-  clicks?: Readonly<Record<string, (form: FormSheet, pressed: HTMLElement) => unknown>>;
+  clickHandlers?: Readonly<Record<string, (form: FormSheet, pressed: HTMLElement) => unknown>>;
   /** Fields that submit the form when their last digit is typed. */
-  submitting?: readonly string[];
+  autoSubmitFields?: readonly string[];
   /** Returns a special text for an error, or nothing for the usual text. */
-  explain?(error: unknown): string | false;
+  explainError?(error: unknown): string | false;
   onClose?(): void;
 }
 
@@ -40,7 +40,7 @@ const FOCUS_MS = 80;
  * Removes other characters from a field for digits and shows eight digits in two groups. Returns whether the code is
  * complete.
  */
-function keepDigits(field: HTMLInputElement): boolean {
+function formatDigits(field: HTMLInputElement): boolean {
   const maxDigits = Number(field.dataset['digits']);
   if (!maxDigits) return /^\d{6}$/.test(field.value);
   const digits = field.value.replace(/\D/g, '').slice(0, maxDigits);
@@ -52,9 +52,9 @@ function keepDigits(field: HTMLInputElement): boolean {
 export class FormSheet {
   readonly sheet: Sheet;
   /** Whether a request is running. The form ignores input meanwhile. */
-  busy = false;
+  isBusy = false;
   /** Whether passwords are visible. */
-  shown = false;
+  arePasswordsVisible = false;
   private error = '';
   private readonly values = new Map<string, string>();
   private stopCountdown = (): void => {};
@@ -64,23 +64,23 @@ export class FormSheet {
     this.sheet = openSheet({
       title: options.title,
       cls: 'au-sheet',
-      buttons: [{ text: '', cls: danger ? 'danger' : 'primary', icon, onClick: () => this.press() }],
+      buttons: [{ text: '', cls: danger ? 'danger' : 'primary', icon, onClick: () => this.submit() }],
       onClose: () => {
         this.stopCountdown();
         options.onClose?.();
       },
     });
     const { body } = this.sheet;
-    body.addEventListener('click', (event) => this.clicked(event));
+    body.addEventListener('click', (event) => this.handleClick(event));
     body.addEventListener('input', ({ target }) => {
       if (!(target instanceof HTMLInputElement)) return;
-      if (keepDigits(target) && options.submitting?.includes(target.dataset['f'] ?? '')) this.press();
+      if (formatDigits(target) && options.autoSubmitFields?.includes(target.dataset['f'] ?? '')) this.submit();
     });
     // The field keeps the focus, so that the user can correct a mistake at once.
     body.addEventListener('keydown', (event) => {
       if (!enter || event.key !== 'Enter' || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
       event.preventDefault();
-      if (!event.repeat) this.press();
+      if (!event.repeat) this.submit();
     });
     this.draw();
     setTimeout(() => this.focus(), FOCUS_MS);
@@ -88,36 +88,36 @@ export class FormSheet {
 
   /** Returns the value of a field, or its last value if the current step doesn't have the field. */
   value(name: string): string {
-    return this.field(name)?.value ?? this.values.get(name) ?? '';
+    return this.findField(name)?.value ?? this.values.get(name) ?? '';
   }
 
-  fill(name: string, value: string): void {
+  setValue(name: string, value: string): void {
     this.values.set(name, value);
-    const field = this.field(name);
+    const field = this.findField(name);
     if (!field) return;
     field.value = value;
-    keepDigits(field);
+    formatDigits(field);
   }
 
   draw(): void {
     if (this.sheet.closed) return;
     const { sheet, options, error } = this;
-    const focused = this.fields().find((field) => field === document.activeElement)?.dataset['f'];
-    for (const field of this.fields()) this.values.set(field.dataset['f'] ?? '', field.value);
-    const parts = [options.body(this), error && errorBox(error), options.below?.()];
+    const focused = this.listFields().find((field) => field === document.activeElement)?.dataset['f'];
+    for (const field of this.listFields()) this.values.set(field.dataset['f'] ?? '', field.value);
+    const parts = [options.body(this), error && errorBox(error), options.footer?.()];
     renew(sheet.body, html`<div class="au-stack">${parts}</div>`);
-    for (const field of this.fields()) {
+    for (const field of this.listFields()) {
       const value = this.values.get(field.dataset['f'] ?? '') ?? '';
       if (field.value !== value) field.value = value;
-      field.readOnly = this.busy;
+      field.readOnly = this.isBusy;
     }
-    if (focused) this.field(focused)?.focus();
+    if (focused) this.findField(focused)?.focus();
     setText($('.btn-t', sheet.foot), options.label(this));
-    $('.btn', sheet.foot)?.toggleAttribute('disabled', !this.ready());
+    $('.btn', sheet.foot)?.toggleAttribute('disabled', !this.canSubmit());
   }
 
   /** Draws the next step and focuses the named field, by default the first one. */
-  next(name?: string): void {
+  showStep(name?: string): void {
     this.error = '';
     this.draw();
     this.focus(name);
@@ -133,35 +133,35 @@ export class FormSheet {
 
   /** Runs a request, disables the form meanwhile and shows its error. Closing the sheet doesn't cancel the request. */
   async run(work: () => Promise<unknown>): Promise<void> {
-    this.busy = true;
+    this.isBusy = true;
     this.showProblem('');
     const failure = await work().then(
       () => null,
-      (error: unknown) => this.options.explain?.(error) || errorText(error),
+      (error: unknown) => this.options.explainError?.(error) || errorText(error),
     );
-    this.busy = false;
+    this.isBusy = false;
     this.showProblem(failure ?? this.error);
   }
 
-  countDown(seconds?: number): void {
+  startResendCountdown(seconds?: number): void {
     this.stopCountdown();
-    if (!this.sheet.closed) this.stopCountdown = resendTimer(this.sheet.body, seconds);
+    if (!this.sheet.closed) this.stopCountdown = startResendCountdown(this.sheet.body, seconds);
   }
 
-  press(): void {
-    if (this.ready() && !this.sheet.closed) void this.options.press(this);
+  submit(): void {
+    if (this.canSubmit() && !this.sheet.closed) void this.options.onSubmit(this);
   }
 
-  private ready(): boolean {
-    return !this.busy && !this.options.blocked?.();
+  private canSubmit(): boolean {
+    return !this.isBusy && !this.options.isBlocked?.();
   }
 
-  private fields(): HTMLInputElement[] {
+  private listFields(): HTMLInputElement[] {
     return $$('input[data-f]', this.sheet.body);
   }
 
-  private field(name: string): HTMLInputElement | undefined {
-    return this.fields().find((field) => field.dataset['f'] === name);
+  private findField(name: string): HTMLInputElement | undefined {
+    return this.listFields().find((field) => field.dataset['f'] === name);
   }
 
   /** Focuses a field, unless the user already types in another one or another sheet is open above this one. */
@@ -169,15 +169,15 @@ export class FormSheet {
     const now = document.activeElement;
     const isFocusElsewhere = now !== document.body && !this.sheet.el.contains(now);
     if (this.sheet.closed || isFocusElsewhere || (!name && now instanceof HTMLInputElement)) return;
-    (name ? this.field(name) : this.fields()[0])?.focus();
+    (name ? this.findField(name) : this.listFields()[0])?.focus();
   }
 
-  private clicked(event: MouseEvent): void {
-    const pressed = closestTarget(event, '[data-au], [data-mode]');
-    if (!pressed || this.busy) return;
+  private handleClick(event: MouseEvent): void {
+    const pressed = findClosestTarget(event, '[data-au], [data-mode]');
+    if (!pressed || this.isBusy) return;
     const action = pressed.dataset['au'] ?? 'mode';
-    if (action !== 'show') return void this.options.clicks?.[action]?.(this, pressed);
-    this.shown = !this.shown;
+    if (action !== 'show') return void this.options.clickHandlers?.[action]?.(this, pressed);
+    this.arePasswordsVisible = !this.arePasswordsVisible;
     this.draw();
   }
 }

@@ -15,9 +15,9 @@ import { askToRestoreAccount } from './restore-account';
 import { FormSheet } from './form-sheet';
 import { requestEmailCode } from './email-code';
 import {
-  actions,
+  formButtonRow,
   infoNote,
-  codeField,
+  emailCodeField,
   heading,
   leadParagraph,
   emailField,
@@ -26,10 +26,16 @@ import {
   totpField,
   warningBox,
 } from './form-parts';
-import { oauthSheet } from './provider';
-import { oauthButtons } from './provider-list';
-import { resetSheet } from './reset';
-import { codeProblem, emptyPasswordProblem, mailProblem, newPasswordProblem, totpProblem } from './validation';
+import { oauthSheet } from './oauth-sheet';
+import { oauthButtons } from './oauth-providers';
+import { resetSheet } from './password-reset';
+import {
+  findEmailCodeProblem,
+  findMissingPasswordProblem,
+  mailProblem,
+  findNewPasswordProblem,
+  findTotpCodeProblem,
+} from './validation';
 import { toast } from '../../foundation/ui/toasts';
 import { seg } from '../../foundation/ui/choices';
 
@@ -39,20 +45,23 @@ export interface AuthOptions extends Pick<AfterSignInOptions, 'done'> {
   reason?: string;
 }
 
-interface Entry extends AuthOptions {
+interface SignInFormState extends AuthOptions {
   step: 'form' | 'code' | 'totp';
   /** The address to which the code was sent, as the server returns it. */
-  to: string;
+  codeRecipient: string;
   /** Whether the server can send emails. */
-  mailOn: boolean;
+  canSendEmail: boolean;
   oauth: OAuthProviders | null;
   /** Whether the user wants to restore an account that is about to be deleted. */
-  restore: boolean;
+  shouldRestore: boolean;
 }
 
-const mailOf = (form: FormSheet): string => form.value('mail').trim();
+const getEmail = (form: FormSheet): string => form.value('mail').trim();
 
-function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: FormSheet): MarkupPart {
+function firstStepMarkup(
+  { mode, reason, oauth, canSendEmail: mailOn }: SignInFormState,
+  { arePasswordsVisible: shown }: FormSheet,
+): MarkupPart {
   const tabs = seg(
     [
       ['login', T('Вход')],
@@ -67,8 +76,9 @@ function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: FormSheet):
       head,
       leadParagraph(T('Войдите, чтобы вернуть данные из аккаунта и писать в «Ruzer».')),
       emailField(T('Почта'), 'username'),
-      passwordField('pw', T('Пароль'), { shown, eye: true }),
-      mailOn && actions(html`<button type="button" class="mini" data-au="forgot">${T('Забыли пароль?')}</button>`),
+      passwordField('pw', T('Пароль'), { isVisible: shown, hasToggle: true }),
+      mailOn &&
+        formButtonRow(html`<button type="button" class="mini" data-au="forgot">${T('Забыли пароль?')}</button>`),
     ];
   return [
     head,
@@ -87,77 +97,77 @@ function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: FormSheet):
   ];
 }
 
-function body(formState: Entry, form: FormSheet): MarkupPart {
-  if (formState.step === 'form') return formStep(formState, form);
+function stepMarkup(formState: SignInFormState, form: FormSheet): MarkupPart {
+  if (formState.step === 'form') return firstStepMarkup(formState, form);
   if (formState.step === 'totp') return totpField();
-  if (formState.mode === 'register') return [heading(T('Подтвердите почту')), codeField(mailOf(form))];
+  if (formState.mode === 'register') return [heading(T('Подтвердите почту')), emailCodeField(getEmail(form))];
   return [
     heading(T('Вход с нового устройства')),
-    codeField(
-      formState.to || mailOf(form),
+    emailCodeField(
+      formState.codeRecipient || getEmail(form),
       'Это устройство входит в аккаунт впервые. Мы отправили код на {m} — так никто не войдёт, даже узнав пароль.',
     ),
   ];
 }
 
-function label({ mode, step }: Entry, { busy: isBusy }: FormSheet): string {
+function getButtonLabel({ mode, step }: SignInFormState, { isBusy }: FormSheet): string {
   if (isBusy) return mode === 'register' && step === 'form' ? T('Отправляю код…') : T('Проверяю…');
   if (mode === 'login') return T('Войти');
   return step === 'form' ? T('Получить код') : T('Подтвердить');
 }
 
-function takeStep(
-  formState: Entry,
+function showNextStep(
+  formState: SignInFormState,
   form: FormSheet,
   { totpRequired, email = '', retryAfter }: SignInStep,
   isRepeated: boolean,
 ): void {
   formState.step = totpRequired ? 'totp' : 'code';
-  formState.to = email;
-  form.fill(formState.step, '');
-  form.next(formState.step);
+  formState.codeRecipient = email;
+  form.setValue(formState.step, '');
+  form.showStep(formState.step);
   if (totpRequired) return;
-  form.countDown(retryAfter);
+  form.startResendCountdown(retryAfter);
   if (isRepeated) toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
 }
 
-async function signIn(formState: Entry, form: FormSheet, code = '', totp = ''): Promise<void> {
-  const outcome = await login(mailOf(form), form.value('pw'), code, totp, formState.restore);
-  if (isSession(outcome)) return finishSignIn(outcome, 'login', mailOf(form), formState, form.sheet);
-  if (!outcome.deleting) return takeStep(formState, form, outcome, formState.step === 'code' && !code);
+async function signIn(formState: SignInFormState, form: FormSheet, code = '', totp = ''): Promise<void> {
+  const outcome = await login(getEmail(form), form.value('pw'), code, totp, formState.shouldRestore);
+  if (isSession(outcome)) return finishSignIn(outcome, 'login', getEmail(form), formState, form.sheet);
+  if (!outcome.deleting) return showNextStep(formState, form, outcome, formState.step === 'code' && !code);
   if (!(await askToRestoreAccount(outcome))) return;
-  formState.restore = true;
+  formState.shouldRestore = true;
   return signIn(formState, form, code, totp);
 }
 
-async function signUp(formState: Entry, form: FormSheet): Promise<void> {
-  const session = await register(mailOf(form), form.value('pw'), form.value('code')).catch((error: unknown) => {
+async function signUp(formState: SignInFormState, form: FormSheet): Promise<void> {
+  const session = await register(getEmail(form), form.value('pw'), form.value('code')).catch((error: unknown) => {
     if (getRequestErrorCode(error) === 'mail_taken') formState.step = 'form';
     throw error;
   });
-  await finishSignIn(session, 'register', mailOf(form), formState, form.sheet);
+  await finishSignIn(session, 'register', getEmail(form), formState, form.sheet);
 }
 
 /** Sends the first request, or another one for a new code. */
-function begin(formState: Entry, form: FormSheet): Promise<void> {
-  form.fill('code', '');
+function sendFirstRequest(formState: SignInFormState, form: FormSheet): Promise<void> {
+  form.setValue('code', '');
   if (formState.mode === 'login') return form.run(() => signIn(formState, form));
   return requestEmailCode(form, 'register', () => (formState.step = 'code'));
 }
 
-async function press(formState: Entry, form: FormSheet): Promise<void> {
+async function submitStep(formState: SignInFormState, form: FormSheet): Promise<void> {
   const [password, code, totp] = [form.value('pw'), form.value('code'), form.value('totp').trim()];
   const isSignIn = formState.mode === 'login';
   if (formState.step === 'totp') {
-    if (!form.showProblem(totpProblem(totp))) await form.run(() => signIn(formState, form, code, totp));
+    if (!form.showProblem(findTotpCodeProblem(totp))) await form.run(() => signIn(formState, form, code, totp));
   } else if (formState.step === 'code') {
-    if (!form.showProblem(codeProblem(code)))
+    if (!form.showProblem(findEmailCodeProblem(code)))
       await form.run(() => (isSignIn ? signIn(formState, form, code) : signUp(formState, form)));
   } else {
     const passwordError = isSignIn
-      ? emptyPasswordProblem(password)
-      : newPasswordProblem(password, form.value('pw2'), mailOf(form));
-    if (!form.showProblem(mailProblem(mailOf(form)) || passwordError)) await begin(formState, form);
+      ? findMissingPasswordProblem(password)
+      : findNewPasswordProblem(password, form.value('pw2'), getEmail(form));
+    if (!form.showProblem(mailProblem(getEmail(form)) || passwordError)) await sendFirstRequest(formState, form);
   }
 }
 
@@ -168,38 +178,38 @@ export function authSheet(options: AuthOptions = {}): Sheet {
   if (!hasWebCrypto()) return openHttpsRequiredSheet();
   const mayHaveAccount = Boolean(account().former) || (QZ.cloud?.isEmpty() ?? true);
   const { done, mode = mayHaveAccount ? 'login' : 'register' } = options;
-  const formState: Entry = {
+  const formState: SignInFormState = {
     ...options,
     mode,
     step: 'form',
-    to: '',
-    mailOn: true,
+    codeRecipient: '',
+    canSendEmail: true,
     oauth: oauthProviders(),
-    restore: false,
+    shouldRestore: false,
   };
   const opened = new FormSheet({
     title: T('Аккаунт'),
-    label: (form) => label(formState, form),
-    body: (form) => body(formState, form),
-    press: (form) => press(formState, form),
-    blocked: () => formState.mode === 'register' && formState.step === 'form' && !formState.mailOn,
-    submitting: ['code', 'totp'],
-    clicks: {
+    label: (form) => getButtonLabel(formState, form),
+    body: (form) => stepMarkup(formState, form),
+    onSubmit: (form) => submitStep(formState, form),
+    isBlocked: () => formState.mode === 'register' && formState.step === 'form' && !formState.canSendEmail,
+    autoSubmitFields: ['code', 'totp'],
+    clickHandlers: {
       mode(form, { dataset }) {
         formState.mode = dataset['mode'] === 'register' ? 'register' : 'login';
         form.showProblem('');
       },
-      forgot: (form) => resetSheet({ email: mailOf(form), done, parent: form.sheet }),
+      forgot: (form) => resetSheet({ email: getEmail(form), done, parent: form.sheet }),
       provider: (form, { dataset }) => oauthSheet(dataset['provider'] ?? '', { done }, form.sheet),
-      resend: (form) => begin(formState, form),
+      resend: (form) => sendFirstRequest(formState, form),
       other(form) {
         formState.step = 'form';
-        form.next('mail');
+        form.showStep('mail');
       },
     },
   });
   void features().then(({ mail, oauth = null }) => {
-    Object.assign(formState, { mailOn: mail, oauth });
+    Object.assign(formState, { canSendEmail: mail, oauth });
     opened.draw();
   });
   return opened.sheet;

@@ -4,10 +4,10 @@
  */
 import { T } from '../../foundation/i18n';
 
-const PART = String.raw`[^\s@<>"',;:()[\]\\]`;
-const MAIL = new RegExp(`^${PART}{1,64}@${PART}+\\.${PART}{2,}$`);
+const ADDRESS_PART = String.raw`[^\s@<>"',;:()[\]\\]`;
+const EMAIL_PATTERN = new RegExp(`^${ADDRESS_PART}{1,64}@${ADDRESS_PART}+\\.${ADDRESS_PART}{2,}$`);
 // Frequent passwords, not texts to translate.
-const WEAK = new Set([
+const WEAK_PASSWORDS = new Set([
   '12345678',
   '123456789',
   '1234567890',
@@ -26,18 +26,18 @@ const WEAK = new Set([
 ]);
 
 export function mailProblem(mail: string): string {
-  return MAIL.test(mail) ? '' : T('Введите адрес электронной почты');
+  return EMAIL_PATTERN.test(mail) ? '' : T('Введите адрес электронной почты');
 }
 
 export function passwordProblem(password: string, login = ''): string {
   const lower = password.toLowerCase();
   if (password.length < 8) return T('Пароль — не короче 8 знаков');
-  if (WEAK.has(lower) || new Set(password).size === 1) return T('Этот пароль слишком простой');
+  if (WEAK_PASSWORDS.has(lower) || new Set(password).size === 1) return T('Этот пароль слишком простой');
   return login.length >= 4 && lower.includes(login.toLowerCase()) ? T('Пароль не должен повторять адрес почты') : '';
 }
 
 /** Checks a new password and its repetition. The password must not contain the name in the email address. */
-export function newPasswordProblem(password: string, repeated: string, mail = ''): string {
+export function findNewPasswordProblem(password: string, repeated: string, mail = ''): string {
   return passwordProblem(password, mail.split('@')[0]) || (password === repeated ? '' : T('Пароли не совпадают'));
 }
 
@@ -48,16 +48,16 @@ export function loginProblem(login: string): string {
   return mixesAlphabets ? T('В логине буквы одного алфавита: только латиница или только кириллица') : '';
 }
 
-export function emptyPasswordProblem(password: string): string {
+export function findMissingPasswordProblem(password: string): string {
   return password ? '' : T('Введите пароль');
 }
 
-export function codeProblem(code: string): string {
+export function findEmailCodeProblem(code: string): string {
   return /^\d{6}$/.test(code) ? '' : T('Введите 6 цифр из письма');
 }
 
 /** Checks an authenticator code of six digits or a recovery code. */
-export function totpProblem(code: string): string {
+export function findTotpCodeProblem(code: string): string {
   const isValid = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
   return isValid ? '' : T('Введите 6 цифр аутентификатора или резервный код');
 }

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Diary } from '../../diary/types';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
-import { linked } from '../../linked/fixture';
+import { createLinkedDiary } from '../../linked/fixture';
 import { doc, op } from '../merge/fixture';
-import { type Account, type TestDevice, waitUntilFinished, createSyncedDevices, pass } from './fixture';
+import { type TestAccount, type TestDevice, waitUntilFinished, createSyncedDevices, advanceTestTime } from './fixture';
 import { ComputedUploadLimit } from './computed-upload-limit';
 
-let account: Account;
+let account: TestAccount;
 let here: TestDevice;
 let there: TestDevice;
 
@@ -19,7 +19,7 @@ afterEach(() => void vi.useRealTimers());
 /** How many of the uploads that are tried every two seconds go up within an hour. */
 function sentInAnHour(begin: number, own: ComputedUploadLimit): number {
   let sent = 0;
-  for (let now = begin; now < begin + HOUR; now += 2 * SECOND) if (own.waits(now) === 0) sent++;
+  for (let now = begin; now < begin + HOUR; now += 2 * SECOND) if (own.countOrDelay(now) === 0) sent++;
   return sent;
 }
 
@@ -27,9 +27,9 @@ test('where another version takes back what the app writes, an hour has sixty up
   const own = new ComputedUploadLimit();
   expect(sentInAnHour(5 * HOUR, own)).toBe(60);
   // A clock that was put back holds up nothing, and neither does what comes every minute.
-  expect(own.waits(HOUR)).toBe(0);
+  expect(own.countOrDelay(HOUR)).toBe(0);
   const calm = new ComputedUploadLimit();
-  for (let now = 0; now < HOUR; now += MINUTE) expect(calm.waits(now)).toBe(0);
+  for (let now = 0; now < HOUR; now += MINUTE) expect(calm.countOrDelay(now)).toBe(0);
 });
 
 const openOf = ({ docs }: TestDevice): Diary => docs[0] as Diary;
@@ -63,11 +63,11 @@ const DEEDS: Record<string, [act: (device: TestDevice, n: number) => unknown, ti
 test.each(Object.entries(DEEDS))(
   'whoever %s for some minutes has it soon on the other device, and the last of it when they sign out at once',
   async (_, [act, times]) => {
-    here.edit(() => here.docs.push({ ...doc('wallet'), api: linked('okx').api }));
-    await pass(MINUTE);
+    here.edit(() => here.docs.push({ ...doc('wallet'), api: createLinkedDiary('okx').api }));
+    await advanceTestTime(MINUTE);
     for (let n = 1; n <= 14; n++) {
       here.edit(() => act(here, n));
-      if (n < 14) await pass(15 * SECOND);
+      if (n < 14) await advanceTestTime(15 * SECOND);
       else await waitUntilFinished(here.sync.flush());
       await there.check();
       expect(times(there)).toBe(n);
@@ -77,34 +77,34 @@ test.each(Object.entries(DEEDS))(
 
 /** Each closes a day by a rule of its own, and the earlier version sends that whenever it was taken back. */
 function correctEachOther(): void {
-  there.sync.session.uploadLimit.waits = () => 0;
+  there.sync.session.uploadLimit.countOrDelay = () => 0;
   setInterval(() => {
     for (const [usd, device] of [here, there].entries()) {
       if (openOf(device).days[0]?.usd !== usd)
         device.edit(({ days }) => (days[0] = { d: '2026-03-04', src: 'auto', usd }));
-      device.sync.heard(account.latest?.rev ?? 0);
+      device.sync.handleAnnouncedRevision(account.latest?.rev ?? 0);
     }
   }, SECOND);
 }
 
 test('two versions that correct each other’s closed days do so a hundred times an hour, and hold up nothing that a person does', async () => {
   correctEachOther();
-  await pass(20 * MINUTE);
+  await advanceTestTime(20 * MINUTE);
   const before = account.uploads;
-  await pass(HOUR);
+  await advanceTestTime(HOUR);
   expect(account.uploads - before).toBeLessThanOrEqual(120);
   for (let n = 1; n <= 14; n++) {
     here.edit(({ alerts }) => alerts.push({ id: `rule${n}` }));
-    await pass(10 * SECOND);
+    await advanceTestTime(10 * SECOND);
     expect(openOf(there).alerts).toHaveLength(n);
   }
 });
 
 test('a closed day that waits goes up when the app is left', async () => {
-  while (here.sync.session.uploadLimit.waits(Date.now()) === 0);
+  while (here.sync.session.uploadLimit.countOrDelay(Date.now()) === 0);
   here.edit(({ days }) => days.push({ d: '2026-03-04', src: 'auto' }));
-  await pass(MINUTE);
-  expect([account.copy.db.days.length, here.sync.status().dirty]).toEqual([0, true]);
+  await advanceTestTime(MINUTE);
+  expect([account.copy.db.days.length, here.sync.getStatus().dirty]).toEqual([0, true]);
   await waitUntilFinished(here.sync.flush());
-  expect([account.copy.db.days.length, here.sync.status().dirty]).toEqual([1, false]);
+  expect([account.copy.db.days.length, here.sync.getStatus().dirty]).toEqual([1, false]);
 });

@@ -5,18 +5,18 @@
  */
 import { MINUTE } from '../../foundation/time/durations';
 
-const MOST = 10;
-const WITHIN = 10 * MINUTE;
+const MAX_UPLOADS = 10;
+const WINDOW_MS = 10 * MINUTE;
 
 export class ComputedUploadLimit {
   private uploads: number[] = [];
 
   /** Returns how many milliseconds the next upload must wait. If it needn't, it is counted and 0 is returned. */
-  waits(now: number): number {
-    const passed = now - (this.uploads.at(-MOST) ?? -Infinity);
+  countOrDelay(now: number): number {
+    const passed = now - (this.uploads.at(-MAX_UPLOADS) ?? -Infinity);
     // The device's clock may have been set back.
-    if (passed >= 0 && passed < WITHIN) return WITHIN - passed;
-    this.uploads = [...this.uploads, now].slice(-MOST);
+    if (passed >= 0 && passed < WINDOW_MS) return WINDOW_MS - passed;
+    this.uploads = [...this.uploads, now].slice(-MAX_UPLOADS);
     return 0;
   }
 }

@@ -8,7 +8,7 @@ import type { RevisionInfo, SyncState } from './sync-state';
 export interface LocalDiaryState {
   hash: string;
   /** Whether the user has changed nothing since the last synchronisation. */
-  asLeft(): boolean;
+  isUnchangedByUser(): boolean;
   /** Whether there are no days and no operations. */
   empty(): boolean;
   /** Whether there is nothing but settings (see `hasDiaryContent`). */
@@ -28,7 +28,7 @@ interface AccountCopy extends RevisionInfo {
  * Whether the account's revision is the one synchronised last. The time is compared too, because older servers reused
  * revision numbers after a restored backup.
  */
-function isAgreed({ rev = 0, at, hash }: SyncState, account: RevisionInfo): boolean {
+function isAgreedRevision({ rev = 0, at, hash }: SyncState, account: RevisionInfo): boolean {
   return Boolean(hash) && account.rev === rev && (at == null || account.at === null || account.at === at);
 }
 
@@ -64,7 +64,7 @@ export function decideBeforeDownload(
 ): 'rest' | 'upload' | 'publish' | 'download' | 'conflict' | 'ask again' {
   if (state.conflict?.rev === account.rev) return 'ask again';
   if (account.rev > 0) {
-    if (!isAgreed(state, account)) return 'download';
+    if (!isAgreedRevision(state, account)) return 'download';
     return localDiary.hash === state.hash ? 'rest' : 'upload';
   }
   if (!state.rev) return state.dirty || !localDiary.empty() ? 'upload' : 'rest';
@@ -84,7 +84,7 @@ export function decideBeforeDownload(
  * "yield": the user has changed nothing here, so the account's copy wins.
  * "conflict": the user must choose.
  */
-export function decideWithCopy(
+export function decideAfterDownload(
   state: SyncState,
   remote: AccountCopy,
   localDiary: LocalDiaryState,
@@ -99,7 +99,7 @@ export function decideWithCopy(
   if (state.unrelated || !state.hash) {
     if (!state.unrelated && localDiary.bare()) return 'take';
     if (remote.bare()) return 'adopt';
-    if (includesOwnUploads && localDiary.asLeft()) return 'yield';
+    if (includesOwnUploads && localDiary.isUnchangedByUser()) return 'yield';
     return state.fromNothing || remote.alike() ? 'unite' : 'conflict';
   }
   if (!isUnchangedHere && isEmptied(state, localDiary)) return 'conflict';

@@ -8,17 +8,17 @@ import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
 import { createTestBackup, doc, op } from '../merge/fixture';
 import { shareSettingsWithAll } from '../merge/merge';
 import type { SyncPorts } from './ports';
-import { type RevisionInfo, stateOf } from './sync-state';
-import { type SignInResult, Synchroniser } from './synchroniser';
+import { type RevisionInfo, getSyncState } from './sync-state';
+import { type SignInResult, DiarySynchroniser } from './diary-synchroniser';
 
 const KEPT = 3;
 const ONE_WAY = 200;
 
 const pause = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms));
 const travel = (): Promise<void> => pause(ONE_WAY);
-export const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+export const advanceTestTime = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
-export class Account {
+export class TestAccount {
   revisions: (RevisionInfo & { data: string })[] = [];
   /** The number of attempted uploads, including refused ones. */
   uploads = 0;
@@ -63,8 +63,8 @@ export class Account {
 export class TestDevice {
   /** The open portfolio comes first. */
   docs: Diary[] = [doc('main')];
-  sync!: Synchroniser;
-  shelf = new Map<string, string>();
+  sync!: DiarySynchroniser;
+  bigRecords = new Map<string, string>();
   unreadable: string[] = [];
   token = 'token';
   /**
@@ -97,7 +97,7 @@ export class TestDevice {
   private disk = { docs: JSON.stringify(this.docs), record: '{}' };
   private run = 0;
 
-  constructor(private readonly account: Account) {
+  constructor(private readonly account: TestAccount) {
     this.begin();
   }
 
@@ -107,7 +107,7 @@ export class TestDevice {
 
   private begin(): void {
     this.docs = JSON.parse(this.disk.docs) as Diary[];
-    this.sync = new Synchroniser(this.ports(++this.run, JSON.parse(this.disk.record) as object));
+    this.sync = new DiarySynchroniser(this.ports(++this.run, JSON.parse(this.disk.record) as object));
   }
 
   /** Restarts the app. Everything that wasn't written is lost, and a sync pass starts. */
@@ -124,7 +124,7 @@ export class TestDevice {
   edit(change: (open: Diary) => unknown): void {
     change(this.docs[0] as Diary);
     this.write();
-    this.sync.changed();
+    this.sync.handleDiaryChange();
   }
 
   add(id: string): void {
@@ -138,7 +138,7 @@ export class TestDevice {
   /** Runs one sync pass and waits until it has ended. */
   async check(): Promise<void> {
     void this.sync.check();
-    await pass(5 * ONE_WAY);
+    await advanceTestTime(5 * ONE_WAY);
   }
 
   private mayWrite(run: number): boolean {
@@ -178,7 +178,7 @@ export class TestDevice {
     return work();
   }
 
-  private reach(): Account {
+  private reach(): TestAccount {
     if (!this.world.online) throw new Error('offline');
     return this.account;
   }
@@ -204,14 +204,14 @@ export class TestDevice {
   private ports(run: number, record: object): SyncPorts {
     return {
       account: {
-        identity: () => (run === this.run ? this.token : ''),
-        userId: () => 'u',
-        leads: () => this.world.leads,
-        state: () => stateOf(record),
+        getSessionId: () => (run === this.run ? this.token : ''),
+        getUserId: () => 'u',
+        isLeader: () => this.world.leads,
+        getState: () => getSyncState(record),
         save: () => this.mayWrite(run) && (this.disk.record = JSON.stringify(record)),
       },
       server: {
-        latest: async () => this.reach().latest,
+        fetchLatestRevision: async () => this.reach().latest,
         pull: (rev) => this.pull(rev),
         push: (data, baseRev) => this.push(run, data, baseRev),
         seal: (value) => this.meanwhile('seal', () => JSON.stringify(value)),
@@ -219,39 +219,39 @@ export class TestDevice {
         errorText: String,
       },
       diary: {
-        view: () => this.view(),
-        copy: () => ({ ...deepCopy(this.view()), ...(!this.isOld && { closes: 'graded' }) }),
-        listed: () => (this.world.listLost ? null : this.docs.map(({ pfId = '' }) => pfId)),
-        written: async () => this.write(run),
+        getLiveData: () => this.view(),
+        createBackup: () => ({ ...deepCopy(this.view()), ...(!this.isOld && { closes: 'graded' }) }),
+        listPortfolioIds: () => (this.world.listLost ? null : this.docs.map(({ pfId = '' }) => pfId)),
+        isWritten: async () => this.write(run),
         replace: async (copy) => {
           await this.meanwhile('placing', () => run === this.run && this.replace(copy));
           await this.meanwhile('placed', () => {});
         },
       },
-      shelf: {
+      storage: {
         saveBig: async (name, value) =>
-          !this.world.shelfFull && this.mayWrite(run) && Boolean(this.shelf.set(name, JSON.stringify(value))),
-        loadBig: async (name) => JSON.parse(this.shelf.get(name) ?? 'null'),
-        clearBig: async (name) => this.mayWrite(run) && this.shelf.delete(name),
+          !this.world.shelfFull && this.mayWrite(run) && Boolean(this.bigRecords.set(name, JSON.stringify(value))),
+        loadBig: async (name) => JSON.parse(this.bigRecords.get(name) ?? 'null'),
+        clearBig: async (name) => this.mayWrite(run) && this.bigRecords.delete(name),
       },
       clock: {
         now: () => Date.now(),
-        after(ms, act) {
+        startTimer(ms, act) {
           const timer = setTimeout(act, ms);
           return () => clearTimeout(timer);
         },
-        whenIdle(act) {
+        runWhenIdle(act) {
           const timer = setTimeout(act);
           return () => clearTimeout(timer);
         },
       },
       page: {
-        calm: () => this.world.calm,
-        locked: () => this.world.locked,
-        tell() {},
+        canReplaceDiary: () => this.world.calm,
+        isLocked: () => this.world.locked,
+        reportChange() {},
         offerChoice: () => void this.asked++,
       },
-      delays: () => ({ pass: 1500, retry: 5000 }),
+      getDelays: () => ({ pass: 1500, retry: 5000 }),
     };
   }
 }
@@ -259,7 +259,7 @@ export class TestDevice {
 /** Moves the time forward until the work has ended. */
 export async function waitUntilFinished<Value>(work: Promise<Value>): Promise<Value> {
   work.catch(() => {});
-  await pass(5 * ONE_WAY);
+  await advanceTestTime(5 * ONE_WAY);
   return work;
 }
 
@@ -268,8 +268,8 @@ export async function waitUntilFinished<Value>(work: Promise<Value>): Promise<Va
  */
 export async function createSyncedDevices(
   more: Partial<Diary> = {},
-): Promise<[Account, TestDevice, TestDevice, TestDevice]> {
-  const account = new Account();
+): Promise<[TestAccount, TestDevice, TestDevice, TestDevice]> {
+  const account = new TestAccount();
   const devices = [new TestDevice(account), new TestDevice(account), new TestDevice(account)] as const;
   devices[0].docs = deepCopy([
     doc('main', { ...more, ops: [op('a'), op('b')] }),

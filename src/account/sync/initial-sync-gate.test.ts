@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type TestDevice, createSyncedDevices, pass } from './fixture';
+import { type TestDevice, createSyncedDevices, advanceTestTime } from './fixture';
 
 let here: TestDevice;
 
@@ -8,29 +8,29 @@ beforeEach(async () => {
   vi.useFakeTimers();
   const [, first, other] = await createSyncedDevices();
   here = first;
-  here.sync.firstLook.isOver();
-  await pass(1000);
+  here.sync.initialSync.isOpen();
+  await advanceTestTime(1000);
   other.add('c');
   await other.check();
 });
 afterEach(() => void vi.useRealTimers());
 
-const mayAct = (): boolean => here.sync.firstLook.isOver();
+const mayAct = (): boolean => here.sync.initialSync.isOpen();
 
 test.each<[string, () => unknown]>([
   ['a start', () => here.restart()],
   ['a sleep, of which nobody told', () => vi.setSystemTime(Date.now() + 90_000)],
-  ['a return to the screen', () => here.sync.firstLook.again()],
+  ['a return to the screen', () => here.sync.initialSync.restart()],
   ['a sign-in', () => void here.signIn()],
 ])('after %s the app acts by itself once it has what others did', async (_, comeBack) => {
   expect(mayAct()).toBe(true);
   comeBack();
   expect(mayAct()).toBe(false);
-  await pass(1000);
+  await advanceTestTime(1000);
   expect([mayAct(), here.ops.includes('c')]).toEqual([true, true]);
   // Behind other windows a browser wakes the price loop once a minute.
   for (const ms of [30_000, 60_500, 60_500]) {
-    await pass(ms);
+    await advanceTestTime(ms);
     expect(mayAct()).toBe(true);
   }
 });
@@ -41,9 +41,9 @@ test.each<[string, () => unknown, number]>([
   ['another tab leads', () => (here.world.leads = false), 5100],
   ['nobody is signed in', () => (here.token = ''), 0],
 ])('it waits no longer than it must when %s', async (_, begin, ms) => {
-  here.sync.firstLook.again();
+  here.sync.initialSync.restart();
   begin();
   expect(mayAct()).toBe(ms === 0);
-  await pass(ms);
+  await advanceTestTime(ms);
   expect(mayAct()).toBe(true);
 });

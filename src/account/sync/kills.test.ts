@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { doc, op } from '../merge/fixture';
-import { type TestDevice, createSyncedDevices, pass } from './fixture';
+import { type TestDevice, createSyncedDevices, advanceTestTime } from './fixture';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -20,27 +20,27 @@ async function played(writes: number, { before, since }: Case) {
   here.add('c');
   here.remove('a');
   before(there);
-  await pass(5000);
+  await advanceTestTime(5000);
   here.world.online = true;
   here.writesLeft = writes;
   await here.check();
-  await pass(5000);
+  await advanceTestTime(5000);
   if (here.writesLeft >= 0) return null;
 
   here.writesLeft = Infinity;
   there.remove('b');
   for (const id of since) {
     there.add(id);
-    await pass(5000);
+    await advanceTestTime(5000);
   }
   here.world.online = false;
   here.restart();
-  await pass(1000);
+  await advanceTestTime(1000);
   here.add('new');
   here.world.online = true;
   for (const device of [here, there, here, there]) {
     await device.check();
-    await pass(5000);
+    await advanceTestTime(5000);
   }
   return { asked: here.asked + there.asked, here: here.ops, there: there.ops };
 }
@@ -83,29 +83,29 @@ test.each([
   there.remove('c');
   there.add('d');
   await there.check();
-  if (left) here.shelf.clear();
-  else here.sync.session.update(note);
+  if (left) here.bigRecords.clear();
+  else here.sync.session.updateState(note);
   here.edit(() => (here.docs = left ?? here.docs));
   here.restart();
   here.add('e');
-  await pass(10_000);
-  expect([here.sync.status().conflict?.rev, account.copy.db.ops.map(({ id }) => id)]).toEqual([3, ['a', 'b', 'd']]);
+  await advanceTestTime(10_000);
+  expect([here.sync.getStatus().conflict?.rev, account.copy.db.ops.map(({ id }) => id)]).toEqual([3, ['a', 'b', 'd']]);
 });
 
 test('what only bears the number of the agreed copy deletes nothing', async () => {
   vi.useFakeTimers().clearAllTimers();
   const [account, here, there] = await createSyncedDevices();
-  const older = new Map(here.shelf);
+  const older = new Map(here.bigRecords);
   there.add('c');
   await there.check();
   await here.check();
-  here.shelf = older;
+  here.bigRecords = older;
   const other = { ...account.copy, db: { ...account.copy.db, ops: [...account.copy.db.ops, op('new')] } };
   account.revisions = account.revisions.map((one) => ({ ...one, data: JSON.stringify(other) }));
   there.add('d');
   await there.check();
   here.restart();
   here.add('new');
-  await pass(10_000);
-  expect([here.ops, here.sync.status().conflict?.rev]).toEqual([['a', 'b', 'c', 'new', 'z'], 3]);
+  await advanceTestTime(10_000);
+  expect([here.ops, here.sync.getStatus().conflict?.rev]).toEqual([['a', 'b', 'c', 'new', 'z'], 3]);
 });

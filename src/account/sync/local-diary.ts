@@ -18,64 +18,64 @@ export function fingerprintDiary(copy: BackupData): DiaryFingerprints {
 }
 
 export class LocalDiary {
-  private known: string | null = null;
-  private standIns: Portfolio[] = [];
+  private cachedHash: string | null = null;
+  private replacements: Portfolio[] = [];
   /** The fingerprint of the copy from which the replacements were taken. */
-  standInsOf: string | null | undefined;
+  replacementsHash: string | null | undefined;
 
   constructor(private readonly diary: DiaryPort) {}
 
-  unread(copy: BackupData = this.diary.view()): string[] {
+  listUnreadableIds(copy: BackupData = this.diary.getLiveData()): string[] {
     const held = new Set(listPortfolioRecords(copy).map(({ id }) => id));
-    return this.diary.listed()?.filter((id) => !held.has(id)) ?? [];
+    return this.diary.listPortfolioIds()?.filter((id) => !held.has(id)) ?? [];
   }
 
   fillUnreadablePortfolios(source: BackupData, hash: string | null | undefined): void {
-    const unreadableIds = this.unread();
-    this.standIns = listPortfolioRecords(source).filter(({ id }) =>
+    const unreadableIds = this.listUnreadableIds();
+    this.replacements = listPortfolioRecords(source).filter(({ id }) =>
       unreadableIds.includes(id),
     ) as unknown as Portfolio[];
-    this.standInsOf = unreadableIds.length > 0 ? hash : undefined;
-    this.changed();
+    this.replacementsHash = unreadableIds.length > 0 ? hash : undefined;
+    this.invalidateHash();
   }
 
-  private completed<Whole extends BackupData>(copy: Whole): Whole {
-    if (this.standIns.length === 0) return copy;
-    const unreadableIds = this.unread(copy);
-    const missing = this.standIns.filter(({ id }) => unreadableIds.includes(id));
+  private addReplacements<Whole extends BackupData>(copy: Whole): Whole {
+    if (this.replacements.length === 0) return copy;
+    const unreadableIds = this.listUnreadableIds(copy);
+    const missing = this.replacements.filter(({ id }) => unreadableIds.includes(id));
     return { ...copy, portfolios: [...(copy.portfolios ?? []), ...missing] };
   }
 
-  view(): BackupData {
-    return this.completed(this.diary.view());
+  getLiveData(): BackupData {
+    return this.addReplacements(this.diary.getLiveData());
   }
 
-  copy(): BackupObject {
-    return this.completed(this.diary.copy());
+  createBackup(): BackupObject {
+    return this.addReplacements(this.diary.createBackup());
   }
 
-  changed(): void {
-    this.known = null;
+  invalidateHash(): void {
+    this.cachedHash = null;
   }
 
   /** The fingerprint as of the last reported change. */
-  hash(): string {
-    return this.known ?? this.freshHash();
+  getHash(): string {
+    return this.cachedHash ?? this.computeHash();
   }
 
-  freshHash(): string {
-    return (this.known = fingerprint(this.view()));
+  computeHash(): string {
+    return (this.cachedHash = fingerprint(this.getLiveData()));
   }
 
-  prints(): DiaryFingerprints {
-    const fingerprints = fingerprintDiary(this.view());
-    this.known = fingerprints.hash;
+  computeFingerprints(): DiaryFingerprints {
+    const fingerprints = fingerprintDiary(this.getLiveData());
+    this.cachedHash = fingerprints.hash;
     return fingerprints;
   }
 
   /** Returns who has changed the diary since the fingerprints were made. "person" is the user. */
-  writerSince(before: DiaryFingerprints): 'nobody' | 'app' | 'person' {
-    if (this.freshHash() === before.hash) return 'nobody';
-    return fingerprintUserData(this.view()) === before.hand ? 'app' : 'person';
+  findWriterSince(before: DiaryFingerprints): 'nobody' | 'app' | 'person' {
+    if (this.computeHash() === before.hash) return 'nobody';
+    return fingerprintUserData(this.getLiveData()) === before.hand ? 'app' : 'person';
   }
 }

@@ -4,17 +4,17 @@ import type { RevisionInfo, SyncState } from './sync-state';
 
 export interface AccountPort {
   /** A text made of the user, the session and the data key. Empty if the diary isn't synchronised. */
-  identity(): string;
-  userId(): string;
+  getSessionId(): string;
+  getUserId(): string;
   /** Whether this tab is the leader. Only the leader tab synchronises the diary. */
-  leads(): boolean;
-  state(): SyncState;
+  isLeader(): boolean;
+  getState(): SyncState;
   save(): void;
 }
 
 export interface ServerPort {
   /** Returns the account's latest revision. */
-  latest(): Promise<Partial<RevisionInfo> | null | undefined>;
+  fetchLatestRevision(): Promise<Partial<RevisionInfo> | null | undefined>;
   push(data: string, baseRev: number): Promise<Omit<RevisionInfo, 'size'>>;
   pull(rev?: number): Promise<Partial<RevisionInfo> & { data: string }>;
   seal(value: unknown): Promise<string>;
@@ -24,13 +24,13 @@ export interface ServerPort {
 
 export interface DiaryPort {
   /** Returns the live documents, which change with the diary. Don't keep them. */
-  view(): BackupData;
+  getLiveData(): BackupData;
   /** Returns a copy that later changes don't affect. */
-  copy(): BackupObject;
+  createBackup(): BackupObject;
   /** The ids of all portfolios, including unreadable ones. Null if the list of portfolios isn't stored. */
-  listed(): string[] | null;
+  listPortfolioIds(): string[] | null;
   /** Whether the current diary is completely stored, so that it wouldn't be lost if the app were closed. */
-  written(): Promise<boolean>;
+  isWritten(): Promise<boolean>;
   /**
    * Starts replacing the diary at once. The promise completes when the new diary is stored and fails if it can't be.
    */
@@ -47,18 +47,18 @@ export type CancelTimer = () => void;
 
 export interface ClockPort {
   now(): number;
-  after(ms: number, run: () => void): CancelTimer;
+  startTimer(ms: number, run: () => void): CancelTimer;
   /** Calls `run` when the page is idle, or after some seconds at the latest. */
-  whenIdle(run: () => void): CancelTimer;
+  runWhenIdle(run: () => void): CancelTimer;
 }
 
 export interface PagePort {
   /** Whether the diary can be replaced without disturbing the user, who isn't typing, dragging or using a sheet. */
-  calm(): boolean;
+  canReplaceDiary(): boolean;
   /** Whether the app is locked, so the user can't see the diary or answer questions. */
-  locked(): boolean;
+  isLocked(): boolean;
   /** Called when the state of the synchronisation has changed. */
-  tell(): void;
+  reportChange(): void;
   /** Asks the user to resolve a conflict. */
   offerChoice(): void;
 }
@@ -67,12 +67,12 @@ export interface SyncPorts {
   account: AccountPort;
   server: ServerPort;
   diary: DiaryPort;
-  shelf: StoragePort;
+  storage: StoragePort;
   clock: ClockPort;
   page: PagePort;
   /**
    * The delays in milliseconds from a change to its sync pass (`pass`), and from a failure to the next attempt
    * (`retry`).
    */
-  delays(): { pass: number; retry: number };
+  getDelays(): { pass: number; retry: number };
 }

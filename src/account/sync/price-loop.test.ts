@@ -4,14 +4,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { checkRules } from '../../alerts/check/check-rules';
 import type { CheckContext } from '../../alerts/check/types';
 import { markRuleFired } from '../../alerts/firing/fire';
-import { addToAlertHistory } from '../../alerts/firing/history';
+import { addToAlertHistory } from '../../alerts/firing/alert-history';
 import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
 import type { Diary } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { QZ } from '../../foundation/qz';
 import { addDays, isoDate } from '../../foundation/time/days';
-import { linked, snap } from '../../linked/fixture';
+import { createLinkedDiary, createSnapshot } from '../../linked/fixture';
 import { applySnapshot } from '../../linked/history/apply-snapshot';
 import { Account as DemoAccount } from '../../trading/account/account';
 import { mergePaperRecords } from '../../trading/account/merge-records';
@@ -19,7 +19,7 @@ import { createPaperRecord } from '../../trading/account/record';
 import { repairPaperRecord } from '../../trading/account/repair';
 import { fingerprint } from '../merge/fingerprint';
 import { doc } from '../merge/fixture';
-import { type Account, type TestDevice, createSyncedDevices, pass } from './fixture';
+import { type TestAccount, type TestDevice, createSyncedDevices, advanceTestTime } from './fixture';
 
 const KEY = 'aggregate:BTCUSDT';
 const DEPOSIT = 1e6;
@@ -59,7 +59,7 @@ class World {
 
   private fire(rules: StoredAlertRule[]): void {
     const now = Date.now();
-    const facts = { now, price: () => this.price, mayBeSplit: () => false } as unknown as CheckContext;
+    const facts = { now, getPrice: () => this.price, isSplitSuspected: () => false } as unknown as CheckContext;
     for (const { rule, title, body } of checkRules(rules, { sides: new Map() }, facts).firings) {
       addToAlertHistory(rule, { alert: rule.id, t: now, title, body, type: rule.type });
       markRuleFired(rule, now);
@@ -68,7 +68,7 @@ class World {
 
   /** One turn of a device's price loop. No two of them see quite the same. */
   turn(device: TestDevice, place: number): void {
-    if (this.asleep.has(device) || !device.sync.firstLook.isOver()) return;
+    if (this.asleep.has(device) || !device.sync.initialSync.isOpen()) return;
     vi.spyOn(engine, 'get').mockReturnValue(openOf(device));
     device.edit((open) => {
       demo(device).tick(KEY, this.price + place / 100);
@@ -76,7 +76,7 @@ class World {
       const yesterday = addDays(isoDate(new Date()), -1);
       if (!open.days.some(({ d }) => d === yesterday)) open.days.push({ d: yesterday, src: 'auto', fx: 90 + place });
       const wallet = walletOf(device);
-      if (wallet?.api) applySnapshot(wallet, wallet.api, snap(Date.now(), { BTC: this.price / 100 }));
+      if (wallet?.api) applySnapshot(wallet, wallet.api, createSnapshot(Date.now(), { BTC: this.price / 100 }));
     });
   }
 }
@@ -122,7 +122,7 @@ const STEPS: Record<string, Step> = {
   wake(world, device) {
     if (!world.asleep.delete(device)) return;
     device.world.online = true;
-    device.sync.firstLook.again();
+    device.sync.initialSync.restart();
   },
   offline: ({ asleep }, device) => asleep.has(device) || (device.world.online = false),
   online: ({ asleep }, device) =>
@@ -150,14 +150,14 @@ const rule = (id: string): StoredAlertRule => ({
   enabled: true,
 });
 
-async function begin(): Promise<[Account, TestDevice[]]> {
+async function begin(): Promise<[TestAccount, TestDevice[]]> {
   vi.useFakeTimers({ now: new Date('2026-03-05T12:00') }).clearAllTimers();
   const [account, ...devices] = await createSyncedDevices();
   const [first] = devices;
   first.edit((open) => {
     open.settings.paper = createPaperRecord(DEPOSIT);
     open.alerts = [0, 1, 2, 3].flatMap((n) => [rule(`moved${n}`), rule(`gone${n}`)]);
-    const link = linked('wallet', { chain: 'btc', addr: 'x', since: 1, hist: 2 });
+    const link = createLinkedDiary('wallet', { chain: 'btc', addr: 'x', since: 1, hist: 2 });
     first.docs.push({ ...doc('wallet'), settings: link.settings, api: link.api });
   });
   for (const device of devices) await device.check();
@@ -209,7 +209,7 @@ test('whatever the app does by itself on three devices, nothing that a person di
     for (const { name, device, pick, wait } of steps) {
       STEPS[name]?.(world, devices[device] as TestDevice, pick);
       devices.forEach((one, place) => world.turn(one, place));
-      await pass(wait);
+      await advanceTestTime(wait);
     }
 
     for (const device of devices) {
@@ -220,11 +220,11 @@ test('whatever the app does by itself on three devices, nothing that a person di
     }
     for (let round = 0; round < 4; round++) {
       for (const device of devices) await device.check();
-      await pass(6000);
+      await advanceTestTime(6000);
     }
 
     for (const device of devices) {
-      expect([device.asked, device.sync.session.local.freshHash()]).toEqual([0, fingerprint(account.copy)]);
+      expect([device.asked, device.sync.session.local.computeHash()]).toEqual([0, fingerprint(account.copy)]);
       expectAllThere(world, device);
     }
   });

@@ -6,7 +6,7 @@ import { arrayOrEmpty } from '../../foundation/type-guards';
 import { type BackupObject, type BackupData, type DiaryCounts, counts } from '../merge/backup-data';
 import { fingerprint } from '../merge/fingerprint';
 import type { CloudRevision } from './sync-outcome';
-import { CloudError } from './errors';
+import { CloudError } from './cloud-error';
 import type { SyncPorts } from './ports';
 import type { SyncJob } from './sync-session';
 
@@ -18,7 +18,7 @@ export interface RecoveryCopyInfo {
   counts: DiaryCounts;
 }
 
-interface Item extends RecoveryCopyInfo {
+interface StoredRecoveryCopy extends RecoveryCopyInfo {
   data: string;
   /**
    * Whether the copy belongs to the user's last choice in a conflict. It is kept until the next choice, however many
@@ -27,12 +27,14 @@ interface Item extends RecoveryCopyInfo {
   chosen?: boolean;
 }
 
-const MOST = 6;
+const MAX_COPIES = 6;
 
-const fileOf = ({ account }: SyncPorts): string => `qz-cloud-recovery-${account.userId()}`;
+const getRecordName = ({ account }: SyncPorts): string => `qz-cloud-recovery-${account.getUserId()}`;
 
-async function stored(ports: SyncPorts): Promise<Item[]> {
-  return arrayOrEmpty((await ports.shelf.loadBig<{ items?: unknown }>(fileOf(ports)))?.items) as Item[];
+async function readStoredCopies(ports: SyncPorts): Promise<StoredRecoveryCopy[]> {
+  return arrayOrEmpty(
+    (await ports.storage.loadBig<{ items?: unknown }>(getRecordName(ports)))?.items,
+  ) as StoredRecoveryCopy[];
 }
 
 export async function saveRecoveryCopies(
@@ -42,17 +44,22 @@ export async function saveRecoveryCopies(
   isUserChoice: boolean,
 ): Promise<void> {
   const { ports } = job.session;
-  const [sealed, olderCopies] = await job.wait(Promise.all([ports.server.seal(local), stored(ports)]));
+  const [sealed, olderCopies] = await job.waitFor(Promise.all([ports.server.seal(local), readStoredCopies(ports)]));
   const pair = uid();
   const at = ports.clock.now();
-  const createCopy = (source: Item['source'], rev: number, data: string, copy: BackupData): Item => {
+  const createCopy = (
+    source: StoredRecoveryCopy['source'],
+    rev: number,
+    data: string,
+    copy: BackupData,
+  ): StoredRecoveryCopy => {
     return { id: `${pair}-${source}`, at, source, rev, data, counts: counts(copy), chosen: isUserChoice };
   };
   const newCopies = [createCopy('local', job.state.rev ?? 0, sealed, local)];
   if (remote) newCopies.push(createCopy('remote', remote.rev, remote.data, remote.obj));
 
   const items = [...newCopies, ...olderCopies.map((one) => (isUserChoice ? { ...one, chosen: false } : one))];
-  while (items.length > MOST || !(await job.wait(ports.shelf.saveBig(fileOf(ports), { items })))) {
+  while (items.length > MAX_COPIES || !(await job.waitFor(ports.storage.saveBig(getRecordName(ports), { items })))) {
     const oldest = items.findLastIndex((one) => !one.chosen);
     if (oldest < newCopies.length) throw new CloudError('recovery_failed');
     items.splice(oldest, 1);
@@ -60,22 +67,28 @@ export async function saveRecoveryCopies(
 }
 
 /** Returns a revision of the account from the recovery copies, or null if it isn't stored there. */
-export async function findRevisionInRecovery(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
-  const item = (await stored(ports)).find((one) => one.source === 'remote' && one.rev === rev);
+export async function findRevisionInRecoveryCopies(ports: SyncPorts, rev: number): Promise<CloudRevision | null> {
+  const item = (await readStoredCopies(ports)).find((one) => one.source === 'remote' && one.rev === rev);
   const obj = item && ((await ports.server.open(item.data).catch(() => null)) as BackupData | null);
   return obj ? { rev, at: null, size: item.data.length, obj, hash: fingerprint(obj), data: item.data } : null;
 }
 
 /** Lists the recovery copies, newest first. */
-export async function recoveryList(ports: SyncPorts): Promise<RecoveryCopyInfo[]> {
-  return (await stored(ports)).map(({ id, at, source, rev, counts: held }) => ({ id, at, source, rev, counts: held }));
+export async function listRecoveryCopies(ports: SyncPorts): Promise<RecoveryCopyInfo[]> {
+  return (await readStoredCopies(ports)).map(({ id, at, source, rev, counts: held }) => ({
+    id,
+    at,
+    source,
+    rev,
+    counts: held,
+  }));
 }
 
-export async function recoveryObject(ports: SyncPorts, id: string): Promise<BackupObject> {
-  const identity = ports.account.identity();
-  const item = (await stored(ports)).find((one) => one.id === id);
+export async function openRecoveryCopy(ports: SyncPorts, id: string): Promise<BackupObject> {
+  const identity = ports.account.getSessionId();
+  const item = (await readStoredCopies(ports)).find((one) => one.id === id);
   if (!item) throw new CloudError('not_found');
   const obj = await ports.server.open(item.data);
-  if (ports.account.identity() !== identity) throw new CloudError('cancelled');
+  if (ports.account.getSessionId() !== identity) throw new CloudError('cancelled');
   return obj as BackupObject;
 }

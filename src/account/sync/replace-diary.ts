@@ -1,19 +1,19 @@
 /** Replaces this device's diary with the account's copy or a merged one. */
 import type { BackupData } from '../merge/backup-data';
 import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
-import { CloudError } from './errors';
+import { CloudError } from './cloud-error';
 import { type DiaryFingerprints, fingerprintDiary } from './local-diary';
-import { saveRecoveryCopies, findRevisionInRecovery } from './recovery';
+import { saveRecoveryCopies, findRevisionInRecoveryCopies } from './recovery';
 import type { SyncJob } from './sync-session';
 import type { PendingReplace } from './sync-state';
-import { downloadIfKept } from './transfer';
+import { downloadIfAvailable } from './transfer';
 
 /**
  * Fails if the user has changed the diary since the choice, so that they must choose again. Automatic changes don't
  * matter.
  */
-function chosenBefore(job: SyncJob, before: DiaryFingerprints, remote: CloudRevision): void {
-  if (job.session.local.writerSince(before) !== 'person') return;
+function ensureNoUserChanges(job: SyncJob, before: DiaryFingerprints, remote: CloudRevision): void {
+  if (job.session.local.findWriterSince(before) !== 'person') return;
   markConflict(job.session, remote);
   throw new CloudError('local_changed');
 }
@@ -23,7 +23,7 @@ function chosenBefore(job: SyncJob, before: DiaryFingerprints, remote: CloudRevi
  * the app were closed in between, the next merge would use the old merge base and treat the new copy's data as edits of
  * this device.
  */
-async function putInPlace(
+async function replaceDiary(
   job: SyncJob,
   copy: BackupData,
   backgroundReplace?: Pick<PendingReplace, 'rev' | 'copy'>,
@@ -33,30 +33,30 @@ async function putInPlace(
   // here.
   const noteOutcome = (): void => {
     const { placing } = state;
-    if (placing?.copy?.hash === session.local.freshHash()) placing.copy = null;
+    if (placing?.copy?.hash === session.local.computeHash()) placing.copy = null;
   };
   const { unrelated, newer, sent } = job.state;
-  const currentFingerprints = session.local.prints();
+  const currentFingerprints = session.local.computeFingerprints();
   const previousState = { unrelated, newer, sent };
-  session.update({
+  session.updateState({
     unrelated: true,
     newer: null,
     sent: [],
     placing: backgroundReplace ? { ...backgroundReplace, over: currentFingerprints, before: previousState } : null,
   });
-  session.applying++;
+  session.runningReplacements++;
   try {
     const replaced = session.ports.diary.replace(copy, {
       live: backgroundReplace !== undefined,
       guard: () => job.isActive(),
     });
-    await job.wait(replaced.finally(noteOutcome));
+    await job.waitFor(replaced.finally(noteOutcome));
   } catch (error) {
-    if (job.isActive() && session.local.freshHash() === currentFingerprints.hash)
-      session.update({ ...previousState, placing: null });
+    if (job.isActive() && session.local.computeHash() === currentFingerprints.hash)
+      session.updateState({ ...previousState, placing: null });
     throw error;
   } finally {
-    session.applying--;
+    session.runningReplacements--;
   }
 }
 
@@ -64,7 +64,7 @@ async function putInPlace(
  * Whether the diary has developed from `candidate` and not from `other`. After a restart the app changes the diary
  * before the first sync pass, so the user's entries are compared too.
  */
-function isOf(now: DiaryFingerprints, candidate: DiaryFingerprints, other: DiaryFingerprints): boolean {
+function isDerivedFrom(now: DiaryFingerprints, candidate: DiaryFingerprints, other: DiaryFingerprints): boolean {
   return now.hash === candidate.hash || (now.hand === candidate.hand && now.hand !== other.hand);
 }
 
@@ -78,18 +78,18 @@ export async function finishInterruptedReplace(job: SyncJob): Promise<void> {
   if (!placing) return;
   const { rev, over, before, copy } = placing;
   if (copy) {
-    const now = session.local.prints();
-    if (isOf(now, over, copy)) return session.update({ ...before, placing: null });
-    if (!isOf(now, copy, over)) return session.update({ placing: null });
-    session.update({ placing: { ...placing, copy: null } });
+    const now = session.local.computeFingerprints();
+    if (isDerivedFrom(now, over, copy)) return session.updateState({ ...before, placing: null });
+    if (!isDerivedFrom(now, copy, over)) return session.updateState({ placing: null });
+    session.updateState({ placing: { ...placing, copy: null } });
   }
   await ensureDiarySaved(job);
   // The account may have much newer revisions by now.
   const revision =
-    (await job.wait(findRevisionInRecovery(session.ports, rev))) ??
-    (await job.wait(downloadIfKept(session.ports, rev)));
+    (await job.waitFor(findRevisionInRecoveryCopies(session.ports, rev))) ??
+    (await job.waitFor(downloadIfAvailable(session.ports, rev)));
   if (revision) await recordSyncedRevision(job, revision);
-  else session.update({ placing: null });
+  else session.updateState({ placing: null });
 }
 
 /** The diary on which the decision was based. `own` tells whether it has entries that must be merged into the copy. */
@@ -108,12 +108,12 @@ export async function replaceInBackground(
   before: DiaryBeforeReplace,
 ): Promise<'done' | 'busy' | 'again'> {
   const { local, ports } = job.session;
-  const mayReplace = (): boolean => ports.page.calm() && !(before.own && ports.page.locked());
+  const mayReplace = (): boolean => ports.page.canReplaceDiary() && !(before.own && ports.page.isLocked());
   if (!mayReplace()) return 'busy';
-  await saveRecoveryCopies(job, local.copy(), remote, false);
-  if (local.writerSince(before) !== 'nobody') return 'again';
+  await saveRecoveryCopies(job, local.createBackup(), remote, false);
+  if (local.findWriterSince(before) !== 'nobody') return 'again';
   if (!mayReplace()) return 'busy';
-  await putInPlace(job, copy, { rev: remote.rev, copy: fingerprintDiary(copy) });
+  await replaceDiary(job, copy, { rev: remote.rev, copy: fingerprintDiary(copy) });
   return 'done';
 }
 
@@ -125,8 +125,8 @@ export async function replaceByUserChoice(
   copy = remote.obj,
 ): Promise<void> {
   const { session } = job;
-  chosenBefore(job, before, remote);
-  await saveRecoveryCopies(job, session.local.copy(), remote, true);
-  chosenBefore(job, before, remote);
-  await putInPlace(job, copy);
+  ensureNoUserChanges(job, before, remote);
+  await saveRecoveryCopies(job, session.local.createBackup(), remote, true);
+  ensureNoUserChanges(job, before, remote);
+  await replaceDiary(job, copy);
 }

@@ -1,58 +1,60 @@
 /** Carries out the user's choice: the account's copy replaces this device's diary, or the other way round. */
-import { same } from '../merge/canonical-json';
+import { isEqualCanonicalJson } from '../merge/canonical-json';
 import { type BackupData, listPortfolioRecords } from '../merge/backup-data';
 import { addLastReportedRates } from '../merge/last-reported-rates';
 import { addNonDiaryData } from '../merge/merge';
 import { extractUserData } from '../merge/user-data';
 import { recordSyncedRevision, markConflict, type CloudRevision } from './sync-outcome';
-import { CloudError, errorDetails } from './errors';
+import { CloudError, getErrorDetails } from './cloud-error';
 import { readVersionVector } from './version-vector';
 import { saveRecoveryCopies } from './recovery';
 import { replaceByUserChoice } from './replace-diary';
 import type { SyncJob } from './sync-session';
 import { parseRevisionInfo } from './sync-state';
-import { download, type UploadResult, uploadIfNeeded } from './transfer';
+import { downloadCopy, type UploadResult, uploadIfNeeded } from './transfer';
 
-const dataOf = (side: BackupData) =>
+const mapUserDataById = (side: BackupData) =>
   new Map(listPortfolioRecords(side).map((entry) => [entry.id, extractUserData(entry)]));
 
 /**
  * Whether a portfolio of the copy wasn't restored because it is damaged there. The device then lacks it or still has
  * its old version.
  */
-function stayedOut(copy: BackupData, former: BackupData, now: BackupData): boolean {
-  const [had, has] = [dataOf(former), dataOf(now)];
-  return [...dataOf(copy)].some(([id, data]) => same(has.get(id), had.get(id)) && !same(has.get(id), data));
+function hasSkippedPortfolio(copy: BackupData, former: BackupData, now: BackupData): boolean {
+  const [had, has] = [mapUserDataById(former), mapUserDataById(now)];
+  return [...mapUserDataById(copy)].some(
+    ([id, data]) => isEqualCanonicalJson(has.get(id), had.get(id)) && !isEqualCanonicalJson(has.get(id), data),
+  );
 }
 
 export interface RestoreOptions {
   /** The revision to restore; the latest by default. */
   rev?: number | undefined;
   /** The revision that the user has seen. */
-  expected?: number | undefined;
+  expectedRev?: number | undefined;
   /** Whether this device keeps its alerts, favourites and demo account. */
-  joins?: boolean;
+  keepsNonDiaryData?: boolean;
 }
 
-export async function restore(
+export async function restoreFromAccount(
   job: SyncJob,
-  { rev, expected: expectedRev, joins: keepsNonDiaryData }: RestoreOptions,
+  { rev, expectedRev, keepsNonDiaryData }: RestoreOptions,
 ): Promise<CloudRevision> {
   const { session } = job;
-  const before = session.local.prints();
+  const before = session.local.computeFingerprints();
   const agreedRevision = parseRevisionInfo(job.state);
-  const remote = await job.wait(download(session.ports, rev));
+  const remote = await job.waitFor(downloadCopy(session.ports, rev));
   if (expectedRev !== undefined && remote.rev !== expectedRev) {
     markConflict(session, remote);
     throw new CloudError('conflict', parseRevisionInfo(remote));
   }
-  const former = session.ports.diary.copy();
+  const former = session.ports.diary.createBackup();
   const copy = addLastReportedRates(remote.obj, () => former);
   await replaceByUserChoice(job, remote, before, keepsNonDiaryData ? addNonDiaryData(copy, former) : copy);
 
   // After restoring an older revision, or a copy with a damaged portfolio, the other devices keep their data until the
   // user chooses again.
-  const isIncomplete = stayedOut(remote.obj, former, session.ports.diary.copy());
+  const isIncomplete = hasSkippedPortfolio(remote.obj, former, session.ports.diary.createBackup());
   const conflict = { rev: Math.max(agreedRevision.rev, remote.rev), at: agreedRevision.at ?? remote.at, size: 0 };
   const undecided = { rev: conflict.rev, hash: null, dirty: true, conflict, newer: conflict };
   await recordSyncedRevision(job, remote, rev !== undefined || isIncomplete ? undecided : {});
@@ -60,11 +62,11 @@ export async function restore(
 }
 
 /** Returns null for a copy that can't be decrypted, because it is useless and may be replaced. */
-async function copyToReplace(job: SyncJob, rev: number): Promise<CloudRevision | null> {
+async function downloadCopyToReplace(job: SyncJob, rev: number): Promise<CloudRevision | null> {
   try {
-    return rev === 0 ? null : await job.wait(download(job.session.ports, rev));
+    return rev === 0 ? null : await job.waitFor(downloadCopy(job.session.ports, rev));
   } catch (error) {
-    if (errorDetails(error).code === 'decrypt') return null;
+    if (getErrorDetails(error).code === 'decrypt') return null;
     throw error;
   }
 }
@@ -73,13 +75,13 @@ async function copyToReplace(job: SyncJob, rev: number): Promise<CloudRevision |
  * Uploads this device's diary in place of the account's copy, if the account still has the revision that the user has
  * seen.
  */
-export async function keepLocal(job: SyncJob, expectedRev?: number): Promise<UploadResult | undefined> {
+export async function publishLocalDiary(job: SyncJob, expectedRev?: number): Promise<UploadResult | undefined> {
   const { local } = job.session;
   const { conflict, newer, rev } = job.state;
   const replacedRev = expectedRev ?? (conflict ?? newer)?.rev ?? rev ?? 0;
-  const remote = await copyToReplace(job, replacedRev);
+  const remote = await downloadCopyToReplace(job, replacedRev);
   if (remote) local.fillUnreadablePortfolios(remote.obj, remote.hash);
-  await saveRecoveryCopies(job, local.copy(), remote, true);
+  await saveRecoveryCopies(job, local.createBackup(), remote, true);
   const replacedMarks = (remote && readVersionVector(remote.obj)) ?? [];
   return uploadIfNeeded(job, {
     force: true,

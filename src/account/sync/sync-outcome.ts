@@ -6,7 +6,7 @@ import { hashCanonicalJson } from '../merge/canonical-json';
 import { counts, type BackupData } from '../merge/backup-data';
 import { extractNonDiaryData } from '../merge/merge';
 import { fingerprintUserData } from '../merge/user-data';
-import { CloudError } from './errors';
+import { CloudError } from './cloud-error';
 import { mergeVersionVectors, readVersionVector } from './version-vector';
 import type { SyncJob, SyncSession } from './sync-session';
 import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
@@ -25,7 +25,7 @@ export interface CloudRevision extends RevisionInfo {
  * deleted in the account too.
  */
 export async function ensureDiarySaved(job: SyncJob): Promise<void> {
-  if (!(await job.wait(job.session.ports.diary.written()))) throw new CloudError('not_written');
+  if (!(await job.waitFor(job.session.ports.diary.isWritten()))) throw new CloudError('not_written');
 }
 
 /** Records that this device has all data of a revision. The diary's file must already contain them. */
@@ -36,11 +36,11 @@ export async function recordSyncedRevision(
 ): Promise<void> {
   const { session } = job;
   const { days, ops, portfolios } = counts(obj);
-  session.merges = 0;
-  session.rest = { failures: 0, until: 0 };
+  session.mergeRetries = 0;
+  session.backoff = { failures: 0, until: 0 };
   session.local.fillUnreadablePortfolios(obj, hash);
-  const dirty = session.local.freshHash() !== hash;
-  session.update({
+  const dirty = session.local.computeHash() !== hash;
+  session.updateState({
     rev,
     at,
     size,
@@ -66,14 +66,14 @@ export async function recordSyncedRevision(
     skipped: null,
     ...overrides,
   });
-  if (job.state.dirty) session.schedule();
-  await job.wait(session.base.keep({ rev, hash, data }));
+  if (job.state.dirty) session.schedulePass();
+  await job.waitFor(session.mergeBase.save({ rev, hash, data }));
 }
 
 /** Records a conflict that the user must resolve. */
 export function markConflict(session: SyncSession, accountRevision: unknown): void {
   const conflict = parseRevisionInfo(accountRevision);
-  const dirty = session.local.freshHash() !== session.state.hash;
-  session.update({ conflict, newer: conflict, dirty, error: null, errorCode: null });
+  const dirty = session.local.computeHash() !== session.state.hash;
+  session.updateState({ conflict, newer: conflict, dirty, error: null, errorCode: null });
   session.ports.page.offerChoice();
 }

@@ -6,52 +6,58 @@ import { addLastReportedRates } from '../merge/last-reported-rates';
 import { addNonDiaryData, merge } from '../merge/merge';
 import { fingerprintUserData } from '../merge/user-data';
 import { recordSyncedRevision, markConflict, ensureDiarySaved, type CloudRevision } from './sync-outcome';
-import { type LocalDiaryState, decideBeforeDownload, decideWithCopy } from './decide-sync-step';
+import { type LocalDiaryState, decideBeforeDownload, decideAfterDownload } from './decide-sync-step';
 import { readVersionVector } from './version-vector';
 import { resolveUnansweredUpload } from './unanswered-upload';
-import { findRevisionInRecovery } from './recovery';
+import { findRevisionInRecoveryCopies } from './recovery';
 import { finishInterruptedReplace, type DiaryBeforeReplace, replaceInBackground } from './replace-diary';
 import type { SyncJob } from './sync-session';
 import { parseRevisionInfo } from './sync-state';
-import { download, fillUnreadableFromBase, downloadIfKept, detectLostPortfolioList, uploadIfNeeded } from './transfer';
+import {
+  downloadCopy,
+  replaceUnreadablePortfolios,
+  downloadIfAvailable,
+  detectLostPortfolioList,
+  uploadIfNeeded,
+} from './transfer';
 
 /** The diary has changed meanwhile, so the decision is outdated and the pass starts again. */
-type Outcome = 'again' | void;
+type RoundResult = 'again' | void;
 
-const MOST_ROUNDS = 3;
+const MAX_ROUNDS = 3;
 
-function diaryOf({ session, state }: SyncJob, hash: string): LocalDiaryState {
+function describeLocalDiary({ session, state }: SyncJob, hash: string): LocalDiaryState {
   const { local } = session;
   return {
     hash,
-    asLeft: () => Boolean(state.hand) && fingerprintUserData(local.view()) === state.hand,
-    empty: () => isEmpty(local.view()),
-    bare: () => !hasDiaryContent(local.view()),
+    isUnchangedByUser: () => Boolean(state.hand) && fingerprintUserData(local.getLiveData()) === state.hand,
+    empty: () => isEmpty(local.getLiveData()),
+    bare: () => !hasDiaryContent(local.getLiveData()),
   };
 }
 
 /** Both sides are the same. If the merge base couldn't be stored earlier, it is made from the diary. */
-async function rest(job: SyncJob): Promise<void> {
+async function finishInSync(job: SyncJob): Promise<void> {
   const { session } = job;
   const { rev } = job.state;
-  session.update({ dirty: false, skipped: null, unrelated: false, error: null, errorCode: null });
-  if (!rev || (await job.wait(session.base.exists()))) return;
-  const obj = session.local.copy();
+  session.updateState({ dirty: false, skipped: null, unrelated: false, error: null, errorCode: null });
+  if (!rev || (await job.waitFor(session.mergeBase.exists()))) return;
+  const obj = session.local.createBackup();
   const hash = fingerprint(obj);
   if (hash !== job.state.hash) return;
-  const data = await job.wait(session.ports.server.seal(obj));
-  await job.wait(session.base.keep({ rev, hash, data }));
+  const data = await job.waitFor(session.ports.server.seal(obj));
+  await job.waitFor(session.mergeBase.save({ rev, hash, data }));
 }
 
 /**
  * Replaces the diary with `copy`, which includes all data of the account's revision. If it has more, it is uploaded.
  */
-async function become(
+async function adoptCopy(
   job: SyncJob,
   copy: BackupData,
   remote: CloudRevision,
   before: DiaryBeforeReplace,
-): Promise<Outcome> {
+): Promise<RoundResult> {
   const { session } = job;
   const hash = copy === remote.obj ? remote.hash : fingerprint(copy);
   if (hash === before.hash) await ensureDiarySaved(job);
@@ -59,8 +65,8 @@ async function become(
     const outcome = await replaceInBackground(job, copy, remote, before);
     if (outcome === 'again') return outcome;
     if (outcome === 'busy') {
-      session.update({ newer: parseRevisionInfo(remote) });
-      if (hash !== remote.hash) session.schedule(session.ports.delays().retry);
+      session.updateState({ newer: parseRevisionInfo(remote) });
+      if (hash !== remote.hash) session.schedulePass(session.ports.getDelays().retry);
       return;
     }
   }
@@ -69,7 +75,7 @@ async function become(
 }
 
 /** Uploads the diary, which includes all data of the account and more. */
-async function publish(job: SyncJob, replacedRev: number): Promise<void> {
+async function publishLocalCopy(job: SyncJob, replacedRev: number): Promise<void> {
   await uploadIfNeeded(job, { force: true, resolve: true, baseRev: replacedRev });
 }
 
@@ -77,28 +83,28 @@ async function publish(job: SyncJob, replacedRev: number): Promise<void> {
  * Returns the last copy that both sides had. If the app was closed before it was stored, it is taken from where it came
  * from.
  */
-async function agreedCopy({ session, state: { rev, hash } }: SyncJob): Promise<BackupData | null> {
-  const { base, ports } = session;
-  const agreed = await base.agreed();
+async function loadAgreedCopy({ session, state: { rev, hash } }: SyncJob): Promise<BackupData | null> {
+  const { mergeBase: base, ports } = session;
+  const agreed = await base.readAgreedCopy();
   if (agreed || !rev || !hash || !(await base.isBehind())) return agreed;
-  const sent = await base.sent(hash);
+  const sent = await base.readSentCopy(hash);
   if (sent) return sent.obj;
-  const revision = (await findRevisionInRecovery(ports, rev)) ?? (await downloadIfKept(ports, rev));
+  const revision = (await findRevisionInRecoveryCopies(ports, rev)) ?? (await downloadIfAvailable(ports, rev));
   return revision?.hash === hash ? revision.obj : null;
 }
 
-async function follow(job: SyncJob): Promise<Outcome> {
+async function downloadAndMerge(job: SyncJob): Promise<RoundResult> {
   const { session } = job;
-  const fingerprints = session.local.prints();
+  const fingerprints = session.local.computeFingerprints();
   const isUnchangedHere = fingerprints.hash === job.state.hash;
-  const [remote, agreed] = await job.wait(
-    Promise.all([download(session.ports), isUnchangedHere ? null : agreedCopy(job)]),
+  const [remote, agreed] = await job.waitFor(
+    Promise.all([downloadCopy(session.ports), isUnchangedHere ? null : loadAgreedCopy(job)]),
   );
   const hasOwnEntries = !isUnchangedHere && (!agreed || fingerprintUserData(agreed) !== fingerprints.hand);
   const before = { ...fingerprints, own: hasOwnEntries };
-  if (session.local.freshHash() === remote.hash)
-    return become(job, remote.obj, remote, { ...session.local.prints(), own: hasOwnEntries });
-  if (session.local.writerSince(before) !== 'nobody') return 'again';
+  if (session.local.computeHash() === remote.hash)
+    return adoptCopy(job, remote.obj, remote, { ...session.local.computeFingerprints(), own: hasOwnEntries });
+  if (session.local.findWriterSince(before) !== 'nobody') return 'again';
 
   const account = {
     ...remote,
@@ -106,46 +112,46 @@ async function follow(job: SyncJob): Promise<Outcome> {
     alike: () => fingerprintUserData(remote.obj) === before.hand,
     bare: () => !hasDiaryContent(remote.obj),
   };
-  const step = decideWithCopy(job.state, account, diaryOf(job, before.hash));
-  if (step === 'agree') return become(job, remote.obj, remote, before);
-  if (step === 'publish') return publish(job, remote.rev);
+  const step = decideAfterDownload(job.state, account, describeLocalDiary(job, before.hash));
+  if (step === 'agree') return adoptCopy(job, remote.obj, remote, before);
+  if (step === 'publish') return publishLocalCopy(job, remote.rev);
   if (step === 'conflict') return markConflict(session, remote);
-  const getLocalData = (): BackupData => session.local.view();
+  const getLocalData = (): BackupData => session.local.getLiveData();
   const remoteData = addLastReportedRates(markDaysForRecheck(remote.obj, getLocalData), getLocalData);
-  if (step === 'take') return become(job, remoteData, remote, before);
-  const local = session.local.copy();
-  if (step === 'adopt') return become(job, addNonDiaryData(local, remoteData), remote, before);
-  if (step === 'yield') return become(job, addNonDiaryData(remoteData, local), remote, before);
+  if (step === 'take') return adoptCopy(job, remoteData, remote, before);
+  const local = session.local.createBackup();
+  if (step === 'adopt') return adoptCopy(job, addNonDiaryData(local, remoteData), remote, before);
+  if (step === 'yield') return adoptCopy(job, addNonDiaryData(remoteData, local), remote, before);
   const base = isUnchangedHere || step === 'unite' ? local : agreed;
   if (!base) return markConflict(session, remote);
   // `remoteData` has no common history with the merge base, so entries that it lacks don't count as deleted.
   const remoteSide = step === 'merge' ? remoteData : merge(null, base, remoteData);
-  return become(job, merge(base, local, remoteSide), remote, before);
+  return adoptCopy(job, merge(base, local, remoteSide), remote, before);
 }
 
-async function round(job: SyncJob, checkPendingChange: () => void): Promise<Outcome> {
+async function runRound(job: SyncJob, checkPendingChange: () => void): Promise<RoundResult> {
   const { session } = job;
   await finishInterruptedReplace(job);
-  const account = parseRevisionInfo(await job.wait(session.ports.server.latest()));
+  const account = parseRevisionInfo(await job.waitFor(session.ports.server.fetchLatestRevision()));
   await resolveUnansweredUpload(job, account.rev);
-  if (!job.state.conflict) await fillUnreadableFromBase(job);
+  if (!job.state.conflict) await replaceUnreadablePortfolios(job);
   checkPendingChange();
   detectLostPortfolioList(job);
-  const hash = session.local.hash();
-  session.update({
+  const hash = session.local.getHash();
+  session.updateState({
     initialized: true,
     ...(job.state.hash && { dirty: hash !== job.state.hash && !job.state.skipped }),
   });
 
-  switch (decideBeforeDownload(job.state, account, diaryOf(job, hash))) {
+  switch (decideBeforeDownload(job.state, account, describeLocalDiary(job, hash))) {
     case 'rest':
-      return rest(job);
+      return finishInSync(job);
     case 'upload':
       return void (await uploadIfNeeded(job, { byItself: true }));
     case 'publish':
-      return publish(job, account.rev);
+      return publishLocalCopy(job, account.rev);
     case 'download':
-      return follow(job);
+      return downloadAndMerge(job);
     case 'conflict':
       return markConflict(session, account);
     case 'ask again':
@@ -155,6 +161,6 @@ async function round(job: SyncJob, checkPendingChange: () => void): Promise<Outc
 
 /** Runs a sync pass. `checkPendingChange` checks a reported change that still waits for its delay. */
 export async function runSyncPass(job: SyncJob, checkPendingChange: () => void): Promise<void> {
-  for (let rounds = 0; rounds < MOST_ROUNDS; rounds++) if ((await round(job, checkPendingChange)) !== 'again') return;
-  job.session.schedule(job.session.ports.delays().retry);
+  for (let rounds = 0; rounds < MAX_ROUNDS; rounds++) if ((await runRound(job, checkPendingChange)) !== 'again') return;
+  job.session.schedulePass(job.session.ports.getDelays().retry);
 }

@@ -75,14 +75,14 @@ export interface SyncState extends Partial<RevisionInfo> {
   marks?: string[];
 }
 
-const PROTOCOL = 2;
+const PROTOCOL_VERSION = 2;
 
 /** Returns the sync state of an account record, after converting it from an older version if necessary. */
-export function stateOf(record: { sync?: unknown }): SyncState {
+export function getSyncState(record: { sync?: unknown }): SyncState {
   if (!isRecord(record.sync)) record.sync = {};
   const state = record.sync as SyncState;
-  if (state.protocol !== PROTOCOL && state.rev) Object.assign(state, { legacy: true, hash: null });
-  state.protocol = PROTOCOL;
+  if (state.protocol !== PROTOCOL_VERSION && state.rev) Object.assign(state, { legacy: true, hash: null });
+  state.protocol = PROTOCOL_VERSION;
   return state;
 }
 

@@ -3,11 +3,11 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { renameCategory } from '../../diary/document/categories';
 import { copyAppData } from '../../diary/registry/data-ownership';
 import type { Diary } from '../../diary/types';
-import { applyChange } from '../../forms/holdings/change';
-import { prepareCategoryDeletion } from '../../forms/holdings/delete-category';
+import { applyHoldingsChange } from '../../forms/holdings/holdings-change';
+import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { fingerprint } from '../merge/fingerprint';
 import { op, findUnlistedCategories } from '../merge/fixture';
-import { type Account, type TestDevice, createSyncedDevices, pass } from './fixture';
+import { type TestAccount, type TestDevice, createSyncedDevices, advanceTestTime } from './fixture';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -75,13 +75,13 @@ function closeCategory(device: TestDevice, pick: number): void {
     const [gone, heir] = pick % 2 ? open.categories : open.categories.toReversed();
     const standing = { doc: open, now: Date.now(), price: () => 1 };
     if (gone && heir)
-      applyChange(open, prepareCategoryDeletion(standing, gone.name, heir.name, pick ? 'move' : 'drop'));
+      applyHoldingsChange(open, prepareCategoryDeletion(standing, gone.name, heir.name, pick ? 'move' : 'drop'));
   });
 }
 
 const MOMENTS = ['pull', 'seal', 'placing', 'placed'] as const;
 
-const STEPS: Record<string, (device: TestDevice, witness: Witness, pick: number, account: Account) => unknown> = {
+const STEPS: Record<string, (device: TestDevice, witness: Witness, pick: number, account: TestAccount) => unknown> = {
   add: (device, witness, pick) => witness.add(device, pick),
   edit: (device, witness, pick) => witness.change(device, pick, 'edit'),
   delete: (device, witness, pick) => witness.change(device, pick, 'delete'),
@@ -148,7 +148,7 @@ async function played(steps: History) {
   const witness = new Witness();
   for (const { name, device, pick, wait } of steps) {
     STEPS[name]?.(devices[device] as TestDevice, witness, pick, account);
-    await pass(wait);
+    await advanceTestTime(wait);
   }
 
   for (const device of devices) {
@@ -158,7 +158,7 @@ async function played(steps: History) {
   }
   const round = async (): Promise<void> => {
     for (const device of devices) await device.check();
-    await pass(6000);
+    await advanceTestTime(6000);
   };
   await round();
   await round();
@@ -173,8 +173,8 @@ async function played(steps: History) {
 function expectNothingLost({ account, devices, witness }: Awaited<ReturnType<typeof played>>): void {
   for (const { sync, asked } of devices) {
     expect(asked).toBe(0);
-    expect(sync.status()).toMatchObject({ conflict: null, newer: null, error: null, dirty: false });
-    expect(sync.session.local.freshHash()).toBe(fingerprint(account.copy));
+    expect(sync.getStatus()).toMatchObject({ conflict: null, newer: null, error: null, dirty: false });
+    expect(sync.session.local.computeHash()).toBe(fingerprint(account.copy));
   }
   const kept = [...witness.added].filter((id) => !witness.deleted.has(id));
   const left = devices[0].ops.filter((id) => witness.added.has(id) && !witness.deleted.has(id));

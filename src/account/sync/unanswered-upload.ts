@@ -5,7 +5,7 @@
 import { recordSyncedRevision } from './sync-outcome';
 import { mergeVersionVectors, readVersionVector } from './version-vector';
 import type { SyncJob } from './sync-session';
-import { download } from './transfer';
+import { downloadCopy } from './transfer';
 
 /** `accountRev` is the account's latest revision. */
 export async function resolveUnansweredUpload(job: SyncJob, accountRev: number): Promise<void> {
@@ -15,13 +15,13 @@ export async function resolveUnansweredUpload(job: SyncJob, accountRev: number):
   if (baseRev === undefined || accountRev === baseRev) return;
 
   // The latest copy contains the mark of the last upload of each device that it includes.
-  const latest = accountRev > 0 ? await job.wait(download(session.ports)) : null;
+  const latest = accountRev > 0 ? await job.waitFor(downloadCopy(session.ports)) : null;
   const namedMarks = latest && readVersionVector(latest.obj);
   const acceptedUpload = sent.find(({ mark }) => namedMarks?.includes(mark));
-  if (!latest || !acceptedUpload) return session.update({ sent: [] });
+  if (!latest || !acceptedUpload) return session.updateState({ sent: [] });
   const { hash, mark } = acceptedUpload;
   if (latest.hash === hash) return recordSyncedRevision(job, latest);
-  const sentCopy = await job.wait(session.base.sent(hash));
+  const sentCopy = await job.waitFor(session.mergeBase.readSentCopy(hash));
   if (sentCopy) {
     // The same data may have been uploaded twice, and the stored copy may have the mark of the refused upload.
     const others = (readVersionVector(sentCopy.obj) ?? []).filter((one) => !sent.some((upload) => upload.mark === one));
@@ -29,5 +29,5 @@ export async function resolveUnansweredUpload(job: SyncJob, accountRev: number):
     // The exact revision isn't known. It was higher than the one before it, and the account has a newer one by now.
     return recordSyncedRevision(job, { rev: baseRev + 1, at: null, size: 0, hash, ...sentCopy, obj });
   }
-  session.update({ hash, sent: [], marks: mergeVersionVectors(marks, [mark]) });
+  session.updateState({ hash, sent: [], marks: mergeVersionVectors(marks, [mark]) });
 }

@@ -5,17 +5,17 @@
 import { uid } from '../../foundation/helpers';
 import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
 
-type Marks = readonly string[];
+type UploadMarks = readonly string[];
 
 const MOST_DEVICES = 32;
 /**
  * The number of characters of a moment. The characters behind it distinguish two devices of which one is a copy of the
  * other.
  */
-const MOMENT = Date.now().toString(36).length;
+const MOMENT_LENGTH = Date.now().toString(36).length;
 
-const deviceOf = (mark: string): string => mark.slice(0, mark.indexOf('.'));
-const momentOf = (mark: string): string => mark.slice(mark.indexOf('.') + 1, mark.indexOf('.') + 1 + MOMENT);
+const getDevice = (mark: string): string => mark.slice(0, mark.indexOf('.'));
+const getMoment = (mark: string): string => mark.slice(mark.indexOf('.') + 1, mark.indexOf('.') + 1 + MOMENT_LENGTH);
 
 /** Returns null for a copy from versions without marks. */
 export function readVersionVector(copy: object): string[] | null {
@@ -24,29 +24,29 @@ export function readVersionVector(copy: object): string[] | null {
 }
 
 /** Creates the mark of this device's next upload. */
-export function createUploadMark(device: string, earlierMarks: Marks, now: number): string {
+export function createUploadMark(device: string, earlierMarks: UploadMarks, now: number): string {
   const usedMoments = earlierMarks
-    .filter((mark) => deviceOf(mark) === device)
-    .map((mark) => parseInt(momentOf(mark), 36) + 1);
-  return `${device}.${Math.max(now, ...usedMoments).toString(36)}${uid().slice(MOMENT)}`;
+    .filter((mark) => getDevice(mark) === device)
+    .map((mark) => parseInt(getMoment(mark), 36) + 1);
+  return `${device}.${Math.max(now, ...usedMoments).toString(36)}${uid().slice(MOMENT_LENGTH)}`;
 }
 
 /** Whether the copy includes all uploads in `earlierMarks`. */
-export function hasAllUploads(copy: Marks | null, earlierMarks: Marks): boolean {
+export function hasAllUploads(copy: UploadMarks | null, earlierMarks: UploadMarks): boolean {
   if (!copy) return true;
-  const moments = new Map(copy.map((mark) => [deviceOf(mark), momentOf(mark)]));
+  const moments = new Map(copy.map((mark) => [getDevice(mark), getMoment(mark)]));
   // With very many devices, those with the oldest uploads are left out of the list.
   const momentIfMissing = copy.length >= MOST_DEVICES ? '~' : '';
-  return earlierMarks.every((mark) => (moments.get(deviceOf(mark)) ?? momentIfMissing) >= momentOf(mark));
+  return earlierMarks.every((mark) => (moments.get(getDevice(mark)) ?? momentIfMissing) >= getMoment(mark));
 }
 
 /** Merges the marks of two copies into those of a copy that includes both. */
-export function mergeVersionVectors(one: Marks, other: Marks): string[] {
+export function mergeVersionVectors(one: UploadMarks, other: UploadMarks): string[] {
   const latest = new Map<string, string>();
   for (const mark of [...one, ...other]) {
-    const known = latest.get(deviceOf(mark));
-    latest.delete(deviceOf(mark));
-    latest.set(deviceOf(mark), known && momentOf(known) > momentOf(mark) ? known : mark);
+    const known = latest.get(getDevice(mark));
+    latest.delete(getDevice(mark));
+    latest.set(getDevice(mark), known && getMoment(known) > getMoment(mark) ? known : mark);
   }
   return [...latest.values()].slice(-MOST_DEVICES);
 }

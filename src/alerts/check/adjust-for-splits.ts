@@ -3,7 +3,7 @@
  * have lost value. Alerts therefore use a view of the portfolio in which missed splits are corrected.
  */
 import { state } from '../../app/state';
-import { liveView } from '../../diary/days/live-view';
+import { createLiveView } from '../../diary/days/live-view';
 import { recomputeChangedDays, computeDiary } from '../../diary/days/compute-diary';
 import { adjustPriceForSplits } from '../../diary/days/price-on-day';
 import type { ComputedDiary } from '../../diary/document/computed-diary';
@@ -12,54 +12,54 @@ import { engine } from '../../diary/engine';
 import { createExternalMove } from '../../diary/ledger/allocation';
 import { getMarketSnapshot } from '../../diary/rates/market-snapshot';
 import type { LiveView, Operation, PriceTable } from '../../diary/types';
-import { type MissedSplit, findMissedSplits, createSplitCorrection } from '../../forms/split';
-import { isLocked } from '../../forms/manual-entry';
+import { type MissedSplit, findMissedSplits, createSplitCorrection } from '../../forms/missed-splits';
+import { isManualEntryLocked } from '../../forms/manual-entry';
 
 /**
  * A computed copy of the diary with corrections for missed splits, and the revision of the diary that it was made from.
  */
-interface Corrected {
-  of: string;
+interface AdjustedDiary {
+  cacheKey: string;
   corrections: readonly Operation[];
-  rev: number;
-  book: ComputedDiary;
+  revision: number;
+  computed: ComputedDiary;
 }
 
-let known: Corrected | null = null;
+let cachedDiary: AdjustedDiary | null = null;
 
-function correctionOf(missedSplits: MissedSplit): Operation {
+function createCorrection(missedSplits: MissedSplit): Operation {
   const { asset, before, after, d } = missedSplits;
   const op = { id: `split-${asset.id}-${d}`, t: 0, ...createSplitCorrection(missedSplits) };
   // Other members of a combined portfolio may have the correction already.
-  return isLocked()
+  return isManualEntryLocked()
     ? { ...op, did: { flow: 0, moves: [createExternalMove(asset.cat, asset.id, after - before)] } }
     : op;
 }
 
-function bookWith(missedSplits: readonly MissedSplit[]): ComputedDiary | null {
+function computeAdjustedDiary(missedSplits: readonly MissedSplit[]): ComputedDiary | null {
   const doc = engine.get();
   if (!doc) return null;
   const cacheKey = [doc.pfId, ...missedSplits.map(({ asset, d, before }) => [asset.id, d, before])].join(' ');
   const revision = engine.rev();
-  const previous = known?.of === cacheKey ? known : null;
-  if (previous?.rev === revision) return previous.book;
-  const corrections = previous?.corrections ?? missedSplits.map(correctionOf);
+  const previous = cachedDiary?.cacheKey === cacheKey ? cachedDiary : null;
+  if (previous?.revision === revision) return previous.computed;
+  const corrections = previous?.corrections ?? missedSplits.map(createCorrection);
   const adjustedDocument = { ...doc, ops: [...doc.ops, ...corrections] };
   // When only today's operations have changed, only today is computed again and not the whole history.
   const computed =
-    previous && engine.changedSince(previous.rev) !== ''
-      ? recomputeChangedDays({ ...previous.book, doc: adjustedDocument }, getMarketSnapshot())
+    previous && engine.changedSince(previous.revision) !== ''
+      ? recomputeChangedDays({ ...previous.computed, doc: adjustedDocument }, getMarketSnapshot())
       : computeDiary(adjustedDocument, getMarketSnapshot());
-  known = { of: cacheKey, corrections, rev: revision, book: computed };
+  cachedDiary = { cacheKey, corrections, revision, computed };
   return computed;
 }
 
-function corrected(live: LiveView): LiveView {
+function computeAdjustedView(live: LiveView): LiveView {
   const missedSplits = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
     return asset ? findMissedSplits(asset) : [];
   });
-  const computed = missedSplits.length > 0 ? bookWith(missedSplits) : null;
+  const computed = missedSplits.length > 0 ? computeAdjustedDiary(missedSplits) : null;
   if (!computed) return live;
   const prices: PriceTable = { ...state.prices };
   for (const asset of new Set(missedSplits.map((missedSplit) => missedSplit.asset))) {
@@ -67,13 +67,13 @@ function corrected(live: LiveView): LiveView {
     if (price?.p)
       prices[asset.id] = { ...price, p: adjustPriceForSplits(computed, asset.id, price.p, live.d, AFTER_ALL_DAYS) };
   }
-  return liveView(computed, prices, live.d, getMarketSnapshot());
+  return createLiveView(computed, prices, live.d, getMarketSnapshot());
 }
 
-let last: { live: LiveView; view: LiveView } | null = null;
+let cachedView: { live: LiveView; view: LiveView } | null = null;
 
 /** The result is cached, because every rule needs it in each check. */
 export function adjustViewForSplits(live: LiveView): LiveView {
-  if (last?.live !== live) last = { live, view: corrected(live) };
-  return last.view;
+  if (cachedView?.live !== live) cachedView = { live, view: computeAdjustedView(live) };
+  return cachedView.view;
 }

@@ -1,9 +1,9 @@
 /** Collects the prices and portfolio figures of the running app by which rules are checked. */
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { getRuleAsset, getOpenPortfolioId } from '../rules/subjects';
+import { getRuleAsset, getOpenPortfolioId } from '../rules/rule-subject';
 import { getDrawingLines } from './drawing-lines';
-import { move } from './move';
+import { move } from './price-move';
 import { isAwaitingDayClose, isPortfolioPriced } from './portfolio-readiness';
 import { getFreshPrice, adjustCloseForSplit, getMarketDayChange, isSplitSuspected } from './fresh-prices';
 import type { CheckContext } from './types';
@@ -14,16 +14,16 @@ export function createCheckContext(displayedView: LiveView | null): CheckContext
   const live = displayedView && adjustViewForSplits(displayedView);
   return {
     now,
-    pf: getOpenPortfolioId(),
+    portfolioId: getOpenPortfolioId(),
     live,
-    settled: live !== null && isPortfolioPriced(live),
-    awaitsClose: live !== null && isAwaitingDayClose(live),
-    price: (rule) => getFreshPrice(getRuleAsset(rule)),
-    marketDay: (rule) => getMarketDayChange(getRuleAsset(rule)),
-    move: (rule) => move(rule, displayedView),
-    lines: (rule) => getDrawingLines(rule, now),
-    mayBeSplit: isSplitSuspected,
-    inNewUnits: adjustCloseForSplit,
-    plan: (view) => engine.allocation(view).rows,
+    isPortfolioPriced: live !== null && isPortfolioPriced(live),
+    isAwaitingDayClose: live !== null && isAwaitingDayClose(live),
+    getPrice: (rule) => getFreshPrice(getRuleAsset(rule)),
+    getMarketDayChange: (rule) => getMarketDayChange(getRuleAsset(rule)),
+    getMove: (rule) => move(rule, displayedView),
+    getDrawingLines: (rule) => getDrawingLines(rule, now),
+    isSplitSuspected,
+    adjustCloseForSplit,
+    listPlanRows: (view) => engine.allocation(view).rows,
   };
 }

@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
+import { createDiary } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
-import { NOON, rule } from '../fixture';
+import { NOON, createTestRule } from '../fixture';
 import { checkRules } from './check-rules';
 import type { CheckContext, CrossingMemory } from './types';
 
-engine.set(diary());
+engine.set(createDiary());
 
 const BTC = { q: 2, p: 97, v: 194, prevP: 100, live: true };
 const view = (fields: object = {}) => ({ usd: 1000, pnl: 20, ret: 0.02, a: { BTC }, ...fields }) as unknown as LiveView;
@@ -16,27 +16,27 @@ const moved = (lo: number, cur: number, hi: number) => () => ({ up: cur / lo - 1
 
 const FACTS: CheckContext = {
   now: NOON,
-  pf: 'main',
+  portfolioId: 'main',
   live: view(),
-  settled: true,
-  awaitsClose: false,
-  price: () => 97,
-  marketDay: () => -0.04,
-  move: moved(100, 103, 103),
-  lines: () => null,
-  mayBeSplit: () => false,
-  inNewUnits: (_, close) => close,
-  plan: () => [
+  isPortfolioPriced: true,
+  isAwaitingDayClose: false,
+  getPrice: () => 97,
+  getMarketDayChange: () => -0.04,
+  getMove: moved(100, 103, 103),
+  getDrawingLines: () => null,
+  isSplitSuspected: () => false,
+  adjustCloseForSplit: (_, close) => close,
+  listPlanRows: () => [
     { name: 'Free', share: 0.3, plan: 0, dev: 0.3 },
     { name: 'Gold', share: 0.1, plan: 0.25, dev: -0.15 },
     { name: 'Coins', share: 0.6, plan: 0.45, dev: 0.15 },
   ],
 };
 
-type Fields = Parameters<typeof rule>[1];
+type Fields = Parameters<typeof createTestRule>[1];
 
 function said(fields: Fields, context: Partial<CheckContext> = {}): string | null {
-  const [firing] = checkRules([rule('r', fields)], { sides: new Map() }, { ...FACTS, ...context }).firings;
+  const [firing] = checkRules([createTestRule('r', fields)], { sides: new Map() }, { ...FACTS, ...context }).firings;
   return firing ? `${firing.title} | ${firing.body}`.replace(/\s/g, ' ') : null;
 }
 
@@ -60,24 +60,24 @@ test.each<[Fields, Partial<CheckContext>, string]>([
   [{ type: 'plan', value: 15 }, {}, '«Gold» отклонилась от плана | Факт 10,0%, план 25%'],
   [{ ...SUMMARY, firedDay: '2024-03-05' }, {}, 'Итоги дня: 1 000,00 $ | За день +20,00 $ (+2,00%)'],
   [{ ...JUMP, lastFired: NOON - 15 * MINUTE }, {}, 'USD/RUB: +3,00% за 5 мин | Сейчас 103,00 ₽ · было 100,00 ₽'],
-  [JUMP, { move: moved(96 / 1.04, 96, 100) }, 'USD/RUB: +4,00% за 5 мин | Сейчас 96,00 ₽ · было 92,31 ₽'],
-  [JUMP, { move: moved(95 / 1.04, 95, 100) }, 'USD/RUB: −5,00% за 5 мин | Сейчас 95,00 ₽ · было 100,00 ₽'],
+  [JUMP, { getMove: moved(96 / 1.04, 96, 100) }, 'USD/RUB: +4,00% за 5 мин | Сейчас 96,00 ₽ · было 92,31 ₽'],
+  [JUMP, { getMove: moved(95 / 1.04, 95, 100) }, 'USD/RUB: −5,00% за 5 мин | Сейчас 95,00 ₽ · было 100,00 ₽'],
 ])('%j says what holds', (fields, context, text) => {
   expect(said(fields, context)).toBe(text);
 });
 
 test.each<[string, Fields, Partial<CheckContext>?]>([
   ['is switched off', { ...PRICE, enabled: false }],
-  ['has no price', PRICE, { price: () => null }],
+  ['has no price', PRICE, { getPrice: () => null }],
   ['waits for the other side', { ...PRICE, cond: 'above', value: 97.01 }],
   ['has fired today, whatever its repeat', { ...PRICE, repeat: 'each', firedDay: '2024-03-06' }],
   ['waits for a rise', { ...DAY_CHANGE, dir: 'up' }],
   ['has 0 as yesterday’s price', { ...DAY_CHANGE, dir: 'any' }, { live: view({ a: { BTC: { ...BTC, prevP: 0 } } }) }],
   ['has only an old price', DAY_CHANGE, { live: view({ a: { BTC: { ...BTC, live: false } } }) }],
-  ['has no change of a market that isn’t held', { ...DAY_CHANGE, asset: 'DOGE' }, { marketDay: () => null }],
+  ['has no change of a market that isn’t held', { ...DAY_CHANGE, asset: 'DOGE' }, { getMarketDayChange: () => null }],
   ['belongs to another portfolio', { ...VALUE, pf: 'other' }],
   ['looks at an empty portfolio', { ...VALUE, cond: 'below' }, { live: view({ usd: 0 }) }],
-  ['would sum up a price that hasn’t come yet', SUMMARY, { settled: false }],
+  ['would sum up a price that hasn’t come yet', SUMMARY, { isPortfolioPriced: false }],
   ['has a minute to go', SUMMARY, { now: NOON - 1 }],
   ['rests a quarter of an hour', { ...JUMP, lastFired: NOON - 14 * MINUTE }],
   ['rests as long as its window', { ...JUMP, window: 240, lastFired: NOON - 239 * MINUTE }],
@@ -89,7 +89,7 @@ test.each<[string, Fields, Partial<CheckContext>?]>([
 
 test('a damaged rule doesn’t silence the next one', () => {
   vi.spyOn(console, 'error').mockReturnValueOnce();
-  const rules = [rule('damaged', { type: 'summary', time: 21 as never }), rule('sound', VALUE)];
+  const rules = [createTestRule('damaged', { type: 'summary', time: 21 as never }), createTestRule('sound', VALUE)];
   expect(checkRules(rules, { sides: new Map() }, FACTS).firings.map((firing) => firing.rule.id)).toEqual(['sound']);
 });
 
@@ -112,11 +112,11 @@ test.each<[string, Look[], string[]]>([
     ['1 ▲ снизу вверх · линия 110,00'],
   ],
 ])('a drawing: %s', (_what, looks, expected) => {
-  const drawn = rule('r', { type: 'draw', key: 'aggregate:BTCUSDT' });
+  const drawn = createTestRule('r', { type: 'draw', key: 'aggregate:BTCUSDT' });
   let memory: CrossingMemory = { sides: new Map() };
   const told = looks.flatMap((look, i) => {
     const [price, { lines = [100], shape = '', off = false }] = Array.isArray(look) ? look : [look, {}];
-    const context = { ...FACTS, now: NOON + i * 20_000, lines: () => (price ? { price, prices: lines, shape } : null) };
+    const context = { ...FACTS, now: NOON + i * 20_000, getDrawingLines: () => (price ? { price, prices: lines, shape } : null) };
     const next = checkRules([{ ...drawn, enabled: !off }], memory, context);
     memory = next.memory;
     if (next.firings.length > 0) drawn.lastFired = context.now;

@@ -1,24 +1,24 @@
 /**
  * Decides which rules fire. It changes no rule: it returns the firings and what the next check has to know of this one.
  */
-import { attempt } from '../../app/attempt';
+import { runOrLogError } from '../../app/run-or-log-error';
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import type { Day, EpochMilliseconds } from '../../diary/types';
 import { addDays, isoDate } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
-import { getWindowMinutes } from '../rules/subjects';
+import { getWindowMinutes } from '../rules/rule-subject';
 import { evaluateRule } from './conditions';
 import { detectLineCrossing } from './crossing';
-import { startOfMinute } from './samples';
+import { startOfMinute } from './watched-value-samples';
 import type { CheckContext, FiredAlert, CrossingMemory } from './types';
 
-const LEAST_REST = 15;
+const MIN_COOLDOWN_MINUTES = 15;
 
 /**
  * Whether the rule has fired too recently to fire again. A firing that lies in the future is ignored, because the
  * device's clock was set back since.
  */
-function rests(rule: StoredAlertRule, now: EpochMilliseconds, today: Day): boolean {
+function isCoolingDown(rule: StoredAlertRule, now: EpochMilliseconds, today: Day): boolean {
   const hasFiredWithin = (minutes: number): boolean => {
     const elapsed = now - (rule.lastFired || -Infinity);
     return elapsed >= 0 && elapsed < minutes * MINUTE;
@@ -28,7 +28,7 @@ function rests(rule: StoredAlertRule, now: EpochMilliseconds, today: Day): boole
     // that was reported.
     const isMoveStillInWindow =
       startOfMinute(now) - startOfMinute(rule.lastFired ?? 0) === getWindowMinutes(rule) * MINUTE;
-    return isMoveStillInWindow || hasFiredWithin(Math.max(LEAST_REST, getWindowMinutes(rule)));
+    return isMoveStillInWindow || hasFiredWithin(Math.max(MIN_COOLDOWN_MINUTES, getWindowMinutes(rule)));
   }
   if (rule.type === 'draw') return hasFiredWithin(1);
   // Another device, in a time zone farther east, may have fired the rule on a day that hasn't begun here.
@@ -47,20 +47,20 @@ export function checkRules(
   // The price's side of each line is also recorded while the rule is cooling down. A crossing during the cooldown is
   // therefore dropped and not reported later.
   const checkCrossing = (rule: StoredAlertRule): NotificationText | null => {
-    const lines = context.lines(rule);
+    const lines = context.getDrawingLines(rule);
     const before = previousMemory.sides.get(rule.id);
     const found = lines ? detectLineCrossing(rule, lines, before) : { sides: before, notice: null };
-    const { sides, notice } = found.notice && context.mayBeSplit(rule) ? { sides: before, notice: null } : found;
+    const { sides, notice } = found.notice && context.isSplitSuspected(rule) ? { sides: before, notice: null } : found;
     if (sides) memory.sides.set(rule.id, sides);
     return notice;
   };
   const checkRule = (rule: StoredAlertRule): void => {
-    const isOnCooldown = rests(rule, context.now, today);
+    const isOnCooldown = isCoolingDown(rule, context.now, today);
     const notice = rule.type === 'draw' ? checkCrossing(rule) : !isOnCooldown && evaluateRule(rule, context);
     if (notice && !isOnCooldown) firings.push({ rule, ...notice });
   };
 
   // An error in one damaged rule must not stop the others.
-  for (const rule of rules) if (rule.enabled) attempt('alert', () => checkRule(rule));
+  for (const rule of rules) if (rule.enabled) runOrLogError('alert', () => checkRule(rule));
   return { firings, memory };
 }

@@ -2,15 +2,15 @@
 import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
 import { T } from '../../foundation/i18n';
 import { fmtPrice } from '../../foundation/text/numbers';
-import { parseSourceAndSymbol } from '../rules/subjects';
-import { drawingName } from '../rules/texts';
+import { parseSourceAndSymbol } from '../rules/rule-subject';
+import { getDrawingName } from '../rules/rule-texts';
 import type { DrawingLines, LineSides } from './types';
 
-function told(rule: StoredAlertRule, price: number, line: number): NotificationText {
+function createCrossingText(rule: StoredAlertRule, price: number, line: number): NotificationText {
   const chart = rule.title || parseSourceAndSymbol(rule.key)?.sym;
   const direction = price > line ? `▲ ${T('снизу вверх')}` : `▼ ${T('сверху вниз')}`;
   return {
-    title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: fmtPrice(price), n: drawingName(rule) }),
+    title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: fmtPrice(price), n: getDrawingName(rule) }),
     body: `${direction} · ${T('линия {v}', { v: fmtPrice(line) })}`,
   };
 }
@@ -27,5 +27,8 @@ export function detectLineCrossing(
   const previous = previousSides?.shape === shape && previousSides.s.length === prices.length ? previousSides.s : [];
   const s = prices.map((line, i) => Math.sign(price - line) || (previous[i] ?? 0));
   const crossedLine = prices.find((_, i) => previous[i] && previous[i] !== s[i]);
-  return { sides: { shape, s }, notice: crossedLine === undefined ? null : told(rule, price, crossedLine) };
+  return {
+    sides: { shape, s },
+    notice: crossedLine === undefined ? null : createCrossingText(rule, price, crossedLine),
+  };
 }

@@ -1,15 +1,15 @@
 /** Finds the current prices of a drawing's lines and the current market price. */
 import { CandleTimeline } from '../../charts/drawings/geometry/candle-timeline';
-import { findDrawing } from '../../charts/drawings/store/store';
-import { type Drawing, ends } from '../../charts/drawings/tools/drawing';
-import { lineAt } from '../../charts/drawings/tools/tools';
+import { findDrawing } from '../../charts/drawings/store/drawing-store';
+import { type Drawing, getDrawingEnds } from '../../charts/drawings/tools/drawing';
+import { lineAt } from '../../charts/drawings/tools/drawing-tools';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { isTradingView } from '../../market/archive/instruments';
 import { getLiveQuote } from '../../market/archive/price-changes';
 import { candles } from '../../market/candles';
 import type { Instrument } from '../../market/types';
-import { parseSourceAndSymbol } from '../rules/subjects';
+import { parseSourceAndSymbol } from '../rules/rule-subject';
 import { isPriceFresh } from './fresh-prices';
 import { memoizePerMinute } from './memoize-per-minute';
 import type { DrawingLines } from './types';
@@ -18,19 +18,20 @@ import type { DrawingLines } from './types';
  * A drawing is assumed to span at least this many candles. The timeframe of the chart on which it was drawn is derived
  * from that.
  */
-const LEAST_CANDLES = 10;
+const MIN_CANDLES_PER_DRAWING = 10;
 
-const instrumentKept = memoizePerMinute<Instrument>();
-const linesKept = memoizePerMinute<number[] | null>();
+const getCachedInstrument = memoizePerMinute<Instrument>();
+const getCachedLines = memoizePerMinute<number[] | null>();
 
 /**
  * The prices of a slanting line on a share's chart. Such a chart has no candles for nights and weekends, so the line
  * rises with each candle and not with each hour.
  * Returns null when the stored candles don't reach back to the drawing.
  */
-function byCandles(drawing: Drawing, { key }: Instrument, now: EpochMilliseconds): number[] | null {
-  const [a, b] = ends(drawing);
-  const timeframe = candles.BASE.findLast((one) => Math.abs(b.t - a.t) >= LEAST_CANDLES * candles.TF[one].ms) ?? '1m';
+function findLinePricesByCandle(drawing: Drawing, { key }: Instrument, now: EpochMilliseconds): number[] | null {
+  const [a, b] = getDrawingEnds(drawing);
+  const timeframe =
+    candles.BASE.findLast((one) => Math.abs(b.t - a.t) >= MIN_CANDLES_PER_DRAWING * candles.TF[one].ms) ?? '1m';
   const stored = candles.rows(key, timeframe).map(([t]) => ({ t }));
   if (!stored[0] || stored[0].t > Math.min(a.t, b.t)) return null;
   const timeline = new CandleTimeline(stored, candles.TF[timeframe].ms);
@@ -42,18 +43,18 @@ export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochM
   const drawing = findDrawing(key, draw);
   const market = parseSourceAndSymbol(key);
   if (!drawing || !market) return null;
-  const instrument = instrumentKept(key, () => candles.instrument(market.src, market.sym));
+  const instrument = getCachedInstrument(key, () => candles.instrument(market.src, market.sym));
   const quote = getLiveQuote(instrument);
   if (!quote || !(quote.p > 0) || !isPriceFresh(quote.ts)) return null;
 
-  const [a, b] = ends(drawing);
+  const [a, b] = getDrawingEnds(drawing);
   const points = [key, a.t, a.v, b.t, b.v, drawing.off].join();
   const pricesByTime = lineAt(drawing, now);
   // Candles are updated only for instruments that are held or in the quote list.
   const hasStoredCandles = instrument.assetId !== undefined || instrument.quote !== undefined;
   const usesCandleTimeline = pricesByTime.length > 0 && a.v !== b.v && isTradingView(instrument) && hasStoredCandles;
   const pricesByCandle = usesCandleTimeline
-    ? linesKept(`${drawing.type} ${points}`, () => byCandles(drawing, instrument, now))
+    ? getCachedLines(`${drawing.type} ${points}`, () => findLinePricesByCandle(drawing, instrument, now))
     : null;
   return {
     shape: `${points} ${pricesByCandle ? 'candles' : 'time'}`,

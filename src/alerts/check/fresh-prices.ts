@@ -1,6 +1,6 @@
 /** Alerts use only recent prices. The screens go on showing a price for hours after its last update. */
 import { getAssetPrice } from '../../app/live/map-prices';
-import { isUnadjustedPrice, splitFactorSinceDay } from '../../app/days/split-adjustment';
+import { isUnadjustedPrice, getSplitFactorSinceDay } from '../../app/days/split-adjustment';
 import { state } from '../../app/state';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { engine } from '../../diary/engine';
@@ -11,13 +11,13 @@ import { TRADINGVIEW } from '../../market/archive/instruments';
 import { livePrice } from '../../market/archive/price-changes';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { SplitGuard, MAX_OVERNIGHT_CLOSURE } from '../../market/split-guard';
-import { getRuleAsset, getWatchedShare } from '../rules/subjects';
+import { SplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
+import { getRuleAsset, getWatchedShare } from '../rules/rule-subject';
 
-const FRESH = 5 * MINUTE;
+const MAX_PRICE_AGE = 5 * MINUTE;
 
 export function isPriceFresh(receivedAt: EpochMilliseconds | undefined): boolean {
-  return !isOlderThan(receivedAt, FRESH);
+  return !isOlderThan(receivedAt, MAX_PRICE_AGE);
 }
 
 /** Returns the price of an asset, also of one that isn't in the open diary. */
@@ -38,12 +38,12 @@ export function getFreshPrice(asset: Asset | null): number | null {
  * Holds back alerts on a share whose price has jumped, until it is known whether the share was split. After an hour
  * without an answer the price is taken as real, because a later alert would be useless.
  */
-const doubts = new SplitGuard(HOUR);
+const splitGuard = new SplitGuard(HOUR);
 
-function isDoubted(share: string): boolean {
+function isShareSplitSuspected(share: string): boolean {
   const instrument = candles.instrument(TRADINGVIEW, share);
   const price = livePrice(instrument);
-  return Boolean(price && doubts.shouldHoldPrice(instrument.key, price));
+  return Boolean(price && splitGuard.shouldHoldPrice(instrument.key, price));
 }
 
 /**
@@ -51,19 +51,19 @@ function isDoubted(share: string): boolean {
  * usually tells within minutes.
  */
 export function isSplitSuspected(rule: StoredAlertRule): boolean {
-  const share = isOlderThan(rule.setAt, MAX_OVERNIGHT_CLOSURE) ? getWatchedShare(rule) : null;
-  return share !== null && isDoubted(share);
+  const share = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedShare(rule) : null;
+  return share !== null && isShareSplitSuspected(share);
 }
 
 /** The same for a held share: the portfolio's value would show a loss that may only be a split. */
 export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
   const share = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
-  return Boolean(share && isDoubted(share));
+  return Boolean(share && isShareSplitSuspected(share));
 }
 
 export function adjustCloseForSplit(rule: StoredAlertRule, close: number): number {
   const [share, last] = [getWatchedShare(rule), engine.lastClosed()];
-  const units = share && last ? splitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${share}`), last.d) : 1;
+  const units = share && last ? getSplitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${share}`), last.d) : 1;
   const now = getFreshPrice(getRuleAsset(rule));
   // The close is in the new units already if the user has entered the purchase again since the split.
   return now && isUnadjustedPrice(close, now, units) ? close / units : close;

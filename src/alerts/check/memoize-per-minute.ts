@@ -1,5 +1,5 @@
 import { on } from '../../foundation/bus';
-import { startOfMinute } from './samples';
+import { startOfMinute } from './watched-value-samples';
 
 /**
  * Caches results of slow computations over many candles. They are computed again after a minute, or when candles or the

@@ -9,36 +9,36 @@ import { dayNow } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { hashText } from '../rules/hash';
-import { getOpenPortfolioId } from '../rules/subjects';
+import { getOpenPortfolioId } from '../rules/rule-subject';
 import { getFreshPrice, isHoldingSplitSuspected } from './fresh-prices';
 
 /** Data that are missing for longer are no longer waited for. */
-const PATIENCE = 2 * MINUTE;
+const MISSING_DATA_TIMEOUT = 2 * MINUTE;
 /** How long alerts wait for the closing of a day. */
-const CLOSING_PATIENCE = 10 * MINUTE;
+const DAY_CLOSE_TIMEOUT = 10 * MINUTE;
 
-let lackingSince = new Map<string, EpochMilliseconds>();
-let unclosed = { of: '', since: 0 };
-let ledger = { rev: -1, signature: '' };
+let missingSince = new Map<string, EpochMilliseconds>();
+let unclosedDay = { dayKey: '', since: 0 };
+let cachedLedgerSignature = { rev: -1, signature: '' };
 
 /**
  * Lists what the portfolio's value still lacks: current prices of held assets, and after a start the splits of held
  * shares.
  */
-function lacking(live: LiveView): string[] {
+function findMissingData(live: LiveView): string[] {
   const missing = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market') return [];
     const hasSplitData = !engine.isTv(asset) || candles.knowsSplits(getShareCandlesKey(asset));
     return [...(getFreshPrice(asset) ? [] : [id]), ...(hasSplitData ? [] : [`splits of ${id}`])];
   });
-  lackingSince = new Map(missing.map((one) => [one, lackingSince.get(one) ?? Date.now()]));
+  missingSince = new Map(missing.map((one) => [one, missingSince.get(one) ?? Date.now()]));
   return missing;
 }
 
 /** Whether every held asset has a current price, and no share is suspected of an unknown split. */
 export function isPortfolioPriced(live: LiveView): boolean {
-  const isPriced = lacking(live).every((one) => isOlderThan(lackingSince.get(one), PATIENCE));
+  const isPriced = findMissingData(live).every((one) => isOlderThan(missingSince.get(one), MISSING_DATA_TIMEOUT));
   return isPriced && !Object.entries(live.a).some(([id, held]) => isHoldingSplitSuspected(engine.asset(id), held));
 }
 
@@ -49,25 +49,25 @@ export function isPortfolioPriced(live: LiveView): boolean {
 export function isAwaitingDayClose({ d }: LiveView): boolean {
   const isOpen = hasUnclosedDays(d);
   const dayKey = isOpen ? `${getOpenPortfolioId()}:${d}` : '';
-  if (unclosed.of !== dayKey) unclosed = { of: dayKey, since: Date.now() };
+  if (unclosedDay.dayKey !== dayKey) unclosedDay = { dayKey, since: Date.now() };
   // A view that was made just before midnight has the figures of yesterday.
-  return state.catchingUp || d !== dayNow() || (isOpen && !isOlderThan(unclosed.since, CLOSING_PATIENCE));
+  return state.catchingUp || d !== dayNow() || (isOpen && !isOlderThan(unclosedDay.since, DAY_CLOSE_TIMEOUT));
 }
 
-function ledgerSignature(): string {
-  if (ledger.rev === engine.rev()) return ledger.signature;
+function getLedgerSignature(): string {
+  if (cachedLedgerSignature.rev === engine.rev()) return cachedLedgerSignature.signature;
   const { ops = [], stakes = [], baseline, assets = [] } = engine.get() ?? {};
   const held = engine.qtyNow();
   const sources = assets.filter(({ id }) => held[id]).map(({ source, sym, tv, cur }) => [source, sym, tv, cur]);
   // Not the whole stake, because it also contains the time of the last request for its rate.
   const staked = stakes.map(({ id, asset, qty, apr, start, term, ended }) => [id, asset, qty, apr, start, term, ended]);
   const signature = `${ops.length}:${hashText(JSON.stringify([ops, staked, baseline, sources]))}`;
-  ledger = { rev: engine.rev(), signature };
+  cachedLedgerSignature = { rev: engine.rev(), signature };
   return signature;
 }
 
 /** When each held share was last split, as far as it is known. */
-function lastSplits(live: LiveView): (number | undefined)[] {
+function listLastSplitTimes(live: LiveView): (number | undefined)[] {
   const held = Object.keys(live.a).flatMap((id) => engine.asset(id) ?? []);
   return held.filter(engine.isTv).map((share) => candles.splits(getShareCandlesKey(share)).at(-1)?.[0]);
 }
@@ -77,5 +77,5 @@ function lastSplits(live: LiveView): (number | undefined)[] {
  * first price, or a split that has become known.
  */
 export function getHoldingsSignature(live: LiveView): string {
-  return [getOpenPortfolioId(), ledgerSignature(), lacking(live), lastSplits(live)].join(':');
+  return [getOpenPortfolioId(), getLedgerSignature(), findMissingData(live), listLastSplitTimes(live)].join(':');
 }

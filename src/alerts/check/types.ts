@@ -33,23 +33,23 @@ export interface PlanRow {
 export interface CheckContext {
   now: EpochMilliseconds;
   /** The id of the open portfolio. */
-  pf: string;
+  portfolioId: string;
   /** Null for an empty diary. */
   live: LiveView | null;
   /** Whether every held asset has a current price. */
-  settled: boolean;
+  isPortfolioPriced: boolean;
   /** Whether the change of the day is unknown, because the day before isn't closed yet. */
-  awaitsClose: boolean;
-  price(rule: StoredAlertRule): number | null;
+  isAwaitingDayClose: boolean;
+  getPrice(rule: StoredAlertRule): number | null;
   /** The change today on the asset's own market, as a fraction. */
-  marketDay(rule: StoredAlertRule): number | null;
-  move(rule: StoredAlertRule): PriceMove | null;
-  lines(rule: StoredAlertRule): DrawingLines | null;
+  getMarketDayChange(rule: StoredAlertRule): number | null;
+  getMove(rule: StoredAlertRule): PriceMove | null;
+  getDrawingLines(rule: StoredAlertRule): DrawingLines | null;
   /** Whether the share's price has jumped so far that the share may have been split. */
-  mayBeSplit(rule: StoredAlertRule): boolean;
+  isSplitSuspected(rule: StoredAlertRule): boolean;
   /** Converts the last close of a share to the units after its split. */
-  inNewUnits(rule: StoredAlertRule, close: number): number;
-  plan(live: LiveView): readonly PlanRow[];
+  adjustCloseForSplit(rule: StoredAlertRule, close: number): number;
+  listPlanRows(live: LiveView): readonly PlanRow[];
 }
 
 /** On which side of each line the price was: 1 above, −1 below, 0 unknown. */

@@ -12,10 +12,10 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
-import { getRuleAsset, findMarketIndex, isQuotedInForeignCurrency } from '../rules/subjects';
+import { getRuleAsset, findMarketIndex, isQuotedInForeignCurrency } from '../rules/rule-subject';
 import { isPortfolioPriced, getHoldingsSignature } from './portfolio-readiness';
 import { isPriceFresh, findPriceEntry } from './fresh-prices';
-import { PORTFOLIO_SERIES, RUBLE_SERIES } from './samples';
+import { PORTFOLIO_SERIES_KEY, RUBLE_SERIES_KEY } from './watched-value-samples';
 import { adjustViewForSplits } from './adjust-for-splits';
 
 export interface WatchedValue {
@@ -29,10 +29,10 @@ export interface WatchedValue {
 }
 
 /** A rate of the ruble that is older counts as outdated. Its sources are asked at longer intervals than markets. */
-const EXCHANGERS_OVERDUE = 30 * MINUTE;
-const OFFICIAL_OVERDUE = 4 * HOUR;
+const MAX_EXCHANGER_QUOTE_AGE = 30 * MINUTE;
+const MAX_OFFICIAL_RATE_AGE = 4 * HOUR;
 
-function marketOf(asset: Asset): WatchedValue['market'] {
+function getCandleMarket(asset: Asset): WatchedValue['market'] {
   const { source = '', sym, tv = '' } = asset;
   if (engine.isTv(asset)) return { src: 'tv', sym: tv };
   return sym ? { src: ex.is(source) ? source : DEFAULT_EXCHANGE, sym } : undefined;
@@ -43,17 +43,17 @@ function marketOf(asset: Asset): WatchedValue['market'] {
  * list.
  */
 export function hasMinuteCandles(asset: Asset): boolean {
-  const market = marketOf(asset);
+  const market = getCandleMarket(asset);
   if (!market || isQuotedInForeignCurrency(asset)) return false;
   const { key } = candles.instrument(market.src, market.sym);
   return candles.instruments().some((instrument) => instrument.key === key);
 }
 
-function ofAsset(rule: StoredAlertRule): WatchedValue | null {
+function getWatchedAssetPrice(rule: StoredAlertRule): WatchedValue | null {
   const asset = getRuleAsset(rule);
   const price = asset && findPriceEntry(asset);
   if (!asset || !price?.p || !isPriceFresh(price.ts)) return null;
-  const market = marketOf(asset);
+  const market = getCandleMarket(asset);
   const key = `${market?.src}:${market?.sym}`;
   const [split] = candles.splits(key).at(-1) ?? [];
   const source = split ? `${key} since ${split}` : key;
@@ -65,7 +65,7 @@ function ofAsset(rule: StoredAlertRule): WatchedValue | null {
   };
 }
 
-function ofIndex(rule: StoredAlertRule): WatchedValue | null {
+function getWatchedIndexValue(rule: StoredAlertRule): WatchedValue | null {
   const index = findMarketIndex(rule);
   const source = index ? quoteTicker(index) : '';
   const quote = state.tvq[source];
@@ -73,7 +73,7 @@ function ofIndex(rule: StoredAlertRule): WatchedValue | null {
   return { key: `q:${index.sym}`, source, value: quote.p, market: { src: 'tv', sym: index.sym } };
 }
 
-const rubleTold = (): LatestRate | null => {
+const getReceivedRubleRate = (): LatestRate | null => {
   const settings = engine.get()?.settings;
   return settings ? getLatestRate(settings, 'RUB') : null;
 };
@@ -84,29 +84,29 @@ const rubleTold = (): LatestRate | null => {
  */
 export function getWatchedRubleRate(): WatchedValue | null {
   const value = engine.fxNow();
-  const { by, rate } = rubleTold() ?? {};
+  const { source: by, rate } = getReceivedRubleRate() ?? {};
   const isReceived = value === rate && by !== 'manual';
   const source = isReceived ? `${by}:${by === 'bestchange' ? engine.fiatCfg('RUB').bank : ''}` : `fixed:${value}`;
-  return value ? { key: RUBLE_SERIES, source, value } : null;
+  return value ? { key: RUBLE_SERIES_KEY, source, value } : null;
 }
 
 /**
  * Whether the stored rate is too old, as after a start or a lost connection. The step to the next rate isn't a sharp
  * move.
  */
-function rubleOverdue(): boolean {
-  const { by, at } = rubleTold() ?? {};
-  return isOlderThan(at, by === 'cbr' ? OFFICIAL_OVERDUE : EXCHANGERS_OVERDUE);
+function isRubleRateOutdated(): boolean {
+  const { source: by, at } = getReceivedRubleRate() ?? {};
+  return isOlderThan(at, by === 'cbr' ? MAX_OFFICIAL_RATE_AGE : MAX_EXCHANGER_QUOTE_AGE);
 }
 
 /** Returns null while the value is missing, outdated or incomplete. */
 export function getWatchedValue(rule: StoredAlertRule, live: LiveView | null): WatchedValue | null {
-  if (rule.target === 'asset') return ofAsset(rule);
-  if (rule.target === 'index') return ofIndex(rule);
-  if (rule.target === 'fx') return rubleOverdue() ? null : getWatchedRubleRate();
+  if (rule.target === 'asset') return getWatchedAssetPrice(rule);
+  if (rule.target === 'index') return getWatchedIndexValue(rule);
+  if (rule.target === 'fx') return isRubleRateOutdated() ? null : getWatchedRubleRate();
   // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
   const adjustedView = rule.target === 'portfolio' && state.online && live ? adjustViewForSplits(live) : null;
   return adjustedView && adjustedView.usd > 0 && isPortfolioPriced(adjustedView)
-    ? { key: PORTFOLIO_SERIES, source: getHoldingsSignature(adjustedView), value: adjustedView.usd }
+    ? { key: PORTFOLIO_SERIES_KEY, source: getHoldingsSignature(adjustedView), value: adjustedView.usd }
     : null;
 }

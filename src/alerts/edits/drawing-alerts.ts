@@ -1,24 +1,24 @@
 /** Alert rules on drawings of a price chart. Such a rule is deleted with its drawing. */
 import { subscribeToMarket } from '../../app/quotes/watched-markets';
-import { getStoredDrawings } from '../../charts/drawings/store/store';
-import { readSettingsRecord } from '../../charts/model/settings';
+import { getStoredDrawings } from '../../charts/drawings/store/drawing-store';
+import { readSettingsRecord } from '../../charts/model/chart-settings';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { isRecord } from '../../foundation/type-guards';
 import { ex } from '../../market/ex';
-import { list, listEnabledRules, removeRules } from '../rules/list';
-import { parseSourceAndSymbol } from '../rules/subjects';
-import { saveAndSyncRules, saveRule } from './save-rules';
-import type { Sketch } from '../../charts/drawings/tools/drawing';
-import { lineAt } from '../../charts/drawings/tools/tools';
+import { list, listEnabledRules, removeRules } from '../rules/rule-list';
+import { parseSourceAndSymbol } from '../rules/rule-subject';
+import { saveAndSyncRules, saveAlertRule } from './save-rules';
+import type { DrawingSketch } from '../../charts/drawings/tools/drawing';
+import { lineAt } from '../../charts/drawings/tools/drawing-tools';
 import type { EpochMilliseconds } from '../../diary/types';
 
-const LONGEST_NAME = 60;
+const MAX_NAME_LENGTH = 60;
 
 /** Functions that end the polling of a market, by the market's key. */
-const watching = new Map<string, () => void>();
+const subscriptions = new Map<string, () => void>();
 
 /** Returns the prices of a drawing's lines at a time, or an empty list without a drawing. */
-export function getLinePricesAt(drawing: Sketch | null | undefined, time: EpochMilliseconds): number[] {
+export function getLinePricesAt(drawing: DrawingSketch | null | undefined, time: EpochMilliseconds): number[] {
   return drawing ? lineAt(drawing, time) : [];
 }
 
@@ -34,10 +34,10 @@ export function watchDraw(): void {
     if (market?.src === 'tv') wantedMarkets.set(market.sym, 'tv');
     else if (market) wantedMarkets.set(ex.marketKey(market.src, market.sym), 'ex');
   }
-  for (const [instrumentKey, unsubscribe] of watching)
-    if (!wantedMarkets.has(instrumentKey) && watching.delete(instrumentKey)) unsubscribe();
+  for (const [instrumentKey, unsubscribe] of subscriptions)
+    if (!wantedMarkets.has(instrumentKey) && subscriptions.delete(instrumentKey)) unsubscribe();
   for (const [instrumentKey, kind] of wantedMarkets)
-    if (!watching.has(instrumentKey)) watching.set(instrumentKey, subscribeToMarket(instrumentKey, kind));
+    if (!subscriptions.has(instrumentKey)) subscriptions.set(instrumentKey, subscribeToMarket(instrumentKey, kind));
 }
 
 /** Shows no message, because the chart does that. */
@@ -47,11 +47,14 @@ export function addDrawAlert(
   meta: { title?: string; name?: string } = {},
 ): StoredAlertRule {
   const existingRule = drawAlertOf(instrumentKey, drawingId);
-  const names = { title: (meta.title ?? '').slice(0, LONGEST_NAME), name: (meta.name ?? '').slice(0, LONGEST_NAME) };
+  const names = {
+    title: (meta.title ?? '').slice(0, MAX_NAME_LENGTH),
+    name: (meta.name ?? '').slice(0, MAX_NAME_LENGTH),
+  };
   const fields = existingRule
     ? { repeat: existingRule.repeat }
     : ({ key: instrumentKey, draw: drawingId, ...names, repeat: 'once' } as const);
-  const rule = saveRule(existingRule?.id, { type: 'draw', ...fields }, { done: null });
+  const rule = saveAlertRule(existingRule?.id, { type: 'draw', ...fields }, { done: null });
   watchDraw();
   return rule;
 }
@@ -63,7 +66,7 @@ export function removeDrawAlerts(instrumentKey: string, drawingIds: readonly str
   if (removedRules.length > 0) void saveAndSyncRules();
 }
 
-function holds(instrumentKey: string, { draw }: StoredAlertRule): boolean {
+function hasDrawingOfRule(instrumentKey: string, { draw }: StoredAlertRule): boolean {
   return getStoredDrawings(instrumentKey).some((drawing) => isRecord(drawing) && drawing['id'] === draw);
 }
 
@@ -72,9 +75,9 @@ function holds(instrumentKey: string, { draw }: StoredAlertRule): boolean {
  * whether any rule was concerned.
  */
 export function pruneDraw(): boolean {
-  const rulesWithoutDrawing = list().filter((rule) => rule.type === 'draw' && !holds(rule.key ?? '', rule));
+  const rulesWithoutDrawing = list().filter((rule) => rule.type === 'draw' && !hasDrawingOfRule(rule.key ?? '', rule));
   for (const rule of rulesWithoutDrawing) {
-    const instrumentKey = Object.keys(readSettingsRecord('chartDraw')).find((other) => holds(other, rule));
+    const instrumentKey = Object.keys(readSettingsRecord('chartDraw')).find((other) => hasDrawingOfRule(other, rule));
     if (instrumentKey === undefined) removeRules((one) => one === rule);
     else rule.key = instrumentKey;
   }

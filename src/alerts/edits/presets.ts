@@ -1,14 +1,14 @@
 /** Rules that the user can add with one click: on sharp moves of every held asset, and of the portfolio. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { clamp, uid } from '../../foundation/helpers';
-import { list } from '../rules/list';
-import { myMoves } from '../rules/my-moves';
-import { getWindowMinutes } from '../rules/subjects';
-import { saveAndSyncRules, saveRule } from './save-rules';
+import { list } from '../rules/rule-list';
+import { myMoves } from '../rules/held-asset-moves';
+import { getWindowMinutes } from '../rules/rule-subject';
+import { saveAndSyncRules, saveAlertRule } from './save-rules';
 
-const percent = (value: number): number => clamp(Number(value) || 0, 0, 100);
+const toValidPercent = (value: number): number => clamp(Number(value) || 0, 0, 100);
 
-function newMyMoves(): StoredAlertRule {
+function addHeldAssetMovesRule(): StoredAlertRule {
   const rule: StoredAlertRule = {
     id: uid(),
     type: 'myMoves',
@@ -33,10 +33,10 @@ export function setMyMoves(
   dayPercent?: number | null,
   successMessage?: string,
 ): StoredAlertRule {
-  const rule = myMoves() ?? newMyMoves();
+  const rule = myMoves() ?? addHeldAssetMovesRule();
   rule.enabled = Boolean(isEnabled);
-  if (hourPercent != null) rule.h1 = percent(hourPercent);
-  if (dayPercent != null) rule.h24 = percent(dayPercent);
+  if (hourPercent != null) rule.h1 = toValidPercent(hourPercent);
+  if (dayPercent != null) rule.h24 = toValidPercent(dayPercent);
   void saveAndSyncRules(successMessage);
   return rule;
 }
@@ -50,5 +50,5 @@ export function hasStorm(): boolean {
 }
 
 export function addStorm(): StoredAlertRule {
-  return saveRule(null, stormPreset());
+  return saveAlertRule(null, stormPreset());
 }

@@ -6,17 +6,17 @@ import { pf } from '../../app/pf';
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { crossingMemory } from '../check/crossing-memory';
-import { requestPermissionIfNeeded } from '../firing/permission';
+import { requestNotificationPermissionIfNeeded } from '../firing/notification-permission';
 import { clearUnusedLastSeen } from '../host-job/last-seen';
-import { sync } from '../host-job/sync';
-import { list, listPortfolioRules, ruleOf, removeRules } from '../rules/list';
+import { sync } from '../host-job/sync-rules';
+import { list, listPortfolioRules, findAlertRule, removeRules } from '../rules/rule-list';
 import {
   getRuleAsset,
   isRuleAboutAsset,
-  ruleAssetFields,
+  createRuleAssetFields,
   getOpenPortfolioId,
   getWatchedShare,
-} from '../rules/subjects';
+} from '../rules/rule-subject';
 import type { Asset, EpochMilliseconds } from '../../diary/types';
 
 export interface SaveRuleOptions {
@@ -41,18 +41,18 @@ export function saveAndSyncRules(successMessage?: string | null): Promise<boolea
 }
 
 /** An enabled rule may fire again today. Crossings of its drawing while it was disabled don't count. */
-function switchOn(rule: StoredAlertRule): void {
+function enableRule(rule: StoredAlertRule): void {
   Object.assign(rule, { enabled: true, firedDay: null });
   crossingMemory.sides.delete(rule.id);
 }
 
-function write(rule: StoredAlertRule, fields: Partial<StoredAlertRule>): void {
+function writeRuleFields(rule: StoredAlertRule, fields: Partial<StoredAlertRule>): void {
   Object.assign(rule, fields);
   for (const [name, value] of Object.entries(fields)) if (value === undefined) Reflect.deleteProperty(rule, name);
 }
 
 /** A rule on the portfolio's value keeps its portfolio, unless that was deleted. */
-function portfolioOf(rule: StoredAlertRule): string | undefined {
+function getWatchedPortfolioId(rule: StoredAlertRule): string | undefined {
   if (rule.type !== 'value') return undefined;
   return pf.list().some(({ id }) => id === rule.pf) ? rule.pf : getOpenPortfolioId();
 }
@@ -61,7 +61,7 @@ function portfolioOf(rule: StoredAlertRule): string | undefined {
  * The fields for the conversion of a share's price level after a split. Saving resets them, since the level was entered
  * in today's units.
  */
-function priceSet(rule: StoredAlertRule): Pick<StoredAlertRule, 'setAt' | 'units' | 'asSet'> {
+function createLevelUnitFields(rule: StoredAlertRule): Pick<StoredAlertRule, 'setAt' | 'units' | 'asSet'> {
   const isLevel = rule.type === 'price' || rule.type === 'draw';
   return { setAt: isLevel && getWatchedShare(rule) ? Date.now() : undefined, units: undefined, asSet: undefined };
 }
@@ -70,7 +70,11 @@ function priceSet(rule: StoredAlertRule): Pick<StoredAlertRule, 'setAt' | 'units
  * Whether the rule fired while its form was open and was saved without changes. It must not fire again for the same
  * reason.
  */
-function firedMeanwhile(stored: StoredAlertRule, fields: AlertRuleFields, { opened }: SaveRuleOptions): boolean {
+function hasFiredSinceFormOpened(
+  stored: StoredAlertRule,
+  fields: AlertRuleFields,
+  { opened }: SaveRuleOptions,
+): boolean {
   if (!opened || (stored.lastFired ?? 0) < opened.at) return false;
   return JSON.stringify({ ...fields, repeat: null }) === JSON.stringify({ ...opened.fields, repeat: null });
 }
@@ -80,45 +84,45 @@ function firedMeanwhile(stored: StoredAlertRule, fields: AlertRuleFields, { open
  * doesn't have stay, because the rule may have fired while the form was open. A field that is undefined is removed.
  * Without an id, or if the rule was deleted meanwhile, a new rule is added.
  */
-export function saveRule(
+export function saveAlertRule(
   ruleId: string | null | undefined,
   fields: AlertRuleFields,
   options: SaveRuleOptions = {},
 ): StoredAlertRule {
   clearUnusedLastSeen();
-  const stored = ruleOf(ruleId);
-  const hasFiredMeanwhile = stored !== null && firedMeanwhile(stored, fields, options);
+  const stored = findAlertRule(ruleId);
+  const hasFiredMeanwhile = stored !== null && hasFiredSinceFormOpened(stored, fields, options);
   const rule = stored ?? { id: ruleId || uid(), ...fields, enabled: true };
   if (!stored) list().push(rule);
   // The stored details of the previous asset are removed.
-  if (rule.asset !== fields.asset) write(rule, ruleAssetFields(null));
-  write(rule, fields);
-  if (rule.asset) write(rule, ruleAssetFields(getRuleAsset(rule)));
-  write(rule, { pf: portfolioOf(rule), ...priceSet(rule) });
+  if (rule.asset !== fields.asset) writeRuleFields(rule, createRuleAssetFields(null));
+  writeRuleFields(rule, fields);
+  if (rule.asset) writeRuleFields(rule, createRuleAssetFields(getRuleAsset(rule)));
+  writeRuleFields(rule, { pf: getWatchedPortfolioId(rule), ...createLevelUnitFields(rule) });
   if (hasFiredMeanwhile) rule.enabled = rule.repeat !== 'once';
-  else if (stored && !options.keepSwitch) switchOn(rule);
+  else if (stored && !options.keepSwitch) enableRule(rule);
   void saveAndSyncRules(options.done === undefined ? T('Оповещение сохранено') : options.done);
-  if (rule.enabled) void requestPermissionIfNeeded();
+  if (rule.enabled) void requestNotificationPermissionIfNeeded();
   return rule;
 }
 
-export function setRuleEnabled(ruleId: string, isEnabled: boolean): void {
-  const rule = ruleOf(ruleId);
+export function setAlertRuleEnabled(ruleId: string, isEnabled: boolean): void {
+  const rule = findAlertRule(ruleId);
   if (!rule) return;
-  if (isEnabled) switchOn(rule);
+  if (isEnabled) enableRule(rule);
   else rule.enabled = false;
   void saveAndSyncRules();
 }
 
 /** Updates the rules of an asset to which the user has given another instrument. The caller saves the rules. */
-export function updateRulesOfAsset(before: Asset, changed: Asset): void {
+export function updateAlertRulesOfAsset(before: Asset, changed: Asset): void {
   for (const rule of list().filter((one) => one.asset === changed.id && isRuleAboutAsset(one, before))) {
-    write(rule, ruleAssetFields(changed));
-    write(rule, priceSet(rule));
+    writeRuleFields(rule, createRuleAssetFields(changed));
+    writeRuleFields(rule, createLevelUnitFields(rule));
   }
 }
 
-export function removePortfolioRules(portfolioId: string): void {
+export function removeAlertRulesOfPortfolio(portfolioId: string): void {
   const removedRules = listPortfolioRules(portfolioId);
   if (removedRules.length === 0) return;
   removeRules((rule) => removedRules.includes(rule));

@@ -4,11 +4,11 @@ import { QZ } from '../../foundation/qz';
 import { $$ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-const SHOWN_MS = 5000;
-const MOST = 3;
+const TOAST_DURATION_MS = 5000;
+const MAX_TOASTS = 3;
 
 /** For how many alerts the last toast stands. */
-let counted = 1;
+let alertsInLastToast = 1;
 
 /**
  * Shows a toast. When the maximum is visible already, the last one is replaced by a toast with the number of further
@@ -16,12 +16,17 @@ let counted = 1;
  */
 export function showAlertToast(text: string): void {
   const visibleToasts = $$('#toast-root .toast.alert:not(.out)');
-  if (visibleToasts.length < MOST) {
-    counted = 1;
-    toast(text, 'alert', SHOWN_MS);
+  if (visibleToasts.length < MAX_TOASTS) {
+    alertsInLastToast = 1;
+    toast(text, 'alert', TOAST_DURATION_MS);
     return;
   }
   visibleToasts.at(-1)?.remove();
-  counted++;
-  toast(T('Ещё оповещений: {n}', { n: counted }), 'alert', SHOWN_MS, () => void QZ.forms?.alertsSheet?.('history'));
+  alertsInLastToast++;
+  toast(
+    T('Ещё оповещений: {n}', { n: alertsInLastToast }),
+    'alert',
+    TOAST_DURATION_MS,
+    () => void QZ.forms?.alertsSheet?.('history'),
+  );
 }

@@ -7,15 +7,15 @@ import type { StoredAlertRule } from '../../diary/document/alert-records';
 import type { EpochMilliseconds } from '../../diary/types';
 import { native } from '../../foundation/native';
 import { isoDate } from '../../foundation/time/days';
-import { getPriceLevel } from '../rules/chart-of';
+import { getPriceLevel } from '../rules/alert-chart';
 import { hashText } from '../rules/hash';
-import { markFired } from '../rules/my-moves';
-import { getRuleAssetId } from '../rules/subjects';
-import { addToAlertHistory } from './history';
+import { saveGeneratedRuleFiring } from '../rules/held-asset-moves';
+import { getRuleAssetId } from '../rules/rule-subject';
+import { addToAlertHistory } from './alert-history';
 import { showAlertToast } from './alert-toasts';
 
 /** A rule always uses the same notification id, so that a new notification replaces its previous one. */
-function notify({ id, type }: StoredAlertRule, title: string, body: string): void {
+function showHostNotification({ id, type }: StoredAlertRule, title: string, body: string): void {
   const notificationId = String(hashText(id) % 100_000);
   const channel = type === 'jump' ? 'move' : type === 'liq' ? 'liq' : null;
   if (channel && native.has('notifyKind')) native.sync('notifyKind', notificationId, title, body, channel);
@@ -33,7 +33,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
   const isNews = addToAlertHistory(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...subject });
   // The alert came from another device and is in the history already.
   if (!isNews) return;
-  notify(rule, title, body);
+  showHostNotification(rule, title, body);
   showAlertToast(body ? `${title} · ${body}` : title);
   updateBell();
 }
@@ -43,5 +43,5 @@ export function markRuleFired(rule: StoredAlertRule, firedAt: EpochMilliseconds)
   rule.lastFired = firedAt;
   rule.firedDay = isoDate(new Date(firedAt));
   if (rule.repeat === 'once' && rule.type !== 'summary') rule.enabled = false;
-  markFired(rule, firedAt);
+  saveGeneratedRuleFiring(rule, firedAt);
 }

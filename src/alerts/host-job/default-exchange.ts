@@ -1,17 +1,17 @@
 import type { Asset } from '../../diary/types';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 
-const PAIR = /^[A-Z\d]+(?:\([A-Z\d]+\))?[A-Z\d]*$/;
+const PAIR_PATTERN = /^[A-Z\d]+(?:\([A-Z\d]+\))?[A-Z\d]*$/;
 
 export function isPairSymbol(symbol: string): boolean {
-  return PAIR.test(symbol);
+  return PAIR_PATTERN.test(symbol);
 }
 
 /**
  * Returns the asset's symbol on the default exchange, the only one that the background job and the server poll. Null
  * when the asset's price comes from elsewhere.
  */
-export function getPolledSymbol(asset: Asset | null): string | null {
+export function getDefaultExchangeSymbol(asset: Asset | null): string | null {
   const { sym, source } = asset ?? {};
   if (!sym) return null;
   const isAveragedPair = source === AVERAGE_EXCHANGE && isPairSymbol(sym) && sym.endsWith('USDT');

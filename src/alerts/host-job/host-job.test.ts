@@ -1,29 +1,31 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from 'vitest';
-import { makeHost } from '../../../tests/standins/host';
-import { coin, op } from '../../diary/fixture';
+import { createHost } from '../../../tests/standins/simulated-host';
+import { createCoin, createOperation } from '../../diary/fixture';
 import type { NewOperation, OperationType } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
-import { holding, NOON, rule, startAlerts, installFakeClock } from '../fixture';
+import { createDiaryWithHoldings, NOON, createTestRule, startAlerts, installFakeClock } from '../fixture';
 
 installFakeClock();
 
 const android =
   (lacks: string[] = []) =>
   (own: object) =>
-    makeHost({ kind: 'android', lacks, ...own });
+    createHost({ kind: 'android', lacks, ...own });
 const price = (id: string, asset: string) =>
-  rule(id, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
+  createTestRule(id, { type: 'price', asset, cond: 'above', value: 1, repeat: 'once' });
 
 /** Also coins of the average and of another exchange, a share and cash. */
-function mixed(alerts: Parameters<typeof holding>[0]) {
-  const doc = holding(alerts);
+function mixed(alerts: Parameters<typeof createDiaryWithHoldings>[0]) {
+  const doc = createDiaryWithHoldings(alerts);
   Object.assign(doc.assets[2] ?? {}, { source: 'aggregate' });
   doc.assets.push(
-    coin('SOL', { source: 'okx', sym: 'SOL-USDT', cat: 'ETH' }),
-    coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cat: 'ETH' }),
+    createCoin('SOL', { source: 'okx', sym: 'SOL-USDT', cat: 'ETH' }),
+    createCoin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cat: 'ETH' }),
   );
-  doc.ops.push(...['SOL', 'AAPL', 'USDT'].map((asset) => op('2024-03-06', 'deposit', { asset, qty: 2, price: 1 })));
+  doc.ops.push(
+    ...['SOL', 'AAPL', 'USDT'].map((asset) => createOperation('2024-03-06', 'deposit', { asset, qty: 2, price: 1 })),
+  );
   return doc;
 }
 
@@ -31,10 +33,10 @@ it('the job is told the rules that it can check, and what it can price', async (
   const rules = [
     price('price', 'BTC'),
     { ...price('elsewhere', 'TON'), ticker: 'TON', sym: 'TONUSDT' },
-    rule('off', { type: 'jump', target: 'asset', asset: 'AAPL', window: 240, value: 5, enabled: false }),
-    rule('plan', { type: 'plan', value: 5 }),
-    rule('other', { type: 'value', value: 5, pf: 'another' }),
-    rule('my', { type: 'myMoves', h1: 5, h24: 0 }),
+    createTestRule('off', { type: 'jump', target: 'asset', asset: 'AAPL', window: 240, value: 5, enabled: false }),
+    createTestRule('plan', { type: 'plan', value: 5 }),
+    createTestRule('other', { type: 'value', value: 5, pf: 'another' }),
+    createTestRule('my', { type: 'myMoves', h1: 5, h24: 0 }),
   ];
   const { alerts, app, asked } = await startAlerts(mixed(rules), android());
   Object.assign(app.prices, { BTC: { p: 50_000 }, ETH: { p: 2000 }, SOL: { p: 100 }, AAPL: { p: 200 } });
@@ -65,18 +67,18 @@ it('the job’s fixed dollars, its corrections and the holdings at their prices 
   const doc = mixed([]);
   doc.categories.push({ name: 'Bots', plan: 0, color: '#000000', manual: true });
   doc.assets.push(
-    coin('OWN', { cat: 'ETH' }),
-    coin('EARN', { cat: 'ETH', apiPx: { p: 3, ts: NOON } }),
-    coin('ELSE', { cat: 'ETH', source: 'aggregate' }),
-    coin('SHUT', { cat: 'ETH' }),
-    coin('SBER', { cat: 'ETH', sym: null, source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' }),
+    createCoin('OWN', { cat: 'ETH' }),
+    createCoin('EARN', { cat: 'ETH', apiPx: { p: 3, ts: NOON } }),
+    createCoin('ELSE', { cat: 'ETH', source: 'aggregate' }),
+    createCoin('SHUT', { cat: 'ETH' }),
+    createCoin('SBER', { cat: 'ETH', sym: null, source: 'tv', tv: 'MOEX:SBER', cur: 'RUB' }),
   );
   for (const asset of ['OWN', 'EARN', 'ELSE', 'SHUT', 'SBER']) {
-    doc.ops.push(op('2024-03-06', 'deposit', { asset, qty: 1000, price: 52 }));
+    doc.ops.push(createOperation('2024-03-06', 'deposit', { asset, qty: 1000, price: 52 }));
   }
   // More than is held: a debt.
-  doc.ops.push(op('2024-03-06', 'sell', { asset: 'ETH', qty: 12, price: 2000, cat: 'ETH' }));
-  doc.ops.push(op('2024-03-06', 'valuation', { cat: 'Bots', value: 900 }));
+  doc.ops.push(createOperation('2024-03-06', 'sell', { asset: 'ETH', qty: 12, price: 2000, cat: 'ETH' }));
+  doc.ops.push(createOperation('2024-03-06', 'valuation', { cat: 'Bots', value: 900 }));
   const { alerts, app, asked, tick, market } = await startAlerts(doc, android());
   const value = () => {
     alerts.sync();
@@ -110,7 +112,7 @@ it.each([
   ['answers for no pair', ['okx'], true],
   ['answers for others: it has closed that market', ['mexc', 'okx'], false],
 ])('a coin of the average stays among the holdings while the job’s exchange %s', async (_, others, stays) => {
-  const doc = holding();
+  const doc = createDiaryWithHoldings();
   Object.assign(doc.assets[1] ?? {}, { source: 'aggregate' });
   Object.assign(doc.assets[2] ?? {}, { source: 'aggregate' });
   const { alerts, asked, ex, tick } = await startAlerts(doc, android());
@@ -126,7 +128,8 @@ it.each([
   expect(holdings.some(({ id }: { id: string }) => id === 'BTC')).toBe(stays);
 });
 
-const today = (type: OperationType, fields: Partial<NewOperation>) => op('2024-03-06', type, { price: 1, ...fields });
+const today = (type: OperationType, fields: Partial<NewOperation>) =>
+  createOperation('2024-03-06', type, { price: 1, ...fields });
 
 it.each([
   ['nothing but the market', [], 70_000],
@@ -136,7 +139,7 @@ it.each([
   ['nearly all of it', [today('withdraw', { asset: 'BTC', qty: 1, price: 55_000 })], 20_000],
   ['an exchange of one for the other', [today('sell', { asset: 'ETH', qty: 5, price: 2200, fund: 'USDT' })], 70_000],
 ])('today changed %s: the job sees the change of the market alone', async (_, ops, began) => {
-  const doc = holding();
+  const doc = createDiaryWithHoldings();
   doc.ops.push(...ops);
   const { alerts, app, asked, tick } = await startAlerts(doc, android());
   await tick({ BTC: 55_000, ETH: 2200 });
@@ -147,7 +150,10 @@ it.each([
 });
 
 it('a portfolio that began today changes since then', async () => {
-  const doc = holding([], { days: [], ops: [today('deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
+  const doc = createDiaryWithHoldings([], {
+    days: [],
+    ops: [today('deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
+  });
   const { alerts, asked, tick } = await startAlerts(doc, android());
   await tick();
   alerts.sync();
@@ -155,26 +161,26 @@ it('a portfolio that began today changes since then', async () => {
 });
 
 it('of a coin that is first held today the job knows what it cost at midnight, as the app does', async () => {
-  const doc = holding([rule('day', { type: 'assetDay', asset: 'SOL', dir: 'up', value: 5 })]);
-  doc.assets.push(coin('SOL', { cat: 'ETH' }));
-  doc.ops.push(op('2024-03-06', 'deposit', { asset: 'SOL', qty: 2, price: 100 }));
+  const doc = createDiaryWithHoldings([createTestRule('day', { type: 'assetDay', asset: 'SOL', dir: 'up', value: 5 })]);
+  doc.assets.push(createCoin('SOL', { cat: 'ETH' }));
+  doc.ops.push(createOperation('2024-03-06', 'deposit', { asset: 'SOL', qty: 2, price: 100 }));
   const { alerts, asked, tick } = await startAlerts(doc, android());
-  const { storeDayOpenPrice, getLastMidnight } = await import('../../app/days/day-change');
-  storeDayOpenPrice('aggregate:SOLUSDT', getLastMidnight(), 100);
+  const { storeMidnightPrice, getLastMidnight } = await import('../../app/days/day-change');
+  storeMidnightPrice('aggregate:SOLUSDT', getLastMidnight(), 100);
   expect(await tick({ SOL: 106 })).toEqual(['SOL: +6,00% за день']);
   alerts.sync();
   const job = JSON.parse(String(asked('syncAlerts').at(-1)));
   expect(job.prevPrices).toEqual({ BTCUSDT: 50_000, ETHUSDT: 2000, SOLUSDT: 100 });
 });
 
-const keepsReports = (own: object) => makeHost({ kind: 'android', answer: { deleteFile: () => {} }, ...own });
+const keepsReports = (own: object) => createHost({ kind: 'android', answer: { deleteFile: () => {} }, ...own });
 /** The second one names no rule. */
 const report = (...titles: string[]) =>
   JSON.stringify(titles.map((title, i) => ({ id: i === 1 ? undefined : 'p', t: NOON + i, title })));
 
 describe('the job’s report', () => {
   it('goes into the history and onto the rules, once', async () => {
-    const doc = holding([price('p', 'BTC'), rule('my', { type: 'myMoves', h1: 5 })]);
+    const doc = createDiaryWithHoldings([price('p', 'BTC'), createTestRule('my', { type: 'myMoves', h1: 5 })]);
     const { alerts, files, tick } = await startAlerts(doc, android());
     const t = NOON - HOUR;
     files.set(
@@ -192,7 +198,7 @@ describe('the job’s report', () => {
   });
 
   it('is told once also when the host doesn’t delete it, and by a later start', async () => {
-    const doc = holding([price('p', 'BTC')]);
+    const doc = createDiaryWithHoldings([price('p', 'BTC')]);
     const titles = async (...steps: string[]) => {
       const { alerts, files } = await startAlerts(doc, keepsReports);
       for (const text of steps) {
@@ -212,14 +218,14 @@ describe('the job’s report', () => {
     ['[{"id":"p","t":1', true],
     ['{"id":"p"}', false],
   ])('%s is no report; it stays: %s', async (text, stays) => {
-    const { alerts, files } = await startAlerts(holding(), android());
+    const { alerts, files } = await startAlerts(createDiaryWithHoldings(), android());
     files.set('alerts-fired.json', text);
     alerts.pullNative();
     expect([alerts.log(), files.has('alerts-fired.json')]).toEqual([[], stays]);
   });
 
   it('may say that the watching was stopped', async () => {
-    const { alerts, files, QZ } = await startAlerts(holding(), android());
+    const { alerts, files, QZ } = await startAlerts(createDiaryWithHoldings(), android());
     Object.assign(QZ, { server: { enabled: () => true, signedIn: () => false, tryBases: () => [] } });
     const states = [
       () => alerts.setWatch(true),
@@ -235,17 +241,20 @@ describe('the job’s report', () => {
 });
 
 it('an older host notifies of a sharp move plainly, and its error is no permission', async () => {
-  const { alerts, asked } = await startAlerts(holding(), android(['notifyKind', 'requestNotifPermission']));
+  const { alerts, asked } = await startAlerts(
+    createDiaryWithHoldings(),
+    android(['notifyKind', 'requestNotifPermission']),
+  );
   // The hash of this id is the most negative one.
-  alerts.fire(rule('polygenelubricants', { type: 'jump' }), 'Title', 'Body');
+  alerts.fire(createTestRule('polygenelubricants', { type: 'jump' }), 'Title', 'Body');
   expect([asked('notify'), await alerts.requestPermission()]).toEqual([[['83648', 'Title', 'Body']], 'denied']);
 });
 
 it('the server gets the rules on coins of its exchange, once after a burst, and again after a failure or for another user', async () => {
   const rules = ['BTC', 'SOL', 'AAPL', 'USDT'].map((asset) => price(asset, asset));
   rules.push(
-    rule('jump', { type: 'jump', target: 'asset', asset: 'ETH', value: 3, repeat: 'daily' }),
-    rule('fx', { type: 'jump', target: 'fx', value: 1 }),
+    createTestRule('jump', { type: 'jump', target: 'asset', asset: 'ETH', value: 3, repeat: 'daily' }),
+    createTestRule('fx', { type: 'jump', target: 'fx', value: 1 }),
   );
   const { alerts, asked, QZ } = await startAlerts(mixed(rules), android());
   const [user, features] = [{ id: 1 }, { alerts: false }];

@@ -6,23 +6,23 @@ import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { isRecord } from '../../foundation/type-guards';
 import { markRuleFired } from '../firing/fire';
-import { addToAlertHistory, isVol, log } from '../firing/history';
-import { active } from '../rules/my-moves';
-import { WATCH_OFF_FILE } from './watch';
+import { addToAlertHistory, isVol, log } from '../firing/alert-history';
+import { active } from '../rules/held-asset-moves';
+import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
 
-const FIRED = 'alerts-fired.json';
+const REPORT_FILE = 'alerts-fired.json';
 
 /** The text of the last imported report. The host may fail to delete the file, and it must not be imported twice. */
-let taken: string | null = null;
+let importedReport: string | null = null;
 
 export function readHostFile(fileName: string): string | null {
   const text = native.sync('readFile', fileName);
   return typeof text === 'string' ? text : null;
 }
 
-type Firing = NotificationText & { alert: string | null; t: number };
+type ReportedFiring = NotificationText & { alert: string | null; t: number };
 
-function firingIn({ id, t, title, body }: Record<string, unknown>): Firing {
+function parseFiring({ id, t, title, body }: Record<string, unknown>): ReportedFiring {
   return {
     alert: id ? String(id) : null,
     t: Number(t) || Date.now(),
@@ -31,14 +31,14 @@ function firingIn({ id, t, title, body }: Record<string, unknown>): Firing {
   };
 }
 
-function takeOver(firing: Firing): void {
+function importFiring(firing: ReportedFiring): void {
   const rule = active().find((one) => one.id === firing.alert);
   addToAlertHistory(rule ?? null, { ...firing, bg: true, vol: isVol(firing) });
   if (rule) markRuleFired(rule, Math.max(firing.t, rule.lastFired ?? 0));
 }
 
 /** Whether the firing was imported before, from an earlier report or from a shorter version of this one. */
-function isKnown({ alert, t, title }: Firing): boolean {
+function isAlreadyImported({ alert, t, title }: ReportedFiring): boolean {
   return log().some((entry) => entry.bg && entry.t === t && entry.alert === alert && entry.title === title);
 }
 
@@ -46,26 +46,26 @@ function isKnown({ alert, t, title }: Firing): boolean {
  * If the host can't delete the file, it is emptied. Otherwise its alerts would be imported again once the history no
  * longer has them.
  */
-function drop(): void {
-  native.sync('deleteFile', FIRED);
-  if (readHostFile(FIRED)) native.sync('writeFile', FIRED, '[]');
+function deleteReport(): void {
+  native.sync('deleteFile', REPORT_FILE);
+  if (readHostFile(REPORT_FILE)) native.sync('writeFile', REPORT_FILE, '[]');
 }
 
 export function pullNative(): void {
   const settings = engine.get()?.settings;
   if (!native.available || !settings) return;
-  if (settings.alertWatch2 && readHostFile(WATCH_OFF_FILE) !== null) {
+  if (settings.alertWatch2 && readHostFile(MONITORING_STOPPED_FILE) !== null) {
     settings.alertWatch2 = false;
     save();
   }
   // A report that can't be parsed may still be in writing. It is read again next time.
-  const text = readHostFile(FIRED);
+  const text = readHostFile(REPORT_FILE);
   const report = parseJson<unknown>(text);
-  if (report === null || text === taken) return;
-  drop();
-  taken = text;
+  if (report === null || text === importedReport) return;
+  deleteReport();
+  importedReport = text;
   if (!Array.isArray(report)) return;
-  const firings = report.filter(isRecord).map(firingIn);
-  for (const firing of firings) if (!isKnown(firing)) takeOver(firing);
+  const firings = report.filter(isRecord).map(parseFiring);
+  for (const firing of firings) if (!isAlreadyImported(firing)) importFiring(firing);
   void saveImmediately();
 }

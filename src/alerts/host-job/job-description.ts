@@ -10,24 +10,24 @@ import type { DayView, LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { dayNow } from '../../foundation/time/days';
-import { RUBLE_SERIES, getSampleSeries } from '../check/samples';
+import { RUBLE_SERIES_KEY, getWatchedValueSamples } from '../check/watched-value-samples';
 import { getWatchedRubleRate } from '../check/watched-value';
 import { adjustViewForSplits } from '../check/adjust-for-splits';
-import { active } from '../rules/my-moves';
+import { active } from '../rules/held-asset-moves';
 import {
   getRuleAssetIdInOpenDiary,
   getRuleAsset,
   findMarketIndex,
   isQuotedInForeignCurrency,
-  isForOtherPortfolio,
+  isRuleForOtherPortfolio,
   listWatchedAssets,
-} from '../rules/subjects';
-import { describe, jumpName, windowLabel } from '../rules/texts';
-import { getPolledSymbol } from './default-exchange';
-import { getNotificationTemplates, getWatchNotificationTexts } from './job-texts';
+} from '../rules/rule-subject';
+import { describe, jumpName, windowLabel } from '../rules/rule-texts';
+import { getDefaultExchangeSymbol } from './default-exchange';
+import { getNotificationTemplates, getMonitoringNotificationTexts } from './job-texts';
 import { isQuotedAtJobExchange } from './job-quotes';
 import { serverOn, serverRules } from './server-rules';
-import { watchOn } from './watch';
+import { watchOn } from './continuous-monitoring';
 
 const UNITS = { portfolio: 'usd', fx: 'rub', index: 'pts', asset: 'price' };
 /** The id of the only bank whose exchanger quotes the job can fetch. */
@@ -35,17 +35,17 @@ const DEFAULT_BANK = 42;
 const RUBLE_SAMPLES = 400;
 
 /** The job can't check rules on categories and drawings, and it only gets the holdings of the open portfolio. */
-function isForJob(rule: StoredAlertRule): boolean {
-  return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isForOtherPortfolio(rule);
+function canJobCheckRule(rule: StoredAlertRule): boolean {
+  return rule.enabled && rule.type !== 'plan' && rule.type !== 'draw' && !isRuleForOtherPortfolio(rule);
 }
 
 /** Sets the rule's asset to its id in the open diary, by which the job finds it in `syms`. */
-function asInOpen(rule: StoredAlertRule): StoredAlertRule {
+function withOpenDiaryAssetId(rule: StoredAlertRule): StoredAlertRule {
   const asset = getRuleAssetIdInOpenDiary(rule);
   return asset ? { ...rule, asset } : rule;
 }
 
-function jumpOf(rule: StoredAlertRule) {
+function createSharpMoveFields(rule: StoredAlertRule) {
   const asset = getRuleAsset(rule);
   const tradingViewTicker = asset && engine.isTv(asset) && !isQuotedInForeignCurrency(asset) ? asset.tv : undefined;
   return {
@@ -53,17 +53,17 @@ function jumpOf(rule: StoredAlertRule) {
     wl: windowLabel(rule.window),
     unit: UNITS[rule.target ?? 'asset'],
     tv: rule.target === 'index' ? findMarketIndex(rule)?.sym : tradingViewTicker,
-    mexc: getPolledSymbol(asset) ?? undefined,
+    mexc: getDefaultExchangeSymbol(asset) ?? undefined,
   };
 }
 
-function rubleSource(): string {
+function getRubleRateSource(): string {
   const source = engine.fxSrc('RUB');
   return source === 'bestchange' && engine.fiatCfg('RUB').bank !== DEFAULT_BANK ? 'manual' : source;
 }
 
-function rubleHistory(): number[][] {
-  const samples = getSampleSeries(RUBLE_SERIES, getWatchedRubleRate()?.source ?? '');
+function listRubleRates(): number[][] {
+  const samples = getWatchedValueSamples(RUBLE_SERIES_KEY, getWatchedRubleRate()?.source ?? '');
   return samples.slice(-RUBLE_SAMPLES).map(([start, , , last]) => [start, last]);
 }
 
@@ -71,12 +71,12 @@ function rubleHistory(): number[][] {
  * Splits the portfolio into holdings that the job can price and the remaining dollars, which it treats as constant.
  * Together with `adj` they are the value that the app shows.
  */
-function portfolio({ a, usd, assetSum = usd }: LiveView) {
+function createPortfolioFields({ a, usd, assetSum = usd }: LiveView) {
   const holdings: { id: string; ticker: string; sym: string; q: number }[] = [];
   let cash = 0;
   for (const [id, { q, v }] of Object.entries(a)) {
     const asset = engine.asset(id);
-    const sym = asset?.kind === 'market' ? getPolledSymbol(asset) : null;
+    const sym = asset?.kind === 'market' ? getDefaultExchangeSymbol(asset) : null;
     if (asset && sym && isQuotedAtJobExchange(id, sym)) holdings.push({ id, ticker: asset.ticker, sym, q });
     else cash += v;
   }
@@ -87,7 +87,7 @@ function portfolio({ a, usd, assetSum = usd }: LiveView) {
  * The price from which the change of the day counts: the last close, or the market's price at midnight for an asset
  * that wasn't held then.
  */
-function closeOf(id: string, lastClosedDay: DayView | null): number | null {
+function getPreviousClose(id: string, lastClosedDay: DayView | null): number | null {
   const closedHolding = lastClosedDay?.a?.[id];
   if (closedHolding) return closedHolding.p;
   const asset = engine.asset(id);
@@ -99,39 +99,41 @@ function closeOf(id: string, lastClosedDay: DayView | null): number | null {
  * The value that the job uses as yesterday's close. It is corrected for deposits and withdrawals of today, so that the
  * job finds the same change of the day as the app.
  */
-function dayBegan({ usd, ret }: LiveView): number | null {
+function calculateValueAtDayStart({ usd, ret }: LiveView): number | null {
   return usd > 0 ? usd / (1 + ret) : null;
 }
 
-function symbols() {
+function listSymbolsByAsset() {
   const assets = [...(engine.get()?.assets ?? []), ...listWatchedAssets()];
-  const polled = assets.filter((asset) => asset.kind === 'market' && getPolledSymbol(asset));
+  const polled = assets.filter((asset) => asset.kind === 'market' && getDefaultExchangeSymbol(asset));
   return Object.fromEntries(polled.map(({ id, sym, ticker }) => [id, { sym, ticker }]));
 }
 
-export function description() {
+export function createJobDescription() {
   const rules = active();
   const live = adjustViewForSplits(engine.liveView(state.prices, dayNow()));
-  const { holdings, cash, adj } = portfolio(live);
+  const { holdings, cash, adj } = createPortfolioFields(live);
   const lastClosedDay = engine.lastClosed();
-  const closes = holdings.map(({ id, sym }) => [sym, closeOf(id, lastClosedDay)]).filter(([, close]) => close);
+  const closes = holdings.map(({ id, sym }) => [sym, getPreviousClose(id, lastClosedDay)]).filter(([, close]) => close);
   return {
     v: 2,
     lang: i18n.lang,
-    alerts: rules.filter(isForJob).map(asInOpen),
-    jump: Object.fromEntries(rules.filter(({ type }) => type === 'jump').map((rule) => [rule.id, jumpOf(rule)])),
-    fxMode: rubleSource(),
+    alerts: rules.filter(canJobCheckRule).map(withOpenDiaryAssetId),
+    jump: Object.fromEntries(
+      rules.filter(({ type }) => type === 'jump').map((rule) => [rule.id, createSharpMoveFields(rule)]),
+    ),
+    fxMode: getRubleRateSource(),
     fxMin: engine.get()?.settings.fxBestMin ?? 5000,
     fxNow: engine.fxNow(),
-    fxHist: rubleHistory(),
+    fxHist: listRubleRates(),
     holdings,
-    syms: symbols(),
+    syms: listSymbolsByAsset(),
     cash,
     adj,
     channel: T('Оповещения'),
     channelMoves: T('Резкие движения рынка'),
     channelUpdates: T('Обновления приложения'),
-    prevUsd: dayBegan(live),
+    prevUsd: calculateValueAtDayStart(live),
     prevD: lastClosedDay?.d ?? null,
     prevPrices: Object.fromEntries(closes),
     strings: getNotificationTemplates(),
@@ -141,6 +143,6 @@ export function description() {
     streamBases: QZ.server?.tryBases() ?? [],
     token: (serverOn() && QZ.server?.account()?.token) || null,
     serverRules: serverRules().map(({ id }) => id),
-    watchStrings: getWatchNotificationTexts(),
+    watchStrings: getMonitoringNotificationTexts(),
   };
 }

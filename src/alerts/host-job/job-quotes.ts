@@ -10,23 +10,23 @@ import { arrayOrEmpty } from '../../foundation/type-guards';
 import { ex } from '../../market/ex';
 import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
 
-const RECORD = 'qz-job-unquoted';
+const RECORD_NAME = 'qz-job-unquoted';
 
 /** Symbols without a quote when prices were last available. A start without a connection uses them. */
-let unquoted: Set<unknown> | null = null;
+let unquotedSymbols: Set<unknown> | null = null;
 
-const unquotedBefore = (): Set<unknown> => (unquoted ??= new Set(arrayOrEmpty(store.loadAux(RECORD))));
+const getUnquotedSymbols = (): Set<unknown> => (unquotedSymbols ??= new Set(arrayOrEmpty(store.loadAux(RECORD_NAME))));
 
-function note(symbol: string, isQuoted: boolean): void {
-  const storedSymbols = unquotedBefore();
+function saveQuoteStatus(symbol: string, isQuoted: boolean): void {
+  const storedSymbols = getUnquotedSymbols();
   if (storedSymbols.has(symbol) !== isQuoted) return;
   if (isQuoted) storedSymbols.delete(symbol);
   else storedSymbols.add(symbol);
-  store.saveAux(RECORD, [...storedSymbols]);
+  store.saveAux(RECORD_NAME, [...storedSymbols]);
 }
 
 /** Whether the market is closed: its price is no longer updated, while others are. */
-function isClosed(isLate: boolean | undefined): boolean {
+function isMarketClosed(isLate: boolean | undefined): boolean {
   return Boolean(isLate) && Object.values(state.prices).some((price) => price?.src !== 'api' && !price?.late);
 }
 
@@ -34,7 +34,7 @@ function isClosed(isLate: boolean | undefined): boolean {
  * Whether the exchange was unreachable when the average price was made. It then answered for no pair at all, so a
  * missing quote says nothing about this one.
  */
-function isSilent(symbol: string, ts: EpochMilliseconds | undefined): boolean {
+function isExchangeUnreachable(symbol: string, ts: EpochMilliseconds | undefined): boolean {
   const hasAnswered = Object.values(state.quotes).some(
     (quote) => quote?.ts === ts && quote?.venues?.includes(DEFAULT_EXCHANGE),
   );
@@ -44,11 +44,11 @@ function isSilent(symbol: string, ts: EpochMilliseconds | undefined): boolean {
 /** Before the first prices after a start, the closed days and the stored symbols decide. */
 export function isQuotedAtJobExchange(assetId: string, symbol: string): boolean {
   if (Object.keys(state.prices).length === 0)
-    return Boolean(engine.lastPrice(assetId)) && !unquotedBefore().has(symbol);
+    return Boolean(engine.lastPrice(assetId)) && !getUnquotedSymbols().has(symbol);
   const { p, src, late: isLate, ts, venues = [] } = state.prices[assetId] ?? {};
-  if (src === AVERAGE_EXCHANGE && isSilent(symbol, ts)) return !unquotedBefore().has(symbol);
+  if (src === AVERAGE_EXCHANGE && isExchangeUnreachable(symbol, ts)) return !getUnquotedSymbols().has(symbol);
   const isOnJobExchange = venues.length === 0 || venues.includes(DEFAULT_EXCHANGE);
-  const isQuoted = Boolean(p) && src !== 'api' && isOnJobExchange && !isClosed(isLate);
-  note(symbol, isQuoted);
+  const isQuoted = Boolean(p) && src !== 'api' && isOnJobExchange && !isMarketClosed(isLate);
+  saveQuoteStatus(symbol, isQuoted);
   return isQuoted;
 }

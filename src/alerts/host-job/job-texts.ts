@@ -38,7 +38,7 @@ export function getNotificationTemplates() {
 }
 
 /** The texts of the permanent notification during continuous monitoring. */
-export function getWatchNotificationTexts() {
+export function getMonitoringNotificationTexts() {
   return {
     channel: T('Слежение за рынком'),
     title: T('Jovimar следит за рынком'),

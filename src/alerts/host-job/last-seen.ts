@@ -5,18 +5,18 @@
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { store } from '../../foundation/store';
-import { listEnabledRules } from '../rules/list';
+import { listEnabledRules } from '../rules/rule-list';
 import { readHostFile } from './import-fired-alerts';
 
-interface Mark<Value> {
+interface LastSeenStore<Value> {
   /** Returns null when nothing is stored, or when it can't be read. */
   read(): Value | null;
   write(value: Value): void;
   /** The next check then reports nothing and only stores the latest event. */
-  forget(): void;
+  clear(): void;
 }
 
-function markIn<Value>(name: string, emptyValue: Value | null): Mark<Value> {
+function createLastSeenStore<Value>(name: string, emptyValue: Value | null): LastSeenStore<Value> {
   const [fileName, recordName] = [`${name}.json`, `qz-${name}`];
   const read = (): Value | null =>
     native.available ? parseJson<Value>(readHostFile(fileName)) : store.loadAux<Value>(recordName);
@@ -24,7 +24,7 @@ function markIn<Value>(name: string, emptyValue: Value | null): Mark<Value> {
     if (native.available) native.sync('writeFile', fileName, JSON.stringify(value));
     else store.saveAux(recordName, value);
   };
-  return { read, write, forget: () => void (read() && write(emptyValue)) };
+  return { read, write, clear: () => void (read() && write(emptyValue)) };
 }
 
 export interface LastSeenMarketNews {
@@ -35,14 +35,14 @@ export interface LastSeenMarketNews {
 }
 
 /** The id of the last liquidation that was checked. */
-export const lastSeenLiquidation = markIn<number>('liq-seen', 0);
-export const lastSeenMarketNews = markIn<LastSeenMarketNews>('mk-seen', null);
+export const lastSeenLiquidation = createLastSeenStore<number>('liq-seen', 0);
+export const lastSeenMarketNews = createLastSeenStore<LastSeenMarketNews>('mk-seen', null);
 
 /**
  * Clears what was stored for types without an enabled rule. Events that happen until the next rule is enabled are not
  * reported.
  */
 export function clearUnusedLastSeen(): void {
-  if (listEnabledRules('liq').length === 0) lastSeenLiquidation.forget();
-  if (listEnabledRules('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.forget();
+  if (listEnabledRules('liq').length === 0) lastSeenLiquidation.clear();
+  if (listEnabledRules('mkDiff', 'mkEtf').length === 0) lastSeenMarketNews.clear();
 }

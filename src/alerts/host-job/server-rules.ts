@@ -1,35 +1,35 @@
 /** The rules that the app server can check while the phone sleeps: on the price of a coin and on its sharp moves. */
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { QZ } from '../../foundation/qz';
-import { active } from '../rules/my-moves';
-import { getRuleAsset, getWindowMinutes } from '../rules/subjects';
-import { isPairSymbol, getPolledSymbol } from './default-exchange';
+import { active } from '../rules/held-asset-moves';
+import { getRuleAsset, getWindowMinutes } from '../rules/rule-subject';
+import { isPairSymbol, getDefaultExchangeSymbol } from './default-exchange';
 
 type ServerRule = { id: string; sym: string; value: number; repeat: 'once' | 'each' | 'day' } & (
   | { type: 'price'; cond: 'above' | 'below' }
   | { type: 'jump'; window: number; dir: string }
 );
 
-const MOST = 120;
+const MAX_SERVER_RULES = 120;
 /** Several changes within this time are sent in one request. */
-const SEND_IN = 2500;
+const UPLOAD_DELAY = 2500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The account and the rules that the server accepted last, as text. */
-let accepted = '';
+let acceptedRules = '';
 
-function signedIn(): boolean {
+function isSignedIn(): boolean {
   return Boolean(QZ.server?.signedIn());
 }
 
 export function serverOn(): boolean {
-  return signedIn() && Boolean(QZ.server?.featuresNow()?.alerts);
+  return isSignedIn() && Boolean(QZ.server?.featuresNow()?.alerts);
 }
 
-function forServer(rule: StoredAlertRule): ServerRule[] {
+function toServerRules(rule: StoredAlertRule): ServerRule[] {
   const { id, type, value = 0, dir = 'any' } = rule;
   const asset = rule.enabled && id && value > 0 ? getRuleAsset(rule) : null;
-  const sym = asset?.kind === 'market' ? getPolledSymbol(asset) : null;
+  const sym = asset?.kind === 'market' ? getDefaultExchangeSymbol(asset) : null;
   if (!sym || sym.length < 2 || sym.length > 25 || !isPairSymbol(sym)) return [];
   const repeat = rule.repeat === 'once' || rule.repeat === 'each' ? rule.repeat : 'day';
   if (type === 'price') return [{ id, type, sym, cond: rule.cond === 'below' ? 'below' : 'above', value, repeat }];
@@ -37,18 +37,18 @@ function forServer(rule: StoredAlertRule): ServerRule[] {
 }
 
 export function serverRules(): ServerRule[] {
-  return active().flatMap(forServer).slice(0, MOST);
+  return active().flatMap(toServerRules).slice(0, MAX_SERVER_RULES);
 }
 
 /** Returns whether the server has accepted a new list of rules. */
-async function send(): Promise<boolean> {
+async function uploadRules(): Promise<boolean> {
   const { server } = QZ;
-  if (!server || !signedIn() || !(await server.features()).alerts) return false;
+  if (!server || !isSignedIn() || !(await server.features()).alerts) return false;
   const rules = serverRules();
   const signature = `${server.user()?.id}:${JSON.stringify(rules)}`;
-  if (signature === accepted) return false;
+  if (signature === acceptedRules) return false;
   await server.setAlertRules(rules);
-  accepted = signature;
+  acceptedRules = signature;
   return true;
 }
 
@@ -56,6 +56,6 @@ async function send(): Promise<boolean> {
 export function scheduleRulesUpload(onAccepted: () => void): void {
   clearTimeout(timer);
   timer = setTimeout(async () => {
-    if (await send().catch(() => false)) onAccepted();
-  }, SEND_IN);
+    if (await uploadRules().catch(() => false)) onAccepted();
+  }, UPLOAD_DELAY);
 }

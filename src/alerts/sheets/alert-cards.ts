@@ -4,8 +4,8 @@ import { pf } from '../../app/pf';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { isForOtherPortfolio } from '../rules/subjects';
-import { describe, typeName } from '../rules/texts';
+import { isRuleForOtherPortfolio } from '../rules/rule-subject';
+import { describe, typeName } from '../rules/rule-texts';
 import './sheets.css';
 import { toggle } from '../../foundation/ui/choices';
 import { fmtTime } from '../../foundation/time/clock';
@@ -20,40 +20,42 @@ const ICONS = new Map<unknown, string>([
   ['mkEtf', 'bank'],
 ]);
 
-function sign(type: string | null | undefined): Markup {
+function renderTypeIcon(type: string | null | undefined): Markup {
   return html`<span class="alert-sign" data-kind="${type ?? ''}">${icon(ICONS.get(type) ?? 'bell')}</span>`;
 }
 
-function howOften({ type, repeat }: StoredAlertRule): string {
+function describeRepeat({ type, repeat }: StoredAlertRule): string {
   if (repeat === 'once' && type !== 'summary') return T('один раз');
   return type === 'jump' || type === 'draw' ? T('каждый раз') : T('раз в день');
 }
 
-function noteOf(rule: StoredAlertRule): string {
-  const other = isForOtherPortfolio(rule) && pf.list().find(({ id }) => id === rule.pf);
-  const portfolio = isForOtherPortfolio(rule) && (other ? `«${other.name}»` : T('портфель удалён'));
+function describeRuleDetails(rule: StoredAlertRule): string {
+  const other = isRuleForOtherPortfolio(rule) && pf.list().find(({ id }) => id === rule.pf);
+  const portfolio = isRuleForOtherPortfolio(rule) && (other ? `«${other.name}»` : T('портфель удалён'));
   const fired = rule.lastFired && T('сработало {t}', { t: relTime(rule.lastFired) });
-  return [typeName(rule.type), portfolio, howOften(rule).replaceAll(' ', '\u00a0'), fired].filter(Boolean).join(' · ');
+  return [typeName(rule.type), portfolio, describeRepeat(rule).replaceAll(' ', '\u00a0'), fired]
+    .filter(Boolean)
+    .join(' · ');
 }
 
-function tool(action: string, name: string, label: string): Markup {
+function renderIconButton(action: string, name: string, label: string): Markup {
   return html`<button type="button" class="icon-btn sm" data-alert="${action}" aria-label="${label}" title="${label}">${icon(name)}</button>`;
 }
 
-export function ruleCard(rule: StoredAlertRule): Markup {
+export function renderRuleCard(rule: StoredAlertRule): Markup {
   const text = describe(rule);
-  const editButton = tool('edit', 'edit', T('Изменить'));
-  const deleteButton = tool('delete', 'trash', T('Удалить'));
-  return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${sign(rule.type)}
-    <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${noteOf(rule)}</span></button>
+  const editButton = renderIconButton('edit', 'edit', T('Изменить'));
+  const deleteButton = renderIconButton('delete', 'trash', T('Удалить'));
+  return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${renderTypeIcon(rule.type)}
+    <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${describeRuleDetails(rule)}</span></button>
     <span class="alert-tools">${editButton}${toggle(rule.enabled, 'alert=switch', text)}${deleteButton}</span></div>`;
 }
 
-export function alertHistoryCard({ id, type, title, body, t, read }: AlertLogEntry, hasChartLink: boolean): Markup {
+export function renderHistoryCard({ id, type, title, body, t, read }: AlertLogEntry, hasChartLink: boolean): Markup {
   const texts = html`<b>${title}</b>${body && html`<span class="row-s">${body}</span>`}`;
   const middle = hasChartLink
     ? html`<button type="button" class="alert-words" data-alert="open">${texts}</button>`
     : html`<span class="alert-words">${texts}</span>`;
-  return html`<div class="row alert-row ${!read && 'unread'} ${!hasChartLink && 'still'}" data-entry="${id}">${sign(type)}${middle}
+  return html`<div class="row alert-row ${!read && 'unread'} ${!hasChartLink && 'still'}" data-entry="${id}">${renderTypeIcon(type)}${middle}
     <span class="alert-time num">${fmtTime(t, false)}${hasChartLink && icon('chevR')}</span></div>`;
 }

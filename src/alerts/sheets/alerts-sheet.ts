@@ -1,8 +1,8 @@
-import { openAlert } from '../../charts/widgets/notes/lines';
+import { openAlert } from '../../charts/widgets/notes/reference-lines';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { log, markRead } from '../firing/history';
-import { AlertBoard, type BoardOptions, type BoardTab } from './board';
+import { log, markRead } from '../firing/alert-history';
+import { AlertBoard, type BoardOptions, type BoardTab } from './alert-board';
 import { alertForm } from './rule-form';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 

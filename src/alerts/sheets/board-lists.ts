@@ -4,51 +4,51 @@ import { describeBrowserAlertLimit } from '../../app/kit/background-alerts';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty-state';
-import { log } from '../firing/history';
-import { chartOf } from '../rules/chart-of';
-import { rules } from '../rules/list';
-import { alertHistoryCard, ruleCard } from './alert-cards';
+import { renderEmptyState } from '../../foundation/ui/empty-state';
+import { log } from '../firing/alert-history';
+import { chartOf } from '../rules/alert-chart';
+import { rules } from '../rules/rule-list';
+import { renderHistoryCard, renderRuleCard } from './alert-cards';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, isoDate } from '../../foundation/time/days';
 
-export function action(name: string, text: string, cls: string, iconName?: string): Markup {
+export function renderActionButton(name: string, text: string, cls: string, iconName?: string): Markup {
   return html`<button type="button" class="btn ${cls}" data-alert="${name}">${iconName && icon(iconName)}${text}</button>`;
 }
 
-function nothing(title: string, text: string | false): Markup {
-  return emptyState('bell', { title, text });
+function renderEmptyList(title: string, text: string | false): Markup {
+  return renderEmptyState('bell', { title, text });
 }
 
-function cards(isEnabled: boolean): Markup[] {
-  return rules().flatMap((rule) => (Boolean(rule.enabled) === isEnabled ? [ruleCard(rule)] : []));
+function renderRuleCards(isEnabled: boolean): Markup[] {
+  return rules().flatMap((rule) => (Boolean(rule.enabled) === isEnabled ? [renderRuleCard(rule)] : []));
 }
 
-export function rulesList(hasAddButton: boolean): Markup {
-  const [on, off] = [cards(true), cards(false)];
+export function renderRulesList(hasAddButton: boolean): Markup {
+  const [on, off] = [renderRuleCards(true), renderRuleCards(false)];
   const offHead = off.length > 0 && html`<h3 class="grp-h">${T('Выключенные и сработавшие')} · ${off.length}</h3>`;
-  const add = hasAddButton && action('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
+  const add = hasAddButton && renderActionButton('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
   const limit = describeBrowserAlertLimit();
   const emptyText =
     off.length === 0 &&
     T('Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.');
-  return html`${on.length === 0 && nothing(T('Активных оповещений нет'), emptyText)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
+  return html`${on.length === 0 && renderEmptyList(T('Активных оповещений нет'), emptyText)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
 }
 
-const dayOf = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
+const getEntryDay = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
 
-export function historyList(hasChartLinks: boolean): Markup {
+export function renderHistoryList(hasChartLinks: boolean): Markup {
   // Sorted again, because the background job's alerts are imported later than newer ones of the app.
   const entries = log().toSorted((a, b) => b.t - a.t);
   if (entries.length === 0)
-    return nothing(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));
+    return renderEmptyList(T('Пока ничего не срабатывало'), T('Здесь останутся последние сто оповещений.'));
   const rows = entries.map((entry, i) => {
-    const day = dayOf(entry);
+    const day = getEntryDay(entry);
     const before = entries[i - 1];
     const name = day === dayNow() ? T('Сегодня') : fmtDate(day, 'short');
-    const head = (!before || dayOf(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
-    return html`${head}${alertHistoryCard(entry, hasChartLinks && chartOf(entry) !== null)}`;
+    const head = (!before || getEntryDay(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
+    return html`${head}${renderHistoryCard(entry, hasChartLinks && chartOf(entry) !== null)}`;
   });
   const count = T('Последние {n}', { n: entries.length });
-  return html`<div class="alert-top"><span>${count}</span>${action('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;
+  return html`<div class="alert-top"><span>${count}</span>${renderActionButton('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;
 }

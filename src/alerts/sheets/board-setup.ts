@@ -4,28 +4,28 @@
  */
 import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import type { NumberField, NumberFields } from '../../forms/fields/number-field';
-import { decimals } from '../../forms/fields/number-format';
+import { createNumberFormatter } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { hasStorm, setMyMoves } from '../edits/presets';
-import { permission } from '../firing/permission';
-import { isAndroidApp, watchAvailable, watchOn } from '../host-job/watch';
-import { expand, myMoves } from '../rules/my-moves';
-import { action } from './board-lists';
-import { numberField } from './rule-fields';
+import { permission } from '../firing/notification-permission';
+import { isAndroidApp, watchAvailable, watchOn } from '../host-job/continuous-monitoring';
+import { expand, myMoves } from '../rules/held-asset-moves';
+import { renderActionButton } from './board-lists';
+import { renderLabelledNumberField } from './rule-fields';
 import { toast } from '../../foundation/ui/toasts';
 import { toggle } from '../../foundation/ui/choices';
 
-const LEAST = 0.1;
-const MOST = 100;
+const MIN_PERCENT = 0.1;
+const MAX_PERCENT = 100;
 
-function allow(): MarkupPart {
+function renderPermissionRow(): MarkupPart {
   const title = T('Разрешите уведомления, чтобы получать оповещения, когда приложение закрыто.');
-  return permission() !== 'granted' && settingRow({ title }, action('allow', T('Разрешить'), 'sm primary'));
+  return permission() !== 'granted' && settingRow({ title }, renderActionButton('allow', T('Разрешить'), 'sm primary'));
 }
 
-function watchNote(): string {
+function describeMonitoring(): string {
   if (!watchAvailable())
     return T('Постоянное слежение работает через сервер приложения — в этой сборке он не настроен.');
   if (watchOn())
@@ -41,62 +41,63 @@ function watchNote(): string {
     : off;
 }
 
-function watching(): MarkupPart {
+function renderMonitoringRow(): MarkupPart {
   const title = T('Следить постоянно');
   return (
     isAndroidApp() &&
-    settingRow({ title, note: watchNote() }, watchAvailable() && toggle(watchOn(), 'alert=watch', title))
+    settingRow({ title, note: describeMonitoring() }, watchAvailable() && toggle(watchOn(), 'alert=watch', title))
   );
 }
 
-function storm(): MarkupPart {
+function renderPortfolioMoveRow(): MarkupPart {
   const note = T('Оповещение, когда портфель вырос или просел на 2% за час. Порог и окно можно поменять.');
   return (
-    !hasStorm() && settingRow({ title: T('Рынок штормит'), note }, action('storm', T('Добавить'), 'sm primary', 'plus'))
+    !hasStorm() &&
+    settingRow({ title: T('Рынок штормит'), note }, renderActionButton('storm', T('Добавить'), 'sm primary', 'plus'))
   );
 }
 
 export class AlertSetupTab {
-  private readonly hour: NumberField;
-  private readonly day: NumberField;
+  private readonly hourField: NumberField;
+  private readonly dayField: NumberField;
 
   constructor(numbers: NumberFields) {
-    this.hour = numbers.add(null, decimals(2));
-    this.day = numbers.add(null, decimals(2));
+    this.hourField = numbers.add(null, createNumberFormatter(2));
+    this.dayField = numbers.add(null, createNumberFormatter(2));
   }
 
-  markup(): Markup {
+  render(): Markup {
     const title = T('Резкие движения моих активов');
     const note = T('Уведомление, когда цена любого актива из портфеля резко меняется за 1 час или за 24 часа.');
     const moves = settingSwitch({ title, note }, Boolean(myMoves()?.enabled), 'alert=moves');
-    return html`<div class="alert-setup">${allow()}${watching()}${moves}${this.thresholds()}${storm()}</div>`;
+    return html`<div class="alert-setup">${renderPermissionRow()}${renderMonitoringRow()}${moves}${this.renderThresholds()}${renderPortfolioMoveRow()}</div>`;
   }
 
   /** Saves a threshold when the user leaves its field. Returns whether the field was one of the thresholds. */
-  changed(fieldId: string): boolean {
-    const field = [this.hour, this.day].find((one) => one.id === fieldId);
+  saveThreshold(fieldId: string): boolean {
+    const field = [this.hourField, this.dayField].find((one) => one.id === fieldId);
     if (!field) return false;
     const value = field.value ?? NaN;
     field.set(null);
-    if (!(value >= LEAST && value <= MOST)) toast(T('Порог — от 0,1 до 100%'), 'err');
+    if (!(value >= MIN_PERCENT && value <= MAX_PERCENT)) toast(T('Порог — от 0,1 до 100%'), 'err');
     else
       setMyMoves(
         true,
-        field === this.hour ? value : null,
-        field === this.day ? value : null,
+        field === this.hourField ? value : null,
+        field === this.dayField ? value : null,
         T('Оповещение сохранено'),
       );
     return true;
   }
 
-  private thresholds(): MarkupPart {
+  private renderThresholds(): MarkupPart {
     const setting = myMoves();
     if (!setting?.enabled) return null;
-    if (!this.hour.touched) this.hour.set(setting.h1 ?? null);
-    if (!this.day.touched) this.day.set(setting.h24 ?? null);
+    if (!this.hourField.isTouched) this.hourField.set(setting.h1 ?? null);
+    if (!this.dayField.isTouched) this.dayField.set(setting.h24 ?? null);
     const fields = [
-      numberField(this.hour, T('За 1 час'), { unit: '%' }),
-      numberField(this.day, T('За 24 часа'), { unit: '%' }),
+      renderLabelledNumberField(this.hourField, T('За 1 час'), { unit: '%' }),
+      renderLabelledNumberField(this.dayField, T('За 24 часа'), { unit: '%' }),
     ];
     const count = T('Сейчас: {n} активов · рост и падение', { n: new Set(expand().map(({ asset }) => asset)).size });
     return html`<div class="alert-moves" data-noenter><div class="two">${fields}</div><p class="hint alert-now">${count}</p></div>`;

@@ -3,12 +3,12 @@ import type { StoredAlertRule, AlertRuleFields, AlertType } from '../../diary/do
 import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { indexList } from '../rules/subjects';
-import { DEFAULT_SUMMARY_TIME } from '../rules/texts';
+import { indexList } from '../rules/rule-subject';
+import { DEFAULT_SUMMARY_TIME } from '../rules/rule-texts';
 
-const NEW_WINDOW = 60;
+const NEW_RULE_WINDOW = 60;
 
-function isOnAsset({ type, target }: StoredAlertRule): boolean {
+function hasAssetField({ type, target }: StoredAlertRule): boolean {
   return type === 'price' || type === 'assetDay' || (type === 'jump' && target === 'asset');
 }
 
@@ -24,11 +24,11 @@ export function listAssetsForRuleType(type: AlertType): Asset[] {
     .filter((asset) => asset.kind === 'market' && (type !== 'jump' || !engine.isStable(asset)));
 }
 
-function fillIn(draft: StoredAlertRule): StoredAlertRule {
+function fillInMissingFields(draft: StoredAlertRule): StoredAlertRule {
   draft.asset ||= listAssetsForRuleType(draft.type)[0]?.id;
   if (draft.type !== 'jump') return draft;
   draft.target ??= 'portfolio';
-  draft.window ||= NEW_WINDOW;
+  draft.window ||= NEW_RULE_WINDOW;
   draft.quote ||= indexList()[0]?.sym;
   if (draft.repeat !== 'once') draft.repeat = 'each';
   return draft;
@@ -44,28 +44,28 @@ export function createRuleDraft(stored: StoredAlertRule | null): StoredAlertRule
     enabled: true,
     time: DEFAULT_SUMMARY_TIME,
   } as const;
-  const draft = fillIn({ ...defaults, ...stored });
+  const draft = fillInMissingFields({ ...defaults, ...stored });
   // Rules of the other types fire at most once a day.
   if (draft.type !== 'jump' && draft.repeat === 'each') draft.repeat = 'daily';
   return draft;
 }
 
 /** Removes a stablecoin that the form chose before the type was changed, because it isn't offered for sharp moves. */
-function dropStable(draft: StoredAlertRule): void {
+function clearStablecoin(draft: StoredAlertRule): void {
   if (draft.type === 'jump' && engine.isStable(engine.asset(draft.asset))) draft.asset = undefined;
 }
 
-export function setType(draft: StoredAlertRule, type: AlertType): void {
+export function setDraftType(draft: StoredAlertRule, type: AlertType): void {
   draft.type = type;
   if (type !== 'jump' && draft.repeat === 'each') draft.repeat = 'once';
-  dropStable(draft);
-  fillIn(draft);
+  clearStablecoin(draft);
+  fillInMissingFields(draft);
 }
 
 /** Returns the first problem that prevents saving. */
 export function findDraftError(draft: StoredAlertRule): { field: string; text: string } | null {
   const { type, target, asset, quote, cond, value = NaN } = draft;
-  if (isOnAsset(draft) && !asset) return { field: 'asset', text: T('Выберите актив') };
+  if (hasAssetField(draft) && !asset) return { field: 'asset', text: T('Выберите актив') };
   if (type === 'jump' && target === 'index' && !quote) return { field: 'quote', text: T('Выберите индекс') };
   const valid = type === 'summary' || (value > 0 && Number.isFinite(value));
   if (!valid) return { field: 'value', text: T('Укажите значение') };
@@ -83,7 +83,7 @@ export function toRuleFields(draft: StoredAlertRule): AlertRuleFields {
     dir,
     time: time || DEFAULT_SUMMARY_TIME,
     value: type === 'summary' ? undefined : value,
-    asset: isOnAsset(draft) ? asset : undefined,
+    asset: hasAssetField(draft) ? asset : undefined,
     target: jump ? target : undefined,
     window: jump ? window : undefined,
     quote: jump && target === 'index' ? quote : undefined,

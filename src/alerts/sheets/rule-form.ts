@@ -1,29 +1,29 @@
 /** The sheet in which a rule on a price, the portfolio or a sharp move is added or edited. */
 import type { JumpTarget, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
-import { FormFields } from '../../forms/fields/fields';
+import { FormFields } from '../../forms/fields/form-fields';
 import { NumberFields } from '../../forms/fields/number-field';
-import { fmtIn } from '../../forms/fields/number-format';
-import { WatchedPrices } from '../../forms/operation/watch-prices';
+import { formatNumberForInput } from '../../forms/fields/number-format';
+import { PriceWatcher } from '../../forms/operation/price-watcher';
 import { getSmallNumberDecimals } from '../../foundation/text/numbers';
 import { on } from '../../foundation/bus';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
-import { loadSamples } from '../check/samples';
-import { remove, saveRule } from '../edits/save-rules';
-import { ruleOf } from '../rules/list';
-import { createRuleDraft, findDraftError, toRuleFields, isThresholdRule, setType } from './rule-draft';
-import { ruleFields, suggestCondition } from './rule-fields';
+import { loadWatchedValueSamples } from '../check/watched-value-samples';
+import { remove, saveAlertRule } from '../edits/save-rules';
+import { findAlertRule } from '../rules/rule-list';
+import { createRuleDraft, findDraftError, toRuleFields, isThresholdRule, setDraftType } from './rule-draft';
+import { renderRuleFields, suggestCondition } from './rule-fields';
 import './sheets.css';
 import { $, el } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 
-function decimalsOf({ type }: StoredAlertRule, value: number): number {
+function getValueDecimals({ type }: StoredAlertRule, value: number): number {
   return type === 'price' ? getSmallNumberDecimals(value) : type === 'value' ? 4 : type === 'plan' ? 1 : 2;
 }
 
-export function deleteRuleButton(ruleId: string, onDone?: () => void): SheetButton {
+export function createDeleteRuleButton(ruleId: string, onDone?: () => void): SheetButton {
   const onClick = (sheet: Sheet): void => {
     sheet.close();
     remove(ruleId);
@@ -34,24 +34,26 @@ export function deleteRuleButton(ruleId: string, onDone?: () => void): SheetButt
 
 /** `onDone` is called after the rule was saved or deleted. */
 export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
-  const stored = ruleOf(ruleId);
+  const stored = findAlertRule(ruleId);
   const storedRule = stored && { ...stored };
   const draft = createRuleDraft(storedRule);
   const initialState = storedRule ? { at: Date.now(), fields: toRuleFields(draft) } : undefined;
   const body = el(html`<div class="form"></div>`);
   const fields = new FormFields();
   const numbers = new NumberFields(body, draw);
-  const valueField = numbers.add(draft.value ?? null, (number) => fmtIn(number, decimalsOf(draft, number ?? 0)));
+  const valueField = numbers.add(draft.value ?? null, (number) =>
+    formatNumberForInput(number, getValueDecimals(draft, number ?? 0)),
+  );
 
-  const priceWatcher = new WatchedPrices();
+  const priceWatcher = new PriceWatcher();
   let isSideChosen = storedRule !== null && isThresholdRule(storedRule);
 
   function draw(): void {
     const form = { draft, own: storedRule, value: valueField, fields };
-    priceWatcher.show([draft.asset]);
+    priceWatcher.watchAssets([draft.asset]);
     if (!isSideChosen) draft.cond = suggestCondition(form);
-    numbers.draw(ruleFields(form));
-    fields.write(body);
+    numbers.draw(renderRuleFields(form));
+    fields.writeValues(body);
   }
 
   function save(sheet: Sheet): void {
@@ -63,14 +65,14 @@ export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
       return;
     }
     sheet.close();
-    saveRule(storedRule?.id, toRuleFields(draft), { opened: initialState });
+    saveAlertRule(storedRule?.id, toRuleFields(draft), { opened: initialState });
     onDone?.();
   }
 
   body.addEventListener('click', (event) => {
     const { type, target, window, repeat } = (event.target as Element).closest('button')?.dataset ?? {};
     if (type && type !== draft.type) {
-      setType(draft, type as AlertType);
+      setDraftType(draft, type as AlertType);
       valueField.set(null);
     } else if (target) draft.target = target as JumpTarget;
     else if (window) draft.window = Number(window);
@@ -89,14 +91,14 @@ export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
   }
 
   draw();
-  void loadSamples().then(draw);
+  void loadWatchedValueSamples().then(draw);
   const unsubscribe = on('live', draw);
   const sheet = openSheet({
     title: storedRule ? T('Оповещение') : T('Новое оповещение'),
     cls: 'alert-form',
     body,
     buttons: [
-      ...(storedRule ? [deleteRuleButton(storedRule.id, onDone)] : []),
+      ...(storedRule ? [createDeleteRuleButton(storedRule.id, onDone)] : []),
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
     ],
     onClose() {

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { makeHost } from '../../../tests/standins/host';
+import { createHost } from '../../../tests/standins/simulated-host';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
-import { holding, rule, startAlerts, installFakeClock } from '../fixture';
+import { createDiaryWithHoldings, createTestRule, startAlerts, installFakeClock } from '../fixture';
 
 installFakeClock();
 
 /** The app on a host, with a server whose answer the test sets. */
 async function start(rules: StoredAlertRule[], kind: 'android' | 'windows' = 'android') {
-  const started = await startAlerts(holding(rules), (own) => makeHost({ kind, ...own }));
+  const started = await startAlerts(createDiaryWithHoldings(rules), (own) => createHost({ kind, ...own }));
   await Promise.all([import('../../market/liq'), import('../../market/markets')]);
   const request = vi.fn<(method: string, path: string) => Promise<unknown>>();
   Object.assign(started.QZ, { server: { enabled: () => true, signedIn: () => false, tryBases: () => [], request } });
@@ -21,7 +21,7 @@ function event(id: number, usd: number, ago = 0) {
 }
 
 test('liquidations: each is told once, several together, and none that is old', async () => {
-  const { alerts, request, files, asked } = await start([rule('r', { type: 'liq', sym: 'BTC', min: 1e6 })]);
+  const { alerts, request, files, asked } = await start([createTestRule('r', { type: 'liq', sym: 'BTC', min: 1e6 })]);
   const look = async (seconds: number, answer: object | null) => {
     vi.setSystemTime(Date.now() + seconds * SECOND);
     request.mockImplementation(async () => answer ?? Promise.reject(new Error('silent')));
@@ -61,8 +61,8 @@ test('the markets: a new adjustment and a new day of flows are told to the rules
       ['out', 0],
       ['any', 200],
     ] as const
-  ).map(([dir, min]) => rule(dir, { type: 'mkEtf', dir, min }));
-  const { alerts, request, files, asked } = await start([rule('diff', { type: 'mkDiff' }), ...flows]);
+  ).map(([dir, min]) => createTestRule(dir, { type: 'mkEtf', dir, min }));
+  const { alerts, request, files, asked } = await start([createTestRule('diff', { type: 'mkDiff' }), ...flows]);
   const look = (height: number | null, d: string) => {
     const last = height && { height, d: '2024-03-05', change: 0.0123, difficulty: 79.35e12 };
     request.mockResolvedValue({
@@ -95,7 +95,7 @@ test.each([
   ['android', 0],
   ['windows', 2],
 ] as const)('hidden on %s the timer looks %i times', async (kind, looks) => {
-  const { alerts, request } = await start([rule('r', { type: 'liq', min: 1 })], kind);
+  const { alerts, request } = await start([createTestRule('r', { type: 'liq', min: 1 })], kind);
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   alerts.startLiq();
   await vi.advanceTimersByTimeAsync(30 * SECOND);

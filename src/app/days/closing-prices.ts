@@ -9,20 +9,20 @@ import { series } from '../../market/series';
 /** Looks up what is known of one day's prices. */
 export interface DayPriceLookup {
   /** The closing price of an asset that an exchange prices, from the stored hourly candles. */
-  close(asset: Asset): KnownPrice | null;
+  getExchangeClose(asset: Asset): KnownPrice | null;
   /** A share's price at midnight, else the last live price of the day. */
-  seen(asset: Asset): KnownPrice | null;
+  getMidnightOrLastPrice(asset: Asset): KnownPrice | null;
   /** Whether no exchange trades the asset any more. */
   isUntraded(asset: Asset): boolean;
   /**
    * Whether a share can be valued without a price of this day: from earlier closed days, or because its close can still
    * be found.
    */
-  known(share: Asset): boolean;
+  canValueShare(share: Asset): boolean;
 }
 
 /** Reads a market's closing price of a day from the stored hourly candles. */
-export function getHourlyClose(marketKey: string | null, day: Day): KnownPrice | null {
+export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day): KnownPrice | null {
   const p = marketKey ? series.dayClose(marketKey, day) : null;
   return marketKey && p ? { p, final: series.hasDay(marketKey, day), at: series.dayToldTo(marketKey, day) } : null;
 }
@@ -41,8 +41,8 @@ export function selectClosingPrices(
   let hasExchangePrice = false;
   for (const asset of assets) {
     const isPricedByExchange = isExchangePriced(asset);
-    const otherPrice = asset.kind === 'cash' ? null : prices.seen(asset);
-    const close = isPricedByExchange ? pickBetterPrice(prices.close(asset), otherPrice) : otherPrice;
+    const otherPrice = asset.kind === 'cash' ? null : prices.getMidnightOrLastPrice(asset);
+    const close = isPricedByExchange ? pickBetterPrice(prices.getExchangeClose(asset), otherPrice) : otherPrice;
     // A price that isn't final would never be improved for an asset that wasn't held.
     if (!close || !(close.final || !heldUnits || heldUnits[asset.id])) continue;
     closes.set(asset.id, close);
@@ -53,5 +53,7 @@ export function selectClosingPrices(
   const owned = assets.filter(({ id }) => heldUnits[id]);
   if (owned.some((asset) => isExchangePriced(asset) && !prices.isUntraded(asset))) return null;
   const shares = owned.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
-  return shares.length === 0 || shares.some((share) => closes.has(share.id) || prices.known(share)) ? closes : null;
+  return shares.length === 0 || shares.some((share) => closes.has(share.id) || prices.canValueShare(share))
+    ? closes
+    : null;
 }

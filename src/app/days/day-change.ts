@@ -12,12 +12,12 @@ import { DAY } from '../../foundation/time/durations';
 import { positiveOrNull } from '../../foundation/type-guards';
 import type { Candle, MarketKey, QuoteEntry } from '../../market/types';
 
-interface DayBase {
-  day: EpochMilliseconds;
-  o: number;
+interface MidnightPrice {
+  midnight: EpochMilliseconds;
+  price: number;
 }
 
-const bases = new Map<MarketKey, DayBase>();
+const midnightPrices = new Map<MarketKey, MidnightPrice>();
 
 /** The last local midnight, from which today's change counts. */
 export function getLastMidnight(): EpochMilliseconds {
@@ -28,7 +28,7 @@ export function getLastMidnight(): EpochMilliseconds {
  * The known prices of a closed day by market, without estimated ones. The result is cached, because every tick needs
  * all of them.
  */
-function closesOf(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> {
+function listClosesByMarket(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> {
   const closes = new Map<MarketKey | null, number | null>();
   for (const asset of requireComputedDiary().doc.assets) {
     const key = engine.mk(asset);
@@ -38,20 +38,20 @@ function closesOf(day: DayRecord): ReadonlyMap<MarketKey | null, number | null> 
   return closes;
 }
 
-function closedAt(key: MarketKey): number | null {
+function getYesterdaysClose(key: MarketKey): number | null {
   const last = engine.get()?.days.at(-1);
   if (last?.d !== addDays(dayNow(), -1)) return null;
-  return getOrCompute(requireComputedDiary(), 'closes-by-market', () => closesOf(last)).get(key) ?? null;
+  return getOrCompute(requireComputedDiary(), 'closes-by-market', () => listClosesByMarket(last)).get(key) ?? null;
 }
 
 /** The price of a market at the last midnight, from which today's change counts; null until it is known. */
 export function dayOpen(key: MarketKey): number | null {
-  const stored = bases.get(key);
-  return closedAt(key) ?? (stored?.day === getLastMidnight() ? stored.o : null);
+  const stored = midnightPrices.get(key);
+  return getYesterdaysClose(key) ?? (stored?.midnight === getLastMidnight() ? stored.price : null);
 }
 
-export function storeDayOpenPrice(key: MarketKey, midnight: EpochMilliseconds, price: number): void {
-  bases.set(key, { day: midnight, o: price });
+export function storeMidnightPrice(key: MarketKey, midnight: EpochMilliseconds, price: number): void {
+  midnightPrices.set(key, { midnight, price });
 }
 
 /**

@@ -1,21 +1,25 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Diary, Operation } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
-import type { TvQuote } from '../../market/types';
-import { startTestApp } from '../fixture';
+import type { TradingViewQuote } from '../../market/types';
+import { startTestApp } from '../test-app-fixture';
 
 const at = (text: string): number => new Date(text).getTime();
-const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
-const deposit = op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 });
-const bitcoin = op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 });
-const share = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
+const SHARE = createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
+const deposit = createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 });
+const bitcoin = createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 });
+const share = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
 
 function holding(ops: Operation[], fields: Partial<Diary> = {}): Diary {
-  const doc = diary({ ops: structuredClone(ops), days: [closed('2024-03-04', { BTC: 50_230, AAPL: 190 })], ...fields });
+  const doc = createDiary({
+    ops: structuredClone(ops),
+    days: [createClosedDay('2024-03-04', { BTC: 50_230, AAPL: 190 })],
+    ...fields,
+  });
   const used = new Set(ops.map(({ asset }) => asset));
-  doc.assets = [...doc.assets, { ...SHARE }, coin('GONE')].filter(({ id }) => used.has(id));
+  doc.assets = [...doc.assets, { ...SHARE }, createCoin('GONE')].filter(({ id }) => used.has(id));
   Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD', 'RUB'] });
   return doc;
 }
@@ -41,7 +45,7 @@ describe('a night passes while the app runs', () => {
   it('gives yesterday its last prices and rates, however long the closing takes', async () => {
     const doc = holding([deposit, bitcoin, share]);
     const { app, market, closed, changes } = await startTestApp(doc);
-    market.risesBy = 10;
+    market.hourlyRise = 10;
     market.rates = [
       { d: '2024-03-05', v: 91 },
       { d: '2024-03-06', v: 95 },
@@ -51,7 +55,7 @@ describe('a night passes while the app runs', () => {
     await vi.advanceTimersByTimeAsync(15_000);
     expect(doc.live).toMatchObject({ d: '2024-03-05', prices: { AAPL: 200 } });
 
-    market.share = 260;
+    market.sharePrice = 260;
     market.delay = 20_000;
     await vi.advanceTimersByTimeAsync(12_000);
     await app.tvTick();
@@ -75,7 +79,7 @@ describe('a night passes while the app runs', () => {
     delete market.prices['BTC'];
     void app.tick(true);
     await vi.advanceTimersByTimeAsync(60_000);
-    market.share = 260;
+    market.sharePrice = 260;
     await app.tvTick();
     await vi.advanceTimersByTimeAsync(3_600_000);
     expect([engine.missingDays(), changes(), doc.live?.d]).toEqual([['2024-03-05'], 0, '2024-03-06']);
@@ -96,7 +100,7 @@ it.each(['Asia/Kolkata', 'Asia/Kathmandu'])(
     const doc = holding([deposit, bitcoin]);
     const { app, ex, market } = await startTestApp(doc);
     const { dayOpen } = await import('./day-change');
-    market.risesBy = 10;
+    market.hourlyRise = 10;
     for (const time of ['00:00:05', '02:00']) {
       vi.setSystemTime(at(`2024-03-06T${time}`));
       await app.closeMissing();
@@ -118,7 +122,7 @@ it('lets a day go on that was closed by a clock that ran ahead, and closes it wh
   expect(engine.lastClosed()?.d).toBe('2024-03-05');
 
   vi.setSystemTime(at('2024-03-05T12:00'));
-  market.share = 210;
+  market.sharePrice = 210;
   await app.tvTick();
   await vi.advanceTimersByTimeAsync(10_000);
   expect([engine.lastClosed()?.d, app.live?.d, app.live?.pnl]).toEqual(['2024-03-04', '2024-03-05', 20]);
@@ -151,13 +155,13 @@ it('without a line bitcoin closes at its last look for who holds none, and at it
   const doc = holding([deposit], { live });
   doc.settings.curList = ['USD', 'BTC'];
   const { QZ, app, engine, market } = await startTestApp(doc);
-  Object.assign(market, { risesBy: 10, reachable: false });
+  Object.assign(market, { hourlyRise: 10, isReachable: false });
   const bitcoins = () => ['2024-03-05', '2024-03-06'].map((day) => engine.view(day)?.btcPx);
   await app.closeMissing();
   await app.fillDayPrices();
   expect(bitcoins()).toEqual([48_000, 48_000]);
 
-  market.reachable = true;
+  market.isReachable = true;
   await QZ.series?.ensureHourly();
   await app.fillDayPrices();
   expect(bitcoins()).toEqual([50_230, 50_230]);
@@ -181,7 +185,7 @@ describe('after a week away', () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const doc = holding(ops, { live: structuredClone(lastSeen) });
     const { app, market, closed, rateRequests } = await startTestApp(doc);
-    market.risesBy = 10;
+    market.hourlyRise = 10;
     // No rate on the weekend of the 9th.
     market.rates = ['04', '05', '06', '07', '08', '11'].map((day) => ({ d: `2024-03-${day}`, v: 80 + Number(day) }));
     await app.closeMissing();
@@ -200,7 +204,7 @@ describe('after a week away', () => {
   ])('today’s income isn’t told, %s', async (_, reachable) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
     const { app, engine, market } = await startTestApp(holding([deposit, bitcoin]));
-    Object.assign(market, { reachable, delay: 1000 });
+    Object.assign(market, { isReachable: reachable, delay: 1000 });
     app.refreshLive();
     expect(app.catchingUp).toBe(true);
     void app.tick(true);
@@ -214,7 +218,7 @@ describe('after a week away', () => {
     void app.tick(true);
     await vi.advanceTimersByTimeAsync(15_000);
     vi.setSystemTime(at('2024-03-09T09:00'));
-    market.reachable = false;
+    market.isReachable = false;
     const tried = async (): Promise<[number, boolean]> => {
       await app.closeMissing();
       app.refreshLive();
@@ -286,7 +290,9 @@ describe('after a week away', () => {
 
   it('takes the rate from before the holidays, however long they are', async () => {
     vi.setSystemTime(at('2026-01-13T09:00'));
-    const doc = holding([op('2026-01-11', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
+    const doc = holding([createOperation('2026-01-11', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], {
+      days: [],
+    });
     const { app, market } = await startTestApp(doc);
     market.rates = [
       { d: '2025-12-31', v: 78 },
@@ -326,7 +332,9 @@ describe('after a week away', () => {
 
   it('takes the days of the bank’s mirror where the bank refuses; a Sunday and a Monday have none of their own', async () => {
     vi.setSystemTime(at('2024-03-13T09:00'));
-    const doc = holding([op('2024-03-10', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], { days: [] });
+    const doc = holding([createOperation('2024-03-10', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })], {
+      days: [],
+    });
     const { app } = await startTestApp(doc);
     const { cbr } = await import('../../market/rates/cbr');
     const span = vi.mocked(cbr.dynamic).mockRejectedValue(new Error('HTTP 403'));
@@ -350,7 +358,7 @@ describe('after a week away', () => {
 
   it('leaves a day open on which a coin was held that nobody prices', async () => {
     vi.setSystemTime(at('2024-03-12T09:00'));
-    const doc = holding([deposit, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
+    const doc = holding([deposit, createOperation('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
     const { app, engine, changes, rateRequests } = await startTestApp(doc);
     await app.closeMissing();
     expect([engine.missingDays(), changes(), rateRequests()]).toEqual([week, 0, 0]);
@@ -366,7 +374,11 @@ describe('after a week away', () => {
     ['waits for one that nobody can be asked about', () => Promise.reject(new Error('offline')), 0],
   ])('a share’s day %s', async (_, answer, days) => {
     vi.setSystemTime(at('2024-03-12T09:00'));
-    const doc = holding([deposit, share, op('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 })]);
+    const doc = holding([
+      deposit,
+      share,
+      createOperation('2024-03-04', 'deposit', { asset: 'GONE', qty: 1, price: 5 }),
+    ]);
     const { app, engine, ex } = await startTestApp(doc);
     vi.mocked(ex.klinesRange).mockImplementation(answer);
     await app.closeMissing();
@@ -427,7 +439,9 @@ describe('while the exchangers count the ruble', () => {
 
   it('a weekend without a look has their distance from the bank, not the bank’s own rate', async () => {
     vi.setSystemTime(at('2024-03-08T12:00'));
-    const doc = holding([{ ...deposit, d: '2024-03-07' }], { days: [closed('2024-03-07', {}, { fx: 90, fxBuy: 91 })] });
+    const doc = holding([{ ...deposit, d: '2024-03-07' }], {
+      days: [createClosedDay('2024-03-07', {}, { fx: 90, fxBuy: 91 })],
+    });
     Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: offer(102) });
     const { app, engine, market } = await startTestApp(doc);
     market.rates = [
@@ -486,7 +500,7 @@ describe('while the exchangers count the ruble', () => {
 
   it('days that an earlier version left at the bank’s own rate get their distance too, own rates stay', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
-    const days = official.slice(0, 4).map(({ d, v }) => closed(d, {}, { fx: v }));
+    const days = official.slice(0, 4).map(({ d, v }) => createClosedDay(d, {}, { fx: v }));
     Object.assign(days[1] ?? {}, { fx: 77 });
     Object.assign(days[3] ?? {}, { fx: 1.02 * 87, fxBuy: 95 });
     const doc = holding([deposit], { days });
@@ -500,7 +514,7 @@ describe('while the exchangers count the ruble', () => {
 
   it('a day that a page from before the update has closed is looked through also where all others were', async () => {
     vi.setSystemTime(at('2024-03-08T09:00'));
-    const doc = holding([deposit], { days: [closed('2024-03-04', {}, { fx: 84, rules: 3 })] });
+    const doc = holding([deposit], { days: [createClosedDay('2024-03-04', {}, { fx: 84, rules: 3 })] });
     const { app, market } = await startTestApp(doc);
     market.rates = official;
     await app.closeMissing();
@@ -533,7 +547,7 @@ describe('while the exchangers count the ruble', () => {
     // In the evening the bank counts at tomorrow's rate already.
     Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
     const { app, market } = await startTestApp(doc);
-    Object.assign(market, { rates: official, share: 300, money: 'RUB' });
+    Object.assign(market, { rates: official, sharePrice: 300, shareCurrency: 'RUB' });
     await app.tvTick();
     vi.setSystemTime(at('2024-03-08T09:00'));
     await app.tvTick();
@@ -548,7 +562,7 @@ describe('while the exchangers count the ruble', () => {
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
     Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 95, ts: Date.now() } });
     const { app, market } = await startTestApp(doc);
-    Object.assign(market, { share: 300, money: 'RUB' });
+    Object.assign(market, { sharePrice: 300, shareCurrency: 'RUB' });
     await app.tvTick();
     vi.setSystemTime(at('2024-03-06T09:00'));
     await app.tvTick();
@@ -568,7 +582,7 @@ it('stops when another portfolio is opened meanwhile, and touches neither', asyn
   const doc = holding([deposit, bitcoin]);
   const other = holding([deposit, bitcoin], { pfId: 'other' });
   const { app, engine, market, changes } = await startTestApp(doc);
-  Object.assign(market, { risesBy: 10, delay: 1000 });
+  Object.assign(market, { hourlyRise: 10, delay: 1000 });
   for (const waitsFor of ['the hours', 'the rates']) {
     engine.set(doc);
     const closing = app.closeMissing();
@@ -584,15 +598,15 @@ it('corrects a close taken without the network, also when another portfolio was 
   vi.setSystemTime(at('2024-03-05T22:30'));
   const [doc, other] = [holding([deposit, bitcoin]), holding([deposit, bitcoin], { pfId: 'other' })];
   const { app, engine, market, QZ } = await startTestApp(doc);
-  market.risesBy = 10;
+  market.hourlyRise = 10;
   await QZ.series?.ensureHourly();
   vi.setSystemTime(at('2024-03-06T09:00'));
-  market.reachable = false;
+  market.isReachable = false;
   await app.closeMissing();
   await app.fillDayPrices();
   expect(pricesOf(doc)).toEqual({ '2024-03-05': { BTC: 50_220 } });
 
-  market.reachable = true;
+  market.isReachable = true;
   engine.set(other);
   await QZ.series?.ensureHourly();
   engine.set(doc);
@@ -603,9 +617,9 @@ it('corrects a close taken without the network, also when another portfolio was 
 
 it('finds the closes of a purchase dated back', async () => {
   vi.setSystemTime(at('2024-03-07T09:00'));
-  const days = ['04', '05', '06'].map((day) => closed(`2024-03-${day}`, { BTC: 50_000 }));
+  const days = ['04', '05', '06'].map((day) => createClosedDay(`2024-03-${day}`, { BTC: 50_000 }));
   const doc = holding(
-    [deposit, bitcoin, op('2024-03-05', 'buy', { asset: 'ETH', qty: 0.1, price: 1900, fund: 'USDT' })],
+    [deposit, bitcoin, createOperation('2024-03-05', 'buy', { asset: 'ETH', qty: 0.1, price: 1900, fund: 'USDT' })],
     { days },
   );
   const { app } = await startTestApp(doc);
@@ -616,12 +630,12 @@ it('finds the closes of a purchase dated back', async () => {
 
 it('a gift dated back without a price is no gain, neither until its coin is quoted nor until its closes come', async () => {
   vi.setSystemTime(at('2024-03-07T09:00'));
-  const days = ['04', '05', '06'].map((day) => closed(`2024-03-${day}`, {}));
-  const doc = holding([deposit, op('2024-03-05', 'note', { asset: 'ETH' })], { days });
+  const days = ['04', '05', '06'].map((day) => createClosedDay(`2024-03-${day}`, {}));
+  const doc = holding([deposit, createOperation('2024-03-05', 'note', { asset: 'ETH' })], { days });
   const { app, engine, market } = await startTestApp(doc);
   market.delay = 60_000;
   const incomes = () => [...engine.views().slice(1), app.live].map((view) => view?.pnl);
-  engine.addOp(op('2024-03-05', 'deposit', { asset: 'ETH', qty: 1 }));
+  engine.addOp(createOperation('2024-03-05', 'deposit', { asset: 'ETH', qty: 1 }));
   app.refreshLive();
   expect(incomes()).toEqual([0, 0, 0]);
   app.prices['ETH'] = { p: 2000 };
@@ -635,10 +649,10 @@ async function archived(doc: Diary, syncedAt: string) {
   const started = await startTestApp(doc);
   const { candleArchive } = await import('../../market/archive/device-archive');
   const rows = [4, 5, 6, 7, 8].map((n) => [Date.UTC(2024, 2, n), 1, 1, 1, 200 + n] as const);
-  candleArchive.merge('tv:NASDAQ:AAPL', '1D', rows);
-  candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [];
+  candleArchive.mergeRows('tv:NASDAQ:AAPL', '1D', rows);
+  candleArchive.getSeries('tv:NASDAQ:AAPL', '1D').splits = [];
   const syncAt = (time: string) => {
-    Object.assign(candleArchive.series('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
+    Object.assign(candleArchive.getSeries('tv:NASDAQ:AAPL', '1D'), { sync: Date.parse(time) });
     started.QZ.emit('candles');
   };
   syncAt(syncedAt);
@@ -652,7 +666,7 @@ async function archived(doc: Diary, syncedAt: string) {
 
 describe('a share’s missing closes come from the archive’s days', () => {
   it('when it is dated back into closed days, at each day’s rate', async () => {
-    const days = [4, 5].map((n) => closed(`2024-03-0${n}`, {}, { fx: 25 * n }));
+    const days = [4, 5].map((n) => createClosedDay(`2024-03-0${n}`, {}, { fx: 25 * n }));
     const doc = holding([deposit, share], { days });
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
     const { app } = await archived(doc, '2024-03-11T00:00Z');
@@ -661,15 +675,15 @@ describe('a share’s missing closes come from the archive’s days', () => {
   });
 
   it('also when the day gets a better rate while that of another share is asked for', async () => {
-    const days = [closed('2024-03-04', {}, { fx: 100, fxAway: { RUB: 3 } })];
+    const days = [createClosedDay('2024-03-04', {}, { fx: 100, fxAway: { RUB: 3 } })];
     const doc = holding([deposit, share, { ...share, id: 'other', asset: 'VOD' }], { days });
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'RUB' });
     doc.assets.push({ ...SHARE, id: 'VOD', tv: 'LSE:VOD', cur: 'GBP' });
     doc.settings.fxMode = 'bestchange';
     const { app, engine, market } = await archived(doc, '2024-03-11T00:00Z');
     const { candleArchive } = await import('../../market/archive/device-archive');
-    candleArchive.merge('tv:LSE:VOD', '1D', [[Date.UTC(2024, 2, 4), 1, 1, 1, 80]]);
-    Object.assign(candleArchive.series('tv:LSE:VOD', '1D'), { sync: Date.parse('2024-03-11T00:00Z') });
+    candleArchive.mergeRows('tv:LSE:VOD', '1D', [[Date.UTC(2024, 2, 4), 1, 1, 1, 80]]);
+    Object.assign(candleArchive.getSeries('tv:LSE:VOD', '1D'), { sync: Date.parse('2024-03-11T00:00Z') });
     Object.assign(market, { rates: [{ d: '2024-03-04', v: 0.8 }], delay: 1000 });
     const filled = app.fillDayPrices();
     await vi.advanceTimersByTimeAsync(500);
@@ -681,8 +695,8 @@ describe('a share’s missing closes come from the archive’s days', () => {
   });
 
   it('which keeps it, also when it is sold, until they are there', async () => {
-    const sold = op('2024-03-06', 'sell', { asset: 'AAPL', qty: 1, price: 206, fund: 'USDT' });
-    const days = [4, 5, 6, 7, 8, 9].map((n) => closed(`2024-03-0${n}`, {}));
+    const sold = createOperation('2024-03-06', 'sell', { asset: 'AAPL', qty: 1, price: 206, fund: 'USDT' });
+    const days = [4, 5, 6, 7, 8, 9].map((n) => createClosedDay(`2024-03-0${n}`, {}));
     const { closes, QZ } = await archived(holding([deposit, share, sold], { days }), '2024-03-11T00:00Z');
     const isKept = () => QZ.candles?.instruments().some(({ key }) => key === 'tv:NASDAQ:AAPL');
     expect(isKept()).toBe(true);
@@ -712,22 +726,22 @@ describe('a share’s missing closes come from the archive’s days', () => {
     ['in those of the first close where it came without a price', 0, [2040, 2050, 206, 207, 208, 208, 208]],
     ['in those of before it where it was put in', null, [2040, 2050, 206, 207, 208, 208, 208]],
   ])('after a split, %s', async (_, price, expected) => {
-    const came = op('2024-03-04', 'income', { asset: 'AAPL', qty: 1, price: price ?? 0 });
-    const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
-    const days = price ? [] : [closed('2024-03-04', { AAPL: price === 0 ? 2040 : 204 })];
+    const came = createOperation('2024-03-04', 'income', { asset: 'AAPL', qty: 1, price: price ?? 0 });
+    const putIn = createOperation('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
+    const days = price ? [] : [createClosedDay('2024-03-04', { AAPL: price === 0 ? 2040 : 204 })];
     const ops = price === null ? [came, putIn] : [came];
     const { closes } = await archived(holding(ops, { days }), '2024-03-11T00:00Z');
     const { candleArchive } = await import('../../market/archive/device-archive');
-    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
+    candleArchive.getSeries('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
     expect(await closes()).toEqual(expected);
   });
 
   it('in its own units also when the diary knows of the split before the archive does', async () => {
     vi.setSystemTime(at('2024-03-06T22:00'));
-    const putIn = op('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
+    const putIn = createOperation('2024-03-06', 'adjust', { asset: 'AAPL', value: 10, times: 10 });
     const doc = holding([deposit, share, putIn]);
     const { app } = await startTestApp(doc);
-    app.tvq['NASDAQ:AAPL'] = { p: 19, ch: 0, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
+    app.tvq['NASDAQ:AAPL'] = { p: 19, ch: 0, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TradingViewQuote;
     await app.closeMissing();
     await app.fillDayPrices();
     expect(pricesOf(doc)).toEqual({ '2024-03-05': { AAPL: 190 } });
@@ -735,8 +749,10 @@ describe('a share’s missing closes come from the archive’s days', () => {
 
   it('but not today’s units for the past of a share whose splits nobody was asked for yet', async () => {
     vi.stubEnv('TZ', 'Asia/Kolkata');
-    const days = [4, 5, 6, 7, 8, 9].map((n) => closed(`2024-03-0${n}`, { AAPL: 2000 + n }, { awaits: ['AAPL'] }));
-    const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
+    const days = [4, 5, 6, 7, 8, 9].map((n) =>
+      createClosedDay(`2024-03-0${n}`, { AAPL: 2000 + n }, { awaits: ['AAPL'] }),
+    );
+    const bought = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
     vi.setSystemTime(at('2024-03-11T09:00'));
     const { app, engine } = await startTestApp(holding([bought], { days }));
     const { yahoo } = await import('../../market/shares/yahoo');
@@ -750,20 +766,20 @@ describe('a share’s missing closes come from the archive’s days', () => {
     });
     await app.fillDayPrices();
     expect(engine.views().map(({ usd }) => Math.round(usd / 100))).toEqual(Array(6).fill(20));
-    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 11), 10]];
+    candleArchive.getSeries('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 11), 10]];
     vi.advanceTimersByTime(600_000);
     await app.fillDayPrices();
     expect(days.slice(0, 4).map(({ d }) => engine.view(d)?.usd)).toEqual(Array(4).fill(2040));
   });
 
   it('in the units of a purchase from before the archive, once it is known what the share cost then', async () => {
-    const bought = op('2018-05-14', 'deposit', { asset: 'AAPL', qty: 1, price: 500 });
-    const days = [4, 5, 6].map((n) => closed(`2024-03-0${n}`, {}));
+    const bought = createOperation('2018-05-14', 'deposit', { asset: 'AAPL', qty: 1, price: 500 });
+    const days = [4, 5, 6].map((n) => createClosedDay(`2024-03-0${n}`, {}));
     const { app } = await archived(holding([bought], { days }), '2024-03-11T00:00Z');
     const { candleArchive } = await import('../../market/archive/device-archive');
     const { yahoo } = await import('../../market/shares/yahoo');
     const split = [Date.UTC(2024, 2, 6), 10] as const;
-    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [split];
+    candleArchive.getSeries('tv:NASDAQ:AAPL', '1D').splits = [split];
     const filled = async () => {
       await app.fillDayPrices();
       return days.map(({ assets }) => assets?.['AAPL']?.p);
@@ -778,13 +794,13 @@ describe('a share’s missing closes come from the archive’s days', () => {
   });
 
   it('which are put right when a split becomes known, and when its purchase is written anew', async () => {
-    const days = [4, 5, 6, 7, 8].map((n) => closed(`2024-03-0${n}`, { AAPL: 200 + n }));
-    const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
+    const days = [4, 5, 6, 7, 8].map((n) => createClosedDay(`2024-03-0${n}`, { AAPL: 200 + n }));
+    const bought = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 2040 });
     const doc = holding([bought], { days });
     Object.assign(doc.assets.at(-1) ?? {}, { cur: 'EUR' });
     const { app, engine, market, closes } = await archived(doc, '2024-03-11T00:00Z');
     const { candleArchive } = await import('../../market/archive/device-archive');
-    candleArchive.series('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
+    candleArchive.getSeries('tv:NASDAQ:AAPL', '1D').splits = [[Date.UTC(2024, 2, 6), 10]];
     // Nobody tells the euro's rate yet.
     expect((await closes()).slice(0, 3)).toEqual([204, 205, 206]);
     market.rates = [{ d: '2024-03-01', v: 1 }];

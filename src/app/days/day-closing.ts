@@ -8,11 +8,11 @@ import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Amounts, Day, Diary, LiveRecord, EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
-import { archiveAndSaveQuotes } from '../rates/exchanger-quotes';
+import { archiveAndSaveExchangerQuotes } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { state } from '../state';
-import { selectClosingPrices, getHourlyClose } from './closing-prices';
-import { fetchClosingRates } from './day-rates';
+import { selectClosingPrices, getDayCloseFromHourlyCandles } from './closing-prices';
+import { fetchClosingExchangeRates } from './day-rates';
 import { saveCorrectedDays } from './day-repair';
 import { getMidnightPrice } from './midnight-prices';
 import { fetchMidnightPrices } from './fetch-midnight-prices';
@@ -23,13 +23,13 @@ import { dayNow, addDays } from '../../foundation/time/days';
  * The last live prices of each day that isn't closed yet. They are copied, because today's record replaces them while
  * the closing waits for answers.
  */
-function lastPrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
+function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>> {
   const days = new Map<Day, Readonly<Amounts>>(Object.entries(live?.ended ?? {}));
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
 /** Fetches the midnight prices of the shares that were held. They are needed where an exchange trades at midnight. */
-async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
+async function fetchSharePricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
   const shares = doc.assets.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
   const held = days.flatMap((day) => {
     const units = shares.length > 0 ? engine.qtyForDay(day) : null;
@@ -39,8 +39,8 @@ async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
 }
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
-  const [livePrices, heardAt] = [lastPrices(doc.live), { ...doc.live?.heardAt }];
-  await Promise.all([series.ensureHourly().catch(() => {}), learnShares(doc, engine.missingDays())]);
+  const [livePrices, heardAt] = [listLastLivePrices(doc.live), { ...doc.live?.heardAt }];
+  await Promise.all([series.ensureHourly().catch(() => {}), fetchSharePricesAtMidnight(doc, engine.missingDays())]);
   if (engine.get() !== doc) return;
 
   const selectPrices = (day: Day, rates: DayExchangeRates): Map<string, KnownPrice> | null => {
@@ -54,16 +54,17 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
       return then ? toKnownPrice(requireComputedDiary(), {}, day, id, then) : null;
     };
     return selectClosingPrices(doc.assets, engine.qtyForDay(day), {
-      close: (asset) => getHourlyClose(engine.mk(asset), day),
-      seen: (asset) => pickBetterPrice(getShareCloseInDollars(asset, day, rates), getLivePrice(asset.id)),
+      getExchangeClose: (asset) => getDayCloseFromHourlyCandles(engine.mk(asset), day),
+      getMidnightOrLastPrice: (asset) =>
+        pickBetterPrice(getShareCloseInDollars(asset, day, rates), getLivePrice(asset.id)),
       isUntraded: (asset) => series.isUntraded(engine.mk(asset), day),
-      known: (share) => Boolean(engine.lastPrice(share.id) || getMidnightPrice(share, day)),
+      canValueShare: (share) => Boolean(engine.lastPrice(share.id) || getMidnightPrice(share, day)),
     });
   };
   const openDays = engine.missingDays();
   const currentRates: DayExchangeRates = { fx: engine.fxNow(), fxs: engine.ratesNow() };
   if (!openDays.some((day) => selectPrices(day, currentRates))) return;
-  const ratesOn = await fetchClosingRates(openDays);
+  const ratesOn = await fetchClosingExchangeRates(openDays);
   if (engine.get() !== doc) return;
 
   for (const day of openDays) {
@@ -74,7 +75,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const knownBitcoinPrice = liveBitcoinPrice
       ? toKnownPrice(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, liveBitcoinPrice)
       : null;
-    const btcPx = pickBetterPrice(getHourlyClose(series.btcKey(), day), knownBitcoinPrice);
+    const btcPx = pickBetterPrice(getDayCloseFromHourlyCandles(series.btcKey(), day), knownBitcoinPrice);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle started from an older close. The next live view starts it again.
@@ -82,9 +83,9 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
 }
 
 /** When closing last failed: days were open, and none could be closed. */
-let triedInVainAt: EpochMilliseconds = 0;
+let lastFailureAt: EpochMilliseconds = 0;
 
-export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => triedInVainAt >= since;
+export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => lastFailureAt >= since;
 
 /**
  * Closes all finished days that are still open. Only one run at a time; it stops when another diary has been opened
@@ -93,7 +94,7 @@ export const hasDayClosingFailed = (since: EpochMilliseconds): boolean => triedI
 export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
-  archiveAndSaveQuotes();
+  archiveAndSaveExchangerQuotes();
   // Another device may have closed days meanwhile. They get the prices that this device has seen, where these are
   // better.
   if (engine.offerSeen()) saveCorrectedDays();
@@ -104,7 +105,7 @@ export async function closeMissing(): Promise<void> {
     await closeDays(doc, closed);
   } finally {
     state.closing = false;
-    if (closed.length === 0 && engine.get() === doc) triedInVainAt = Date.now();
+    if (closed.length === 0 && engine.get() === doc) lastFailureAt = Date.now();
     if (closed.length > 0) {
       save();
       QZ.emit('days:closed', closed);

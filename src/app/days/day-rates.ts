@@ -4,11 +4,11 @@ import { engine } from '../../diary/engine';
 import type { Amounts, Day } from '../../diary/types';
 import { SECOND } from '../../foundation/time/durations';
 import { waitAtMost, withTimeout } from '../../foundation/time/waiting';
-import { adjustQuotesToMidnight } from '../rates/exchanger-quotes';
-import { fetchPastRates } from '../rates/past-rates';
+import { adjustExchangerQuotesToMidnight } from '../rates/exchanger-quotes';
+import { fetchPastExchangeRates } from '../rates/past-rates';
 
 /** The exchange rates of a closed day. The ruble has fields of its own: `fx` and `fxBuy`. */
-export interface ClosingRates {
+export interface ClosingExchangeRates {
   fx: number | null;
   fxBuy: number | null;
   fxs: Amounts | null;
@@ -16,19 +16,19 @@ export interface ClosingRates {
   fxAway?: Amounts;
 }
 
-function orNull(rates: Amounts): Amounts | null {
+function nullIfEmpty(rates: Amounts): Amounts | null {
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
 /** How long a closing waits for exchange rates. Days are then closed without those that are missing. */
-const PATIENCE = 20 * SECOND;
+const TIMEOUT = 20 * SECOND;
 
 /**
  * Fetches the rates of all given days at once. A rate that isn't available yet stays empty, because the current rate
  * belongs to none of these days.
  */
-export async function fetchClosingRates(days: readonly Day[]): Promise<(day: Day) => ClosingRates> {
-  await waitAtMost(PATIENCE, adjustQuotesToMidnight());
+export async function fetchClosingExchangeRates(days: readonly Day[]): Promise<(day: Day) => ClosingExchangeRates> {
+  await waitAtMost(TIMEOUT, adjustExchangerQuotesToMidnight());
   const codes = engine.fiatCodes();
   const coins = Object.entries(engine.ratesNow() ?? {}).filter(([code]) => !codes.includes(code));
   const exchangerQuotes = engine.heardSoFar();
@@ -36,7 +36,7 @@ export async function fetchClosingRates(days: readonly Day[]): Promise<(day: Day
     await Promise.all(
       codes.map(async (code) => {
         const daysWithoutQuote = days.filter((day) => !exchangerQuotes[day]?.[code]);
-        const rates = withTimeout(fetchPastRates(code, daysWithoutQuote), PATIENCE);
+        const rates = withTimeout(fetchPastExchangeRates(code, daysWithoutQuote), TIMEOUT);
         return [code, await rates.catch(() => null)] as const;
       }),
     ),
@@ -54,6 +54,6 @@ export async function fetchClosingRates(days: readonly Day[]): Promise<(day: Day
     }
     const { RUB: fx = null, ...others } = fxs;
     const { RUB: fxBuy = null, ...othersBuy } = fxb;
-    return { fx, fxBuy, fxs: orNull(others), fxb: orNull(othersBuy), ...(orNull(fxAway) && { fxAway }) };
+    return { fx, fxBuy, fxs: nullIfEmpty(others), fxb: nullIfEmpty(othersBuy), ...(nullIfEmpty(fxAway) && { fxAway }) };
   };
 }

@@ -10,24 +10,26 @@ import { MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { series } from '../../market/series';
 import { save } from '../save';
-import { getHourlyClose } from './closing-prices';
+import { getDayCloseFromHourlyCandles } from './closing-prices';
 import { fetchSplitCorrectedCloses, fetchShareCloses } from './share-closes';
 
 /** How soon the search is repeated without new data, in case a source answers that didn't before. */
-const LOOK_AGAIN = 10 * MINUTE;
+const RETRY_INTERVAL = 10 * MINUTE;
 
 /** Counts the arrivals of data that may contain a missing close. */
-let news = 0;
-for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void news++);
+let dataVersion = 0;
+for (const event of ['series:hourly', 'candles', 'quotes'] as const) QZ.on(event, () => void dataVersion++);
 
 /** The state of the data at the last search. */
-let looked: { at: EpochMilliseconds; rev: number; news: number } | null = null;
+let lastSearch: { at: EpochMilliseconds; rev: number; news: number } | null = null;
 
-function isNothingNew(): boolean {
-  return looked?.rev === engine.rev() && looked.news === news && !isOlderThan(looked.at, LOOK_AGAIN);
+function hasNoNewData(): boolean {
+  return (
+    lastSearch?.rev === engine.rev() && lastSearch.news === dataVersion && !isOlderThan(lastSearch.at, RETRY_INTERVAL)
+  );
 }
 
-let filling = false;
+let isSearching = false;
 
 /** Saves the diary and announces that prices or rates of closed days have changed. */
 export function saveCorrectedDays(): void {
@@ -36,13 +38,13 @@ export function saveCorrectedDays(): void {
 }
 
 /** Finds closes of coins. The hourly candles are updated first, because an operation may have been backdated. */
-async function coinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
+async function findCoinCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   const coins = missing.filter(({ id }) => isExchangePriced(engine.asset(id)));
   if (coins.length > 0) await series.ensureHourly().catch(() => {});
   return () =>
     coins.flatMap(({ d, id }) => {
       const asset = engine.asset(id);
-      const known = asset && getHourlyClose(engine.mk(asset), d);
+      const known = asset && getDayCloseFromHourlyCandles(engine.mk(asset), d);
       return known ? [{ d, id, ...known }] : [];
     });
 }
@@ -51,16 +53,16 @@ async function coinCloses(missing: readonly MissingClose[]): Promise<() => Known
  * Finds closes of bitcoin for diaries that don't hold any. The stored hourly candles are enough: they are updated every
  * minute while amounts are shown in bitcoin.
  */
-const ofBitcoin = async (missing: readonly MissingClose[]) => (): KnownClose[] =>
+const findBitcoinCloses = async (missing: readonly MissingClose[]) => (): KnownClose[] =>
   missing.flatMap(({ d, id }) => {
-    const known = id === BITCOIN_PRICE_KEY ? getHourlyClose(series.btcKey(), d) : null;
+    const known = id === BITCOIN_PRICE_KEY ? getDayCloseFromHourlyCandles(series.btcKey(), d) : null;
     return known ? [{ d, id, ...known }] : [];
   });
 
-const ofShares = (missing: readonly MissingClose[]): Promise<() => KnownClose[]> =>
+const findShareCloses = (missing: readonly MissingClose[]): Promise<() => KnownClose[]> =>
   fetchShareCloses(missing.filter(({ id }) => engine.isTv(engine.asset(id))));
 
-async function ofSplitShares(): Promise<() => KnownClose[]> {
+async function findCorrectedSplitCloses(): Promise<() => KnownClose[]> {
   const found = await fetchSplitCorrectedCloses();
   return () => {
     const closes = found();
@@ -73,22 +75,22 @@ async function ofSplitShares(): Promise<() => KnownClose[]> {
 /** Looks for the prices that closed days lack. Returns how many were improved. */
 export async function fillDayPrices(): Promise<number> {
   const doc = engine.get();
-  if (!doc || filling || isNothingNew()) return 0;
-  filling = true;
-  const before = news;
+  if (!doc || isSearching || hasNoNewData()) return 0;
+  isSearching = true;
+  const before = dataVersion;
   let improved = 0;
   try {
     engine.doubtOldDays();
-    for (const find of [coinCloses, ofBitcoin, ofShares, ofSplitShares]) {
+    for (const find of [findCoinCloses, findBitcoinCloses, findShareCloses, findCorrectedSplitCloses]) {
       const closes = await find(engine.missingCloses());
       if (engine.get() !== doc) return improved;
       const better = engine.improveCloses(closes());
       if (better > 0) saveCorrectedDays();
       improved += better;
     }
-    looked = { at: Date.now(), rev: engine.rev(), news: before };
+    lastSearch = { at: Date.now(), rev: engine.rev(), news: before };
   } finally {
-    filling = false;
+    isSearching = false;
   }
   return improved;
 }

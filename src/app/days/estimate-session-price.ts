@@ -1,7 +1,7 @@
 /** Estimates prices within an exchange's session of which only a few prices are known. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import type { StoredRow } from '../../market/bars/candle-rows';
+import type { StoredCandleRow } from '../../market/bars/candle-rows';
 import type { ExchangeSession } from '../../market/shares/opening-hours';
 
 /** How long an exchange can be closed at most, with all its holidays. */
@@ -37,7 +37,10 @@ export function subtractTradingTime(
  * The age that an interpolated price counts as having: the farther away the known prices on both sides are, the less
  * certain it is. The parameters are the times since the price before and until the price after.
  */
-export function estimatePriceAge(sincePrevious: EpochMilliseconds, untilNext: EpochMilliseconds): EpochMilliseconds {
+export function estimateInterpolatedPriceAge(
+  sincePrevious: EpochMilliseconds,
+  untilNext: EpochMilliseconds,
+): EpochMilliseconds {
   return untilNext > 0 ? (sincePrevious * untilNext) / (sincePrevious + untilNext) : 0;
 }
 
@@ -53,7 +56,7 @@ export function estimatePriceInSession(
   lastPriceAt: EpochMilliseconds = session.end,
 ): EstimatedPrice {
   const [elapsed, total] = [getElapsedTradingTime(session, moment), getElapsedTradingTime(session, lastPriceAt)];
-  const age = estimatePriceAge(elapsed, total - elapsed);
+  const age = estimateInterpolatedPriceAge(elapsed, total - elapsed);
   return { p: interpolateLinear(openPrice, lastPrice, elapsed / total), at: subtractTradingTime(session, moment, age) };
 }
 
@@ -62,7 +65,7 @@ export function estimatePriceInSession(
  * is the last one that had begun by the moment.
  */
 export function estimatePriceFromCandle(
-  [t, openPrice, , , closePrice]: StoredRow,
+  [t, openPrice, , , closePrice]: StoredCandleRow,
   session: ExchangeSession,
   moment: EpochMilliseconds,
 ): EstimatedPrice {

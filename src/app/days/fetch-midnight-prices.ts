@@ -13,46 +13,46 @@ import { QZ } from '../../foundation/qz';
 import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { pool } from '../../market/requests/job-pool';
-import { copyPartialFlag, type StoredRow, toCandleRow } from '../../market/bars/candle-rows';
+import { copyPartialFlag, type StoredCandleRow, toCandleRow } from '../../market/bars/candle-rows';
 import { candles } from '../../market/candles';
 import { isPriceMoving } from '../../market/shares/last-trade';
 import { isExchangeOpen, findLastSession } from '../../market/shares/opening-hours';
-import { getFuturesSymbol, getRecentPrice, fetchCandlesFromFutures, switchToFutures } from './futures-candles';
-import { splitFactorSinceDay } from './split-adjustment';
+import { getFuturesSymbol, getRecentQuotePrice, fetchCandlesFromFutures, switchToFutures } from './futures-candles';
+import { getSplitFactorSinceDay } from './split-adjustment';
 import {
   MAX_MARKET_CLOSURE,
-  estimatePriceAge,
+  estimateInterpolatedPriceAge,
   estimatePriceFromCandle,
   interpolateLinear,
   type EstimatedPrice,
 } from './estimate-session-price';
 
 /** How long sources keep candles of each length. */
-const KEPT = [
+const CANDLE_RETENTION = [
   ['15m', 15 * MINUTE, 55 * DAY],
   ['1h', HOUR, 700 * DAY],
   ['1D', DAY, Infinity],
 ] as const;
-const ASK_AGAIN = 10 * MINUTE;
+const RETRY_INTERVAL = 10 * MINUTE;
 /** How soon a request is repeated after its first failure. The delay then grows. */
-const TRY_AGAIN = MINUTE;
-const AT_ONCE = 3;
+const FIRST_RETRY_DELAY = MINUTE;
+const MAX_PARALLEL_REQUESTS = 3;
 /**
  * How long a closing waits for these prices, in milliseconds. The day is then closed with what is known, and improved
  * later.
  */
-const PATIENCE = 20_000;
+const TIMEOUT = 20_000;
 
 /**
  * The fetched prices, in the units of the day `on` which they were fetched. `sure`: whether a metal's price was
  * calculated from a current quote.
  */
-const told = new Map<string, KnownPrice & { on: Day; sure: boolean }>();
+const fetchedPrices = new Map<string, KnownPrice & { on: Day; sure: boolean }>();
 /** The last request of each price. `failed`: how many requests in a row got no answer. */
-const asked = new Map<string, { at: EpochMilliseconds; failed: number }>();
+const lastRequests = new Map<string, { at: EpochMilliseconds; failed: number }>();
 // Requests that failed without a connection don't count.
-QZ.on('net:online', () => asked.clear());
-const nameOf = ({ tv }: Asset, midnight: EpochMilliseconds): string => `${tv} ${midnight}`;
+QZ.on('net:online', () => lastRequests.clear());
+const getPriceKey = ({ tv }: Asset, midnight: EpochMilliseconds): string => `${tv} ${midnight}`;
 
 export function getShareCandlesKey(share: Asset): string {
   return `${TRADINGVIEW}:${share.tv}`;
@@ -60,20 +60,21 @@ export function getShareCandlesKey(share: Asset): string {
 
 /** The fetched price in today's units: the share may have been split since. */
 export function getFetchedMidnightPrice(share: Asset, midnight: EpochMilliseconds): KnownPrice | null {
-  const known = told.get(nameOf(share, midnight));
+  const known = fetchedPrices.get(getPriceKey(share, midnight));
   if (!known) return null;
   const { p, final, at, on } = known;
-  return { p: p / splitFactorSinceDay(candles.splits(getShareCandlesKey(share)), on), final, at };
+  return { p: p / getSplitFactorSinceDay(candles.splits(getShareCandlesKey(share)), on), final, at };
 }
 
-const candlesOf = (midnight: EpochMilliseconds): (typeof KEPT)[number] =>
-  KEPT.find(([, , kept]) => !isOlderThan(midnight, kept)) ?? KEPT[2];
+const chooseCandleLength = (midnight: EpochMilliseconds): (typeof CANDLE_RETENTION)[number] =>
+  CANDLE_RETENTION.find(([, , kept]) => !isOlderThan(midnight, kept)) ?? CANDLE_RETENTION[2];
 
 /**
  * Whether sources no longer have 15-minute candles of a midnight. The device's own hourly candles are about as exact
  * then.
  */
-export const isTooOldForMinuteCandles = (midnight: EpochMilliseconds): boolean => candlesOf(midnight) !== KEPT[0];
+export const isTooOldFor15MinuteCandles = (midnight: EpochMilliseconds): boolean =>
+  chooseCandleLength(midnight) !== CANDLE_RETENTION[0];
 
 /**
  * Whether an exchange trades at that midnight. Moscow's weekend trading belongs to Monday's session, and only the
@@ -86,39 +87,39 @@ function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   );
 }
 
-function isWanted(share: Asset, midnight: EpochMilliseconds): boolean {
-  if (getFuturesSymbol(share)) return getRecentPrice(share) !== null;
-  return !isTooOldForMinuteCandles(midnight) && isWithinSession(share.tv ?? '', midnight);
+function isFetchable(share: Asset, midnight: EpochMilliseconds): boolean {
+  if (getFuturesSymbol(share)) return getRecentQuotePrice(share) !== null;
+  return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(share.tv ?? '', midnight);
 }
 
 /** Whether the price has to come from a source and hasn't been fetched yet. */
 export const isMidnightPriceMissing = (share: Asset, midnight: EpochMilliseconds): boolean =>
-  isWanted(share, midnight) && !told.has(nameOf(share, midnight));
+  isFetchable(share, midnight) && !fetchedPrices.has(getPriceKey(share, midnight));
 
 /**
  * Whether the current quote is recent enough. A metal's price at midnight is calculated from it, and the first quote
  * after a start may be an old one.
  */
-const isSure = (share: Asset): boolean =>
+const hasRecentQuote = (share: Asset): boolean =>
   !getFuturesSymbol(share) || isPriceMoving(share.tv ?? '') || !isExchangeOpen(share.tv ?? '', Date.now());
 
-function mayAsk(name: string): boolean {
-  const { at = 0, failed = 0 } = asked.get(name) ?? {};
-  return isOlderThan(at, failed > 0 ? getBackoffDelay(TRY_AGAIN, failed - 1, ASK_AGAIN) : ASK_AGAIN);
+function canRetry(name: string): boolean {
+  const { at = 0, failed = 0 } = lastRequests.get(name) ?? {};
+  return isOlderThan(at, failed > 0 ? getBackoffDelay(FIRST_RETRY_DELAY, failed - 1, RETRY_INTERVAL) : RETRY_INTERVAL);
 }
 
-function isDue(share: Asset, midnight: EpochMilliseconds): boolean {
-  if (!isWanted(share, midnight)) return false;
-  const name = nameOf(share, midnight);
-  const known = told.get(name);
-  return !known?.final && (mayAsk(name) || (known?.sure === false && isSure(share)));
+function shouldFetch(share: Asset, midnight: EpochMilliseconds): boolean {
+  if (!isFetchable(share, midnight)) return false;
+  const name = getPriceKey(share, midnight);
+  const known = fetchedPrices.get(name);
+  return !known?.final && (canRetry(name) || (known?.sure === false && hasRecentQuote(share)));
 }
 
-type Rows = StoredRow[] & { partial?: true };
+type Rows = StoredCandleRow[] & { partial?: true };
 
-async function rowsOf(
+async function fetchCandles(
   share: Asset,
-  tf: (typeof KEPT)[number][0],
+  tf: (typeof CANDLE_RETENTION)[number][0],
   from: EpochMilliseconds,
   to: EpochMilliseconds,
 ): Promise<Rows> {
@@ -132,7 +133,7 @@ async function rowsOf(
   }
 }
 
-function priceAt(
+function getPriceFromCandles(
   { tv = '' }: Asset,
   rows: Rows,
   length: EpochMilliseconds,
@@ -148,7 +149,7 @@ function priceAt(
     const until = place + 1 < rows.length && !rows.partial ? midnight : end;
     return {
       p: interpolateLinear(row[1], row[4], (midnight - row[0]) / length),
-      at: Math.min(until, midnight - estimatePriceAge(midnight - row[0], end - midnight)),
+      at: Math.min(until, midnight - estimateInterpolatedPriceAge(midnight - row[0], end - midnight)),
     };
   }
   const session = findLastSession(tv, midnight);
@@ -157,48 +158,48 @@ function priceAt(
 }
 
 /** Fetches the prices at several midnights with one request. All of them need candles of the same length. */
-async function ask(share: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
-  for (const name of midnights.map((midnight) => nameOf(share, midnight)))
-    asked.set(name, { at: Date.now(), failed: (asked.get(name)?.failed ?? 0) + 1 });
+async function fetchSharePrices(share: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
+  for (const name of midnights.map((midnight) => getPriceKey(share, midnight)))
+    lastRequests.set(name, { at: Date.now(), failed: (lastRequests.get(name)?.failed ?? 0) + 1 });
   const [first, last] = [Math.min(...midnights), Math.max(...midnights)];
-  const [tf, length] = candlesOf(first);
-  const rows = await rowsOf(share, tf, first - MAX_MARKET_CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
+  const [tf, length] = chooseCandleLength(first);
+  const rows = await fetchCandles(share, tf, first - MAX_MARKET_CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
   for (const midnight of midnights) {
-    asked.set(nameOf(share, midnight), { at: Date.now(), failed: 0 });
-    const known = priceAt(share, rows, length, midnight);
+    lastRequests.set(getPriceKey(share, midnight), { at: Date.now(), failed: 0 });
+    const known = getPriceFromCandles(share, rows, length, midnight);
     const isOver = isOlderThan(midnight, HOUR) || rows.some(([t]) => t >= midnight);
-    const sure = isSure(share);
+    const sure = hasRecentQuote(share);
     const final = isOver && !rows.partial && sure;
-    if (known?.p) told.set(nameOf(share, midnight), { ...known, final, sure, on: dayNow() });
+    if (known?.p) fetchedPrices.set(getPriceKey(share, midnight), { ...known, final, sure, on: dayNow() });
   }
 }
 
-interface Wanted {
+interface ShareDay {
   share: Asset;
   /** The price at the end of this day is requested. */
   day: Day;
 }
 
-async function askAll(shareDays: readonly Wanted[]): Promise<void> {
+async function fetchAllPrices(shareDays: readonly ShareDay[]): Promise<void> {
   const due = new Map<string, { share: Asset; midnights: EpochMilliseconds[] }>();
   for (const { share, day } of shareDays) {
     const midnight = dayEndMs(day);
-    if (!isDue(share, midnight)) continue;
-    const name = `${share.tv} ${candlesOf(midnight)[0]}`;
+    if (!shouldFetch(share, midnight)) continue;
+    const name = `${share.tv} ${chooseCandleLength(midnight)[0]}`;
     const group = due.get(name) ?? { share, midnights: [] };
     group.midnights.push(midnight);
     due.set(name, group);
   }
-  await pool([...due.values()], AT_ONCE, ({ share, midnights }) => ask(share, midnights));
+  await pool([...due.values()], MAX_PARALLEL_REQUESTS, ({ share, midnights }) => fetchSharePrices(share, midnights));
 }
 
-let asking: Promise<void> = Promise.resolve();
+let runningRequests: Promise<void> = Promise.resolve();
 
 /**
  * Fetches midnight prices that only a source knows. Callers await this before they read the prices, and calls at the
  * same time share their requests. It never fails, and waits no longer than the timeout.
  */
-export async function fetchMidnightPrices(shareDays: readonly Wanted[]): Promise<void> {
-  asking = asking.then(() => askAll(shareDays));
-  await waitAtMost(PATIENCE, asking);
+export async function fetchMidnightPrices(shareDays: readonly ShareDay[]): Promise<void> {
+  runningRequests = runningRequests.then(() => fetchAllPrices(shareDays));
+  await waitAtMost(TIMEOUT, runningRequests);
 }

@@ -8,7 +8,7 @@ import { native } from '../../foundation/native';
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { getTimeframeLength } from '../../market/bars/timeframes';
-import { yahoo, type YahooRows } from '../../market/shares/yahoo';
+import { yahoo, type YahooCandleRows } from '../../market/shares/yahoo';
 import type { Timeframe } from '../../market/types';
 import { state } from '../state';
 import { interpolateLinear } from './estimate-session-price';
@@ -23,27 +23,27 @@ const FUTURES: Readonly<Record<string, string | undefined>> = {
 };
 
 /** The tickers for which the native host has no candles either. */
-const untold = new Set<string | undefined>();
+const tickersWithoutHostCandles = new Set<string | undefined>();
 
 /** The Yahoo Finance symbol of the asset's future; null for an asset that has candles of its own. */
 export function getFuturesSymbol({ tv = '' }: Asset): string | null {
-  return (native.has('tvHistory') && !untold.has(tv) ? null : FUTURES[tv]) ?? null;
+  return (native.has('tvHistory') && !tickersWithoutHostCandles.has(tv) ? null : FUTURES[tv]) ?? null;
 }
 
 /** Notes that the host has no candles of the asset. Returns whether those of a future can be used instead. */
 export function switchToFutures(asset: Asset): boolean {
-  untold.add(asset.tv);
+  tickersWithoutHostCandles.add(asset.tv);
   return getFuturesSymbol(asset) !== null;
 }
 
 /** The asset's price, if it is less than an hour old. Candles of the future are scaled to it. */
-export function getRecentPrice({ tv = '' }: Asset): number | null {
+export function getRecentQuotePrice({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};
   return p && !isOlderThan(ts, HOUR) ? p : null;
 }
 
 /** What the future cost when the metal's price was received. After a sleep that may be a while ago. */
-function priceThen(rows: YahooRows, tf: Timeframe, receivedAt: EpochMilliseconds): number {
+function getFuturePriceAt(rows: YahooCandleRows, tf: Timeframe, receivedAt: EpochMilliseconds): number {
   const [t = 0, openPrice = NaN, , , closePrice = NaN] = rows.findLast((row) => row[0] <= receivedAt) ?? [];
   return interpolateLinear(
     openPrice,
@@ -56,11 +56,12 @@ export async function fetchCandlesFromFutures(
   metal: Asset,
   timeframe: Timeframe,
   from: EpochMilliseconds,
-): Promise<YahooRows> {
+): Promise<YahooCandleRows> {
   const rows = await yahoo.history(getFuturesSymbol(metal) ?? '', timeframe, from);
-  const scale = (getRecentPrice(metal) ?? NaN) / priceThen(rows, timeframe, state.tvq[metal.tv ?? '']?.ts ?? 0);
+  const scale =
+    (getRecentQuotePrice(metal) ?? NaN) / getFuturePriceAt(rows, timeframe, state.tvq[metal.tv ?? '']?.ts ?? 0);
   if (!(scale > 0)) return [];
-  const scaled: YahooRows = rows.map(([t, o, h, l, c]) => [t, o * scale, h * scale, l * scale, c * scale, null]);
+  const scaled: YahooCandleRows = rows.map(([t, o, h, l, c]) => [t, o * scale, h * scale, l * scale, c * scale, null]);
   if (rows.partial) scaled.partial = true;
   return scaled;
 }

@@ -1,20 +1,20 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { addDays } from '../../foundation/time/days';
-import type { TvQuote } from '../../market/types';
+import type { TradingViewQuote } from '../../market/types';
 import type { Namespace as Bus } from '../../foundation/qz';
-import { startTestApp } from '../fixture';
+import { startTestApp } from '../test-app-fixture';
 
-const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
+const SHARE = createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
 const KEY = 'tv:NASDAQ:AAPL';
-const deposit = op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 });
-const share = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
+const deposit = createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 });
+const share = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 1, price: 190 });
 const at = (text: string): number => new Date(text).getTime();
 
 function holding(ops: Diary['ops']): Diary {
-  const doc = diary({ ops: structuredClone(ops), days: [closed('2024-03-04', { AAPL: 190 })] });
+  const doc = createDiary({ ops: structuredClone(ops), days: [createClosedDay('2024-03-04', { AAPL: 190 })] });
   if (ops.includes(share)) doc.assets.push({ ...SHARE });
   return doc;
 }
@@ -41,7 +41,7 @@ it.each([
   vi.setSystemTime(at(time));
   const { app } = await startTestApp(holding([deposit, share]));
   const { getMidnightPrice } = await import('./midnight-prices');
-  const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
+  const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TradingViewQuote;
   app.tvq['NASDAQ:AAPL'] = quote;
   expect(Math.round(getMidnightPrice(SHARE, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
@@ -61,8 +61,8 @@ it.each([
   const { getMidnightPrice } = await import('./midnight-prices');
   const { updateLastTradeTime } = await import('../../market/shares/last-trade');
   const tradedAt = updateLastTradeTime('MOEX:SBER', [220]);
-  app.tvq['MOEX:SBER'] = { p: 220, ch: 220 / 210 - 1, cur: 'RUB', ts: Date.now(), tradedAt } as TvQuote;
-  const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
+  app.tvq['MOEX:SBER'] = { p: 220, ch: 220 / 210 - 1, cur: 'RUB', ts: Date.now(), tradedAt } as TradingViewQuote;
+  const sber = createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
   expect(Math.round(getMidnightPrice(sber, addDays(time.slice(0, 10), -1))?.p ?? 0)).toBe(expected);
 });
 
@@ -77,10 +77,10 @@ it.each([
   await startTestApp(holding([deposit, share]));
   const { candleArchive } = await import('../../market/archive/device-archive');
   const { getMidnightPrice } = await import('./midnight-prices');
-  candleArchive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
+  candleArchive.mergeRows(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
   const [o = 0, c = 0] = hour;
-  if (o) candleArchive.merge(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
-  for (const tf of ['1D', '1h'] as const) Object.assign(candleArchive.series(KEY, tf), { sync: Date.now() });
+  if (o) candleArchive.mergeRows(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
+  for (const tf of ['1D', '1h'] as const) Object.assign(candleArchive.getSeries(KEY, tf), { sync: Date.now() });
   expect(getMidnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
 });
 
@@ -89,7 +89,7 @@ it('a metal has come the way of its future, from days on which nobody looked', a
   const { yahoo } = await import('../../market/shares/yahoo');
   const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   const wanted = ['2021-11-05', '2021-11-06', '2023-11-03', '2024-03-04'].map((day) => ({ share: gold, day }));
   await fetchMidnightPrices(wanted);
   expect(yahoo.history).not.toHaveBeenCalled();
@@ -104,7 +104,7 @@ it('a metal has come the way of its future, from days on which nobody looked', a
       return [Date.parse(t), 2 * p, 2 * p, 2 * p, 2 * p, null];
     }),
   );
-  app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
+  app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TradingViewQuote;
   for (const _ of ['asked', 'known']) await fetchMidnightPrices(wanted);
   expect(wanted.map(({ day }) => Math.round(getMidnightPrice(gold, day)?.p ?? 0))).toEqual([1000, 1000, 1200, 1500]);
   expect(yahoo.history).toHaveBeenCalledTimes(3);
@@ -117,13 +117,13 @@ it('so it has on a phone whose host tells no candles of it', async () => {
   const { yahoo } = await import('../../market/shares/yahoo');
   const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.spyOn(native, 'has').mockReturnValue(true);
   vi.spyOn(candles, 'direct').mockRejectedValue(new Error('no data'));
   vi.mocked(yahoo.history).mockResolvedValue(
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
   );
-  app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TvQuote;
+  app.tvq['TVC:GOLD'] = { p: 2000, cur: 'USD', ts: Date.now() } as TradingViewQuote;
   await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
   expect(getMidnightPrice(gold, '2024-03-04')?.p).toBe(1900);
 });
@@ -134,12 +134,12 @@ it('a metal’s price from before a sleep stands beside what its future cost the
   const { yahoo } = await import('../../market/shares/yahoo');
   const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   // It rises by 20 in a quarter of an hour.
   const first = Date.parse('2024-03-05T23:00Z');
   const rising = Array.from({ length: 6 }, (_, n) => [first + n * 900_000, 20 * n, 0, 0, 20 * (n + 1), null] as const);
   vi.mocked(yahoo.history).mockResolvedValue(rising.map(([t, o, h, l, c, v]) => [t, 4000 + o, h, l, 4000 + c, v]));
-  app.tvq['TVC:GOLD'] = { p: 2020, cur: 'USD', ts: at('2024-03-05T23:30Z') } as TvQuote;
+  app.tvq['TVC:GOLD'] = { p: 2020, cur: 'USD', ts: at('2024-03-05T23:30Z') } as TradingViewQuote;
   await fetchMidnightPrices([{ share: gold, day: '2024-03-05' }]);
   expect(getMidnightPrice(gold, '2024-03-05')?.p).toBeCloseTo(2040);
 });
@@ -150,7 +150,7 @@ it('what has changed since midnight is told also of a share that nobody holds', 
   const { app } = await startTestApp(holding([deposit]));
   const { getShareDayChange } = await import('./midnight-prices');
   const told = (ch: number, open: number) => {
-    app.tvq['NASDAQ:AAPL'] = { p: 198, ch, open, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+    app.tvq['NASDAQ:AAPL'] = { p: 198, ch, open, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TradingViewQuote;
     return getShareDayChange(SHARE);
   };
   // It fell by two per cent, nearly all of it yesterday.
@@ -168,7 +168,7 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
     if (tf !== '15m') throw new Error('silent');
     return Array.from({ length: 17 }, (_, n) => [first + n * 900_000, 0, 0, 0, 200 + n, null]);
   });
-  market.share = 250;
+  market.sharePrice = 250;
   await app.tvTick();
   await app.closeMissing();
   // The sixteenth ends at 18:30 UTC.
@@ -205,8 +205,15 @@ it('in a host, Moscow’s Sunday has ended at its own last trade from Monday’s
   const { candles } = await import('../../market/candles');
   const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const sber = coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
-  app.tvq['MOEX:SBER'] = { p: 320, ch: 0.1, open: 300, cur: 'RUB', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+  const sber = createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null });
+  app.tvq['MOEX:SBER'] = {
+    p: 320,
+    ch: 0.1,
+    open: 300,
+    cur: 'RUB',
+    ts: Date.now(),
+    tradedAt: Date.now(),
+  } as TradingViewQuote;
   vi.spyOn(native, 'has').mockReturnValue(true);
   const lastTrades = [at('2026-10-11T18:45'), at('2026-10-12T06:50')].map((t, n) => ({
     t,
@@ -226,7 +233,7 @@ it('yesterday waits for late quotes of what is held, or it would keep the price 
   const doc = holding([deposit, share]);
   const { app } = await startTestApp(doc);
   const { tv } = await import('../../market/shares/tv');
-  const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TvQuote;
+  const quote = { p: 220, ch: 220 / 210 - 1, cur: 'USD', ts: Date.now(), tradedAt: 0 } as TradingViewQuote;
   vi.mocked(tv.quotes).mockImplementation(
     () => new Promise((done) => void setTimeout(() => done({ 'NASDAQ:AAPL': quote }), 8000)),
   );
@@ -240,7 +247,7 @@ it('yesterday waits for late quotes of what is held, or it would keep the price 
 it('after days of sleep no change stands there until they are closed', async () => {
   vi.setSystemTime(at('2024-03-06T09:00'));
   const { app, market } = await startTestApp(
-    holding([deposit, op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })]),
+    holding([deposit, createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })]),
   );
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(20_000);
@@ -259,9 +266,9 @@ it('a page that is open over midnight closes yesterday at its last quote, not at
   const doc = holding([deposit, share]);
   const { app, market } = await startTestApp(doc);
   const { candleArchive } = await import('../../market/archive/device-archive');
-  candleArchive.merge(KEY, '1D', [[Date.parse('2024-03-05'), 195, 201, 194, 200]]);
-  Object.assign(candleArchive.series(KEY, '1D'), { sync: at('2024-03-05T23:05') });
-  market.share = 210;
+  candleArchive.mergeRows(KEY, '1D', [[Date.parse('2024-03-05'), 195, 201, 194, 200]]);
+  Object.assign(candleArchive.getSeries(KEY, '1D'), { sync: at('2024-03-05T23:05') });
+  market.sharePrice = 210;
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(40_000);
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 210 } } });
@@ -275,7 +282,7 @@ it('a device that wakes without a line closes yesterday at its last look, and at
   Object.assign(doc, { live: { d: '2024-03-05', prices: { AAPL: 200 }, heardAt } });
   const { app } = await startTestApp(doc);
   const { tv } = await import('../../market/shares/tv');
-  const quote = { p: 242, ch: 0.1, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+  const quote = { p: 242, ch: 0.1, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TradingViewQuote;
   vi.mocked(tv.quotes).mockResolvedValueOnce({});
   await app.tick(true);
   expect(doc.days.at(-1)).toMatchObject({ d: '2024-03-05', assets: { AAPL: { p: 200 } } });
@@ -291,12 +298,17 @@ it('what a metal cost at midnight stays open until its price is seen to move: a 
   const { updateLastTradeTime } = await import('../../market/shares/last-trade');
   const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const gold = coin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
+  const gold = createCoin('GOLD', { source: 'tv', tv: 'TVC:GOLD', cur: 'USD', sym: null });
   vi.mocked(yahoo.history).mockResolvedValue(
     [at('2024-03-04T23:45Z'), at('2024-03-05T11:45Z')].map((t, n) => [t, 3800 + 200 * n, 0, 0, 3800 + 200 * n, null]),
   );
   const hear = async (p: number) => {
-    app.tvq['TVC:GOLD'] = { p, cur: 'USD', ts: Date.now(), tradedAt: updateLastTradeTime('TVC:GOLD', [p]) } as TvQuote;
+    app.tvq['TVC:GOLD'] = {
+      p,
+      cur: 'USD',
+      ts: Date.now(),
+      tradedAt: updateLastTradeTime('TVC:GOLD', [p]),
+    } as TradingViewQuote;
     await fetchMidnightPrices([{ share: gold, day: '2024-03-04' }]);
     await vi.advanceTimersByTimeAsync(30_000);
     return getMidnightPrice(gold, '2024-03-04');
@@ -308,7 +320,7 @@ it('what a metal cost at midnight stays open until its price is seen to move: a 
 
 it('on a holiday that no calendar here knows, last session’s change isn’t today’s: its exchange quotes what it did the evening before', async () => {
   vi.stubEnv('TZ', 'Europe/Moscow');
-  const sony = coin('SONY', { source: 'tv', tv: 'TSE:6758', cur: 'JPY', sym: null });
+  const sony = createCoin('SONY', { source: 'tv', tv: 'TSE:6758', cur: 'JPY', sym: null });
   const kept: Record<string, unknown> = {};
   const look = async (time: string) => {
     vi.setSystemTime(at(time));
@@ -321,7 +333,10 @@ it('on a holiday that no calendar here knows, last session’s change isn’t to
     const { getShareDayChange } = await import('./midnight-prices');
     loadPriceSamples();
     const quote = { p: 4200, ch: 0.05, hi: 4210, lo: 4000, cur: 'JPY', ts: Date.now() };
-    app.tvq['TSE:6758'] = { ...quote, tradedAt: updateLastTradeTime('TSE:6758', [4200, 4210, 4000]) } as TvQuote;
+    app.tvq['TSE:6758'] = {
+      ...quote,
+      tradedAt: updateLastTradeTime('TSE:6758', [4200, 4210, 4000]),
+    } as TradingViewQuote;
     savePriceSamples();
     return getShareDayChange(sony);
   };
@@ -336,10 +351,17 @@ it('after a weekend’s rest silver has ended Sunday at Friday’s last trade, w
   const { yahoo } = await import('../../market/shares/yahoo');
   const { getMidnightPrice } = await import('./midnight-prices');
   const { fetchMidnightPrices } = await import('./fetch-midnight-prices');
-  const silver = coin('SILVER', { source: 'tv', tv: 'TVC:SILVER', cur: 'USD', sym: null });
+  const silver = createCoin('SILVER', { source: 'tv', tv: 'TVC:SILVER', cur: 'USD', sym: null });
   const trades = [at('2024-03-01T21:45Z'), at('2024-03-04T00:00Z'), at('2024-03-04T05:45Z')];
   vi.mocked(yahoo.history).mockResolvedValue(trades.map((t, n) => [t, 50 + n, 0, 0, 50 + n, null]));
-  app.tvq['TVC:SILVER'] = { p: 52, ch: 0.04, open: 51.9, cur: 'USD', ts: Date.now(), tradedAt: Date.now() } as TvQuote;
+  app.tvq['TVC:SILVER'] = {
+    p: 52,
+    ch: 0.04,
+    open: 51.9,
+    cur: 'USD',
+    ts: Date.now(),
+    tradedAt: Date.now(),
+  } as TradingViewQuote;
   await fetchMidnightPrices([{ share: silver, day: '2024-03-03' }]);
   expect(getMidnightPrice(silver, '2024-03-03')?.p).toBeCloseTo(50);
 });

@@ -7,18 +7,18 @@ import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { addDays, dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { isSplitSizedJump } from '../../market/archive/splits';
-import { findFirstRowIndex, type StoredRow } from '../../market/bars/candle-rows';
+import { findFirstRowIndexFrom, type StoredCandleRow } from '../../market/bars/candle-rows';
 import { candles } from '../../market/candles';
 import { getQuoteUnchangedSince } from '../../market/shares/last-trade';
 import { isExchangeOpen, findLastSession } from '../../market/shares/opening-hours';
-import type { TvQuote } from '../../market/types';
+import type { TradingViewQuote } from '../../market/types';
 import { state } from '../state';
 import { getLastMidnight } from './day-change';
-import { isTooOldForMinuteCandles, getShareCandlesKey, getFetchedMidnightPrice } from './fetch-midnight-prices';
+import { isTooOldFor15MinuteCandles, getShareCandlesKey, getFetchedMidnightPrice } from './fetch-midnight-prices';
 import {
   estimatePriceInSession,
   MAX_MARKET_CLOSURE,
-  estimatePriceAge,
+  estimateInterpolatedPriceAge,
   estimatePriceFromCandle,
   interpolateLinear,
   type EstimatedPrice,
@@ -27,23 +27,25 @@ import {
 } from './estimate-session-price';
 
 /** How late some sources report a price. */
-const TOLD_LATE = HOUR / 2;
+const MAX_REPORT_DELAY = HOUR / 2;
 /** A close is improved at most this often while late reports may still arrive. */
-const STEP = 5 * MINUTE;
+const IMPROVEMENT_INTERVAL = 5 * MINUTE;
 
 /**
  * The moment as of which a price counts if nothing was traded since. A price that was reported after `end` counts as a
  * few milliseconds before it: the later the report, the closer.
  */
-function momentOf(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
-  return reportedAt < end ? reportedAt : end - Math.ceil(Math.max(0, end + TOLD_LATE - reportedAt) / STEP);
+function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
+  return reportedAt < end
+    ? reportedAt
+    : end - Math.ceil(Math.max(0, end + MAX_REPORT_DELAY - reportedAt) / IMPROVEMENT_INTERVAL);
 }
 
 /** The daily candle of a date, else the last one before. */
-function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
+function findDailyCandle(share: Asset, date: Day): StoredCandleRow | undefined {
   const start = Date.parse(date);
   const days = candles.tail(getShareCandlesKey(share), '1D');
-  const day = days[findFirstRowIndex(days, start + DAY) - 1];
+  const day = days[findFirstRowIndexFrom(days, start + DAY) - 1];
   return day && day[0] > start - MAX_MARKET_CLOSURE ? day : undefined;
 }
 
@@ -51,10 +53,10 @@ function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
  * Estimates the price from the hourly candle around midnight, else the last one before. A candle outside the day's
  * price range is ignored, because it is in units from before a split.
  */
-function byHours(
+function estimateFromHourlyCandle(
   share: Asset,
   end: EpochMilliseconds,
-  dailyCandle: StoredRow,
+  dailyCandle: StoredCandleRow,
   since: EpochMilliseconds,
 ): EstimatedPrice | null {
   const [t = 0, opened = 0, , , closed = 0] =
@@ -62,39 +64,39 @@ function byHours(
   if (t < since || isSplitSizedJump(closed, dailyCandle[3], dailyCandle[2])) return null;
   return {
     p: interpolateLinear(opened, closed, (end - t) / HOUR),
-    at: end - estimatePriceAge(end - t, t + HOUR - end),
+    at: end - estimateInterpolatedPriceAge(end - t, t + HOUR - end),
   };
 }
 
 /** The price from the device's own candles. Until a session has settled, the last price that they contain is used. */
-function archived(share: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
+function getPriceFromStoredCandles(share: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const settled = candles.settledTo(getShareCandlesKey(share), '1D');
   const session = findLastSession(share.tv ?? '', end);
   if (!session) {
     // The trading hours of this exchange aren't known, so the candle's date has to be enough.
-    const p = settled >= Date.parse(day) && dayUpTo(share, day)?.[4];
-    return p ? { p, final: settled >= Date.parse(day) + DAY, at: momentOf(settled, end) } : null;
+    const p = settled >= Date.parse(day) && findDailyCandle(share, day)?.[4];
+    return p ? { p, final: settled >= Date.parse(day) + DAY, at: getEffectiveTime(settled, end) } : null;
   }
   // A price from before the session began belongs to another day.
   if (settled < session.start) return null;
-  const dailyCandle = dayUpTo(share, session.date);
+  const dailyCandle = findDailyCandle(share, session.date);
   if (!dailyCandle) return null;
-  const isOver = settled >= session.end + TOLD_LATE;
+  const isOver = settled >= session.end + MAX_REPORT_DELAY;
   const known = estimatePriceFromCandle(dailyCandle, session, end);
-  if (session.end <= end) return { ...known, final: isOver, at: momentOf(settled, end) };
+  if (session.end <= end) return { ...known, final: isOver, at: getEffectiveTime(settled, end) };
   if (!isOver) return null;
   const hasHours = candles.settledTo(getShareCandlesKey(share), '1h') >= end + HOUR;
-  const hour = byHours(share, end, dailyCandle, Math.min(dailyCandle[0], session.start));
+  const hour = estimateFromHourlyCandle(share, end, dailyCandle, Math.min(dailyCandle[0], session.start));
   // The last hourly candle is final if no source has a better one, or if the exchange had closed by then, as at a
   // weekend whose trading belongs to Monday's session.
-  const isLast = isTooOldForMinuteCandles(end) || (hour !== null && !isExchangeOpen(share.tv ?? '', end));
+  const isLast = isTooOldFor15MinuteCandles(end) || (hour !== null && !isExchangeOpen(share.tv ?? '', end));
   return { ...(hour ?? known), final: hasHours && isLast };
 }
 
 /** The price at midnight, calculated from a quote that was received later. */
-function quotedAfter(
+function getPriceFromLaterQuote(
   ticker: string,
-  { p, ch, open, ts, tradedAt }: TvQuote & { p: number },
+  { p, ch, open, ts, tradedAt }: TradingViewQuote & { p: number },
   midnight: EpochMilliseconds,
 ): EstimatedPrice | null {
   // The quote has been the same since before midnight, so nothing was traded, whatever the exchange's calendar says.
@@ -110,19 +112,19 @@ function quotedAfter(
     return before ? { p: before, at: subtractTradingTime(then, midnight, away) } : null;
   }
   // The last trades of a session may be reported after its end, and even after midnight.
-  const isOld = tradedAt < Math.max(midnight, now ? now.end + TOLD_LATE : 0);
-  if (isOld && (!now || now.end <= midnight)) return { p, at: momentOf(ts, midnight) };
+  const isOld = tradedAt < Math.max(midnight, now ? now.end + MAX_REPORT_DELAY : 0);
+  if (isOld && (!now || now.end <= midnight)) return { p, at: getEffectiveTime(ts, midnight) };
   return before ? { p: before, at: midnight } : null;
 }
 
 /** A quote counts for the midnight that ended its own day, or for the last midnight. */
-function quoted({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
+function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const quote = state.tvq[tv];
   // A long history asks for thousands of days, so old ones are sorted out first.
   if (!quote?.p || quote.ts - end > 2 * DAY) return null;
   const { p, ts } = quote;
   if (ts < end) return ts < dayStartMs(day) ? null : { p, final: false, at: ts };
-  const known = end === getLastMidnight() ? quotedAfter(tv, { ...quote, p }, end) : null;
+  const known = end === getLastMidnight() ? getPriceFromLaterQuote(tv, { ...quote, p }, end) : null;
   return known && { ...known, final: false };
 }
 
@@ -134,8 +136,8 @@ function quoted({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPric
 export function getMidnightPrice(share: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
   const fetched = getFetchedMidnightPrice(share, end);
-  const known = fetched?.final ? fetched : pickBetterPrice(fetched, archived(share, day, end));
-  return known?.final ? known : pickBetterPrice(known, quoted(share, day, end));
+  const known = fetched?.final ? fetched : pickBetterPrice(fetched, getPriceFromStoredCandles(share, day, end));
+  return known?.final ? known : pickBetterPrice(known, getPriceFromQuote(share, day, end));
 }
 
 /** A share's change since midnight as a fraction; null until it is known. */

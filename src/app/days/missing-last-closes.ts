@@ -9,15 +9,15 @@ import type { DayRecord } from '../../diary/types';
 export interface MissingLastClose {
   id: string;
   /** Whether the day has a live price, which the market's close should replace. */
-  seen: boolean;
+  hasLivePrice: boolean;
 }
 
-function lackingOn({ d, awaits = [] }: DayRecord): MissingLastClose[] {
+function listMissingCloses({ d, awaits = [] }: DayRecord): MissingLastClose[] {
   const unpriced = requireComputedDiary().unpricedHoldings.filter((one) => one.d === d);
-  return [...unpriced.map(({ id }) => ({ id, seen: false })), ...awaits.map((id) => ({ id, seen: true }))];
+  return [...unpriced.map(({ id }) => ({ id, hasLivePrice: false })), ...awaits.map((id) => ({ id, hasLivePrice: true }))];
 }
 
 export function listMissingLastCloses(): readonly MissingLastClose[] {
   const day = requireComputedDiary().doc.days.at(-1);
-  return day ? getOrCompute(requireComputedDiary(), 'missing at last', () => lackingOn(day)) : [];
+  return day ? getOrCompute(requireComputedDiary(), 'missing at last', () => listMissingCloses(day)) : [];
 }

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { slim } from '../../diary/registry/combined-portfolio-file';
 import { build } from '../../diary/combined/build-portfolio';
 import type { Diary } from '../../diary/types';
 import { SECOND } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import { startTestApp } from '../fixture';
+import { startTestApp } from '../test-app-fixture';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
@@ -19,11 +19,11 @@ afterEach(() => {
 
 /** Yesterday is closed, and nobody has been asked for a price since the start. */
 async function noon() {
-  const doc = diary({
-    ops: ['BTC', 'AAPL'].map((asset) => op('2024-03-04', 'deposit', { asset, qty: 1, price: 150 })),
-    days: [closed('2024-03-05', { BTC: 50_000, AAPL: 190 })],
+  const doc = createDiary({
+    ops: ['BTC', 'AAPL'].map((asset) => createOperation('2024-03-04', 'deposit', { asset, qty: 1, price: 150 })),
+    days: [createClosedDay('2024-03-05', { BTC: 50_000, AAPL: 190 })],
   });
-  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD'] });
   const started = await startTestApp(doc);
   started.app.refreshLive();
@@ -53,14 +53,14 @@ it('so it does while the line is dead, and begins anew when it is back', async (
   const { tv } = await import('../../market/shares/tv');
   const late = await tv.quotes([]);
   vi.mocked(tv.quotes).mockRejectedValue(new Error('no line'));
-  market.reachable = false;
+  market.isReachable = false;
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(9 * SECOND);
   expect(app.catchingUp).toBe(true);
   QZ.emit('server:conn', true);
   await vi.advanceTimersByTimeAsync(5 * SECOND);
   expect(app.catchingUp).toBe(true);
-  market.reachable = true;
+  market.isReachable = true;
   vi.mocked(tv.quotes).mockResolvedValue(late);
   await vi.advanceTimersByTimeAsync(10 * SECOND);
   expect([app.catchingUp, app.live?.pnl]).toEqual([false, expect.closeTo(10)]);
@@ -107,8 +107,8 @@ it.each([
   const { app, engine, QZ } = await noon();
   // Yesterday has no close of the share: it is worth what was paid for it.
   Object.assign(engine.get() ?? {}, {
-    ops: ['BTC', 'AAPL'].map((asset) => op('2024-03-04', 'deposit', { asset, qty: 1, price: known })),
-    days: [closed('2024-03-05', { BTC: 50_000 })],
+    ops: ['BTC', 'AAPL'].map((asset) => createOperation('2024-03-04', 'deposit', { asset, qty: 1, price: known })),
+    days: [createClosedDay('2024-03-05', { BTC: 50_000 })],
   });
   engine.rebuild();
   const hasLooked = vi.fn<() => boolean>(() => false);
@@ -124,8 +124,11 @@ it.each([
 it('on a diary’s first day it counts from the prices of midnight, and waits for these', async () => {
   vi.stubEnv('TZ', 'Asia/Kolkata');
   vi.setSystemTime(new Date('2024-03-06T01:00'));
-  const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 200 })], days: [] });
-  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const doc = createDiary({
+    ops: [createOperation('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 200 })],
+    days: [],
+  });
+  doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   const { app } = await startTestApp(doc);
   const { yahoo } = await import('../../market/shares/yahoo');
   const { tv } = await import('../../market/shares/tv');
@@ -150,7 +153,10 @@ it('on a diary’s first day it counts from the prices of midnight, and waits fo
 });
 
 it('nor does it stand still while nobody tells what a coin cost then', async () => {
-  const first = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] });
+  const first = createDiary({
+    ops: [createOperation('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })],
+    days: [],
+  });
   const { app } = await startTestApp(first);
   const { ex } = await import('../../market/ex');
   const candles = vi.mocked(ex.klinesRange).getMockImplementation();
@@ -165,9 +171,9 @@ it('nor does it stand still while nobody tells what a coin cost then', async () 
 
 it('nor is it nothing while nobody quotes what is held', async () => {
   const { app, market } = await startTestApp(
-    diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] }),
+    createDiary({ ops: [createOperation('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 49_000 })], days: [] }),
   );
-  market.reachable = false;
+  market.isReachable = false;
   app.startLoop();
   await vi.advanceTimersByTimeAsync(50 * SECOND);
   expect([app.prices['BTC']?.p, app.catchingUp]).toEqual([undefined, true]);
@@ -175,9 +181,9 @@ it('nor is it nothing while nobody quotes what is held', async () => {
 
 it('days that are closed one by one after it was given up don’t begin it anew', async () => {
   const { app, engine, market } = await noon();
-  Object.assign(engine.get() ?? {}, { days: [closed('2024-03-03', { BTC: 50_000, AAPL: 190 })] });
+  Object.assign(engine.get() ?? {}, { days: [createClosedDay('2024-03-03', { BTC: 50_000, AAPL: 190 })] });
   engine.rebuild();
-  market.reachable = false;
+  market.isReachable = false;
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(SECOND);
   expect(app.catchingUp).toBe(true);
@@ -189,16 +195,16 @@ it('days that are closed one by one after it was given up don’t begin it anew'
 });
 
 it('while the days of weeks are closed on a line that has just come back, what they brought isn’t today’s', async () => {
-  const doc = diary({
-    ops: [op('2024-02-19', 'deposit', { asset: 'BTC', qty: 1, price: 30_000 })],
-    days: [closed('2024-02-20', { BTC: 30_000 })],
+  const doc = createDiary({
+    ops: [createOperation('2024-02-19', 'deposit', { asset: 'BTC', qty: 1, price: 30_000 })],
+    days: [createClosedDay('2024-02-20', { BTC: 30_000 })],
   });
   const { app, market } = await startTestApp(doc);
-  market.reachable = false;
+  market.isReachable = false;
   void app.tick(true);
   await vi.advanceTimersByTimeAsync(16 * SECOND);
   expect([app.online, app.catchingUp]).toEqual([false, false]);
-  market.reachable = true;
+  market.isReachable = true;
   market.delay = 2 * SECOND;
   const told = new Set<number | null | undefined>();
   for (let look = 0; look < 100; look++) {
@@ -210,7 +216,7 @@ it('while the days of weeks are closed on a line that has just come back, what t
 
 it('but not for a silent market', async () => {
   const { app, market } = await noon();
-  market.reachable = false;
+  market.isReachable = false;
   const { tv } = await import('../../market/shares/tv');
   vi.mocked(tv.quotes).mockImplementation(() => new Promise(() => {}));
   void app.tick(true);
@@ -219,15 +225,15 @@ it('but not for a silent market', async () => {
 });
 
 const member = (asset: string, days: readonly number[], p: number) =>
-  diary({
-    ops: [op('2024-03-02', 'deposit', { asset, qty: 1, price: p })],
-    days: days.map((n) => closed(`2024-03-0${n}`, { [asset]: p })),
+  createDiary({
+    ops: [createOperation('2024-03-02', 'deposit', { asset, qty: 1, price: p })],
+    days: days.map((n) => createClosedDay(`2024-03-0${n}`, { [asset]: p })),
   });
 
 it('a sum waits for yesterday’s closes of what only a member holds that nobody has opened since, and remembers them', async () => {
   const members = [member('BTC', [2, 3, 4, 5], 50_000), member('ETH', [2, 3], 9000)];
   const opened = (sum: Diary) => build(sum, (id) => structuredClone(members[Number(id)] ?? null));
-  const sum = diary({ sum: { members: ['0', '1'], created: 0 } });
+  const sum = createDiary({ sum: { members: ['0', '1'], created: 0 } });
   sum.settings.pfKind = 'sum';
   const { app, engine, market } = await startTestApp(opened(sum));
   market.delay = 5 * SECOND;

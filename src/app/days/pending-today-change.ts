@@ -9,13 +9,13 @@ import type { Asset, Day, Diary, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
-import { isMidnightRateUpdateDue, isRateAwaited } from '../rates/awaited-rates';
+import { isMidnightRateUpdatePending, isRatePending } from '../rates/pending-rates';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
-import { shouldKeepWaiting, DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
+import { shouldKeepWaitingFor, DEVICE_SLEEP_THRESHOLD } from '../keep-waiting';
 import { hasDayClosingFailed } from './day-closing';
-import { listAssetsWithoutOpenPrice } from './open-prices';
-import { areClosesAwaited } from './awaited-closes';
+import { listAssetsWithoutMidnightPrice } from './market-midnight-prices';
+import { areClosingPricesPending } from './pending-closing-prices';
 import { hasUnsavedMidnightPrices } from './save-midnight-prices';
 
 /** Whether days before today aren't closed yet. The income since the last close would then cover more than one day. */
@@ -27,21 +27,24 @@ export function hasUnclosedDays(today: Day): boolean {
 /**
  * Whether closing has failed for lack of a connection. Once the market answers, an earlier failure no longer counts.
  */
-const isClosingRefused = (since: EpochMilliseconds): boolean => state.online === false && hasDayClosingFailed(since);
+const hasClosingFailedOffline = (since: EpochMilliseconds): boolean =>
+  state.online === false && hasDayClosingFailed(since);
 
 /**
  * Whether finished days are still being closed. One attempt may close only some of them, so all of them share one
  * timeout.
  */
-function areDaysAwaited({ pfId }: Diary): boolean {
-  return shouldKeepWaiting(`days of ${pfId}`, hasUnclosedDays(dayNow()), { refused: isClosingRefused });
+function areDayClosingsPending({ pfId }: Diary): boolean {
+  return shouldKeepWaitingFor(`days of ${pfId}`, hasUnclosedDays(dayNow()), {
+    hasFailedSince: hasClosingFailedOffline,
+  });
 }
 
 /**
  * Whether a condition holds for any currency that matters: the display currency, or one in which a held asset is
  * quoted.
  */
-function isAnyRate(condition: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
+function isAnyRelevantRate(condition: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
   const isRelevant = (code: string): boolean =>
     code === displayCur() || groupAssetsByCurrency(doc)(code).some((id) => engine.idsNow().has(id));
   // The condition is checked for every currency, since each has its own timeout.
@@ -49,29 +52,32 @@ function isAnyRate(condition: (doc: Diary, code: string) => boolean, doc: Diary)
   return matching.some(isRelevant);
 }
 
-function marketOf(asset: Asset): string | null | undefined {
+function getMarketOrTicker(asset: Asset): string | null | undefined {
   if (engine.isTv(asset)) return getHeldFiatCode(asset) ? null : asset.tv;
   return isExchangePriced(asset) ? engine.mk(asset) : null;
 }
 
 /** Whether an asset still has the price from before a start or a sleep, and its market hasn't been requested since. */
-function isUnasked(id: string, market: string): boolean {
+function isQuoteOutdated(id: string, market: string): boolean {
   return (
     isOlderThan(state.prices[id]?.ts, DEVICE_SLEEP_THRESHOLD) &&
     isOlderThan(state.asked.get(market), DEVICE_SLEEP_THRESHOLD)
   );
 }
 
-function arePricesAwaited(): boolean {
+function areQuotesPending(): boolean {
   const closed = engine.lastClosed()?.a;
   const isMissing = (id: string): boolean => {
     const asset = engine.asset(id);
-    const market = asset && marketOf(asset);
+    const market = asset && getMarketOrTicker(asset);
     // An asset that was acquired since the last close counts at its purchase price until its market answers.
-    return market && (!closed || id in closed) ? isUnasked(id, market) : false;
+    return market && (!closed || id in closed) ? isQuoteOutdated(id, market) : false;
   };
-  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsWithoutOpenPrice().length > 0;
-  return shouldKeepWaiting('prices', areMissing, { most: 15 * SECOND, refused: () => state.online === false });
+  const areMissing = [...engine.idsNow()].some(isMissing) || listAssetsWithoutMidnightPrice().length > 0;
+  return shouldKeepWaitingFor('prices', areMissing, {
+    timeout: 15 * SECOND,
+    hasFailedSince: () => state.online === false,
+  });
 }
 
 const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
@@ -81,29 +87,29 @@ const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
  * nothing that is held has a quote. A single coin without a quote doesn't hold up the others, since it may no longer be
  * traded.
  */
-function isFirstDayUntold(): boolean {
-  const untold = listAssetsWithoutOpenPrice();
+function isFirstDayChangeUnknown(): boolean {
+  const untold = listAssetsWithoutMidnightPrice();
   return (
     untold.some((asset) => isExchangePriced(asset) && isQuoted(asset.id)) ||
     (untold.length > 0 && ![...engine.idsNow()].some(isQuoted))
   );
 }
 
-const isMidnightAwaited = (): boolean =>
-  shouldKeepWaiting('midnight', hasUnsavedMidnightPrices(), { most: 15 * SECOND });
+const areMidnightPricesPending = (): boolean =>
+  shouldKeepWaitingFor('midnight', hasUnsavedMidnightPrices(), { timeout: 15 * SECOND });
 
 export function isTodayChangePending(): boolean {
   const doc = engine.get();
   if (!doc) return false;
   // Every check runs, since each has its own timeout.
   const waits = [
-    areDaysAwaited(doc),
-    isAnyRate(isRateAwaited, doc),
-    arePricesAwaited(),
-    areClosesAwaited(),
-    isMidnightAwaited(),
+    areDayClosingsPending(doc),
+    isAnyRelevantRate(isRatePending, doc),
+    areQuotesPending(),
+    areClosingPricesPending(),
+    areMidnightPricesPending(),
   ];
-  return waits.includes(true) || isFirstDayUntold();
+  return waits.includes(true) || isFirstDayChangeUnknown();
 }
 
 /**
@@ -112,5 +118,5 @@ export function isTodayChangePending(): boolean {
  */
 export function hasPendingRateUpdate(): boolean {
   const doc = engine.get();
-  return doc !== null && isAnyRate(isMidnightRateUpdateDue, doc);
+  return doc !== null && isAnyRelevantRate(isMidnightRateUpdatePending, doc);
 }

@@ -7,12 +7,12 @@ import { isBetterPrice, type KnownClose, getKnownPrice } from '../../diary/days/
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
 import { addDays, dayNow } from '../../foundation/time/days';
-import { isAutomaticWorkAllowed } from '../automatic-work';
+import { areAutomaticEditsAllowed } from '../automatic-edits';
 import { saveCorrectedDays } from './day-repair';
 import { listMissingLastCloses } from './missing-last-closes';
 import { getShareCloseInDollars } from './share-closes';
 
-function betterCloses(): KnownClose[] {
+function findBetterCloses(): KnownClose[] {
   const day = engine.get()?.days.at(-1);
   if (!day || day.d !== addDays(dayNow(), -1)) return [];
   return listMissingLastCloses().flatMap(({ id }) => {
@@ -24,19 +24,19 @@ function betterCloses(): KnownClose[] {
 }
 
 /** The relative difference below which two prices give the same figures on the screen. */
-const SAME = 1e-5;
+const SAME_PRICE_TOLERANCE = 1e-5;
 
 /**
  * Whether better closes are known that can't be saved yet, because the account has to be checked first. Figures have to
  * wait for them, unless the difference is too small to be seen.
  */
 export function hasUnsavedMidnightPrices(): boolean {
-  const better = betterCloses();
+  const better = findBetterCloses();
   const counted = better.length > 0 ? (engine.lastClosed()?.a ?? {}) : {};
-  return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME);
+  return better.some(({ id, p }) => Math.abs(p / (counted[id]?.p ?? p) - 1) > SAME_PRICE_TOLERANCE);
 }
 
 export function saveMidnightPrices(): void {
-  const better = isAutomaticWorkAllowed() ? betterCloses() : [];
+  const better = areAutomaticEditsAllowed() ? findBetterCloses() : [];
   if (better.length > 0 && engine.improveCloses(better) > 0) saveCorrectedDays();
 }

@@ -10,15 +10,15 @@ import { engine } from '../../diary/engine';
 import { requireComputedDiary } from '../../diary/opening/open-diary';
 import type { Day, Operation } from '../../diary/types';
 import { diffDays } from '../../foundation/time/days';
-import { splitFactorSince as unitsOfMarket } from '../../market/archive/splits';
+import { getSplitFactorSince as unitsOfMarket } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 
 /** How many of today's units one unit of that day has become. */
-export function splitFactorSinceDay(splits: readonly ShareSplit[], day: Day): number {
+export function getSplitFactorSinceDay(splits: readonly ShareSplit[], day: Day): number {
   return unitsOfMarket(splits, Date.parse(day));
 }
 
-interface Priced {
+interface DatedPrice {
   d: Day;
   price: number;
 }
@@ -27,7 +27,7 @@ interface Priced {
  * The price of the last operation up to a day that names one. `portfolioId` selects a single member of a combined
  * portfolio.
  */
-export function findLastOperationPrice(assetId: string, day: Day, portfolioId?: string): Priced | null {
+export function findLastOperationPrice(assetId: string, day: Day, portfolioId?: string): DatedPrice | null {
   let latest: Operation | null = null;
   for (const op of engine.get()?.ops ?? []) {
     if (op.asset !== assetId || (portfolioId && op.pf !== portfolioId) || !(Number(op.price) > 0) || op.d > day)
@@ -38,10 +38,10 @@ export function findLastOperationPrice(assetId: string, day: Day, portfolioId?: 
 }
 
 /** How many days the date of an entered split may differ from the market's date. */
-const ASIDE = 60;
+const MAX_DAYS_APART = 60;
 
 const isSame = ([t, ratio]: ShareSplit, { d, times }: EnteredSplit): boolean =>
-  Math.abs(times / ratio - 1) < 0.01 && Math.abs(diffDays(d, new Date(t).toISOString().slice(0, 10))) < ASIDE;
+  Math.abs(times / ratio - 1) < 0.01 && Math.abs(diffDays(d, new Date(t).toISOString().slice(0, 10))) < MAX_DAYS_APART;
 
 export interface SplitAdjustment {
   /** How many of today's units one unit of the day has become by the splits that the user entered. */
@@ -49,20 +49,20 @@ export interface SplitAdjustment {
   /**
    * The same by splits that the user hasn't entered. Only the diary's prices show whether it takes them into account.
    */
-  left: number;
+  missingFactor: number;
   /** Whether the stored candles take all entered splits into account. If not, their prices may be in either units. */
-  isConfirmed: boolean;
+  hasAllEnteredSplits: boolean;
 }
 
 /** `splits` are those that the candle archive knows. Its prices take only these into account. */
 export function getSplitAdjustment(assetId: string, splits: readonly ShareSplit[], day: Day): SplitAdjustment {
-  const enteredSplits = requireComputedDiary().index.units.getSplits(assetId);
+  const enteredSplits = requireComputedDiary().index.splits.getSplits(assetId);
   const known = enteredSplits.filter((one) => splits.some((split) => isSame(split, one)));
   const missingSplits = splits.filter((split) => !enteredSplits.some((one) => isSame(split, one)));
   return {
     enteredFactor: known.reduce((units, { d, times }) => (d > day ? units * times : units), 1),
-    left: splitFactorSinceDay(missingSplits, day),
-    isConfirmed: known.length === enteredSplits.length,
+    missingFactor: getSplitFactorSinceDay(missingSplits, day),
+    hasAllEnteredSplits: known.length === enteredSplits.length,
   };
 }
 
@@ -70,9 +70,9 @@ export function getSplitAdjustment(assetId: string, splits: readonly ShareSplit[
  * The price that shows in which units the diary counts: that of the last purchase. A gift has none, so the first stored
  * close is used instead, unless a split was entered since.
  */
-export function findReferencePrice(assetId: string, day: Day): Priced | null {
+export function findReferencePrice(assetId: string, day: Day): DatedPrice | null {
   const bought = findLastOperationPrice(assetId, day);
-  if (bought || requireComputedDiary().index.units.getRatioBetween(assetId, day, AFTER_ALL_DAYS) !== 1) return bought;
+  if (bought || requireComputedDiary().index.splits.getRatioBetween(assetId, day, AFTER_ALL_DAYS) !== 1) return bought;
   const closed = engine.get()?.days.find((one) => getKnownPrice(one, assetId));
   return closed && closed.d <= day ? { d: closed.d, price: getKnownPrice(closed, assetId)?.p ?? 0 } : null;
 }

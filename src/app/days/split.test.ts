@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { HOUR } from '../../foundation/time/durations';
-import { startTestApp } from '../fixture';
+import { startTestApp } from '../test-app-fixture';
 
 const at = (text: string): number => new Date(`2024-03-${text}`).getTime();
-const SHARE = coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
-const putIn = (d: string) => op(d, 'adjust', { asset: 'AAPL', value: 50, times: 10, time: '00:00' });
+const SHARE = createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null });
+const putIn = (d: string) => createOperation(d, 'adjust', { asset: 'AAPL', value: 50, times: 10, time: '00:00' });
 
 beforeEach(() => void vi.useFakeTimers({ now: at('05T09:00') }));
 afterEach(() => {
@@ -16,8 +16,8 @@ afterEach(() => {
 
 /** Five shares at 200 dollars, of which ten each are made on the 6th. */
 function holding() {
-  const bought = op('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 200 });
-  const doc = diary({ ops: [bought], days: [closed('2024-03-04', { AAPL: 200 })] });
+  const bought = createOperation('2024-03-04', 'deposit', { asset: 'AAPL', qty: 5, price: 200 });
+  const doc = createDiary({ ops: [bought], days: [createClosedDay('2024-03-04', { AAPL: 200 })] });
   doc.assets = [{ ...SHARE }];
   Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD'] });
   return doc;
@@ -45,18 +45,18 @@ describe('a split is no income, on no day and at no hour after it was put in', (
     let [isPutIn, isArchived] = [false, false];
     for (let now = at('05T09:30'); now < at('08T09:00'); now += HOUR) {
       vi.setSystemTime(now);
-      market.share = now < at(quoted) ? 200 : 20;
+      market.sharePrice = now < at(quoted) ? 200 : 20;
       await app.tvTick();
       if (!isArchived && now >= at(archived)) {
         isArchived = true;
         const days = [4, 5, 6].filter((day) => at(`0${day + 1}T00:00`) <= now);
         // All in new units.
-        candleArchive.merge(
+        candleArchive.mergeRows(
           key,
           '1D',
           days.map((n) => [Date.UTC(2024, 2, n), 20, 20, 20, 20]),
         );
-        Object.assign(candleArchive.series(key, '1D'), { splits: [[Date.UTC(2024, 2, 6), 10]], sync: now });
+        Object.assign(candleArchive.getSeries(key, '1D'), { splits: [[Date.UTC(2024, 2, 6), 10]], sync: now });
         QZ.emit('candles');
       }
       if (!isPutIn && now >= at(entered)) {

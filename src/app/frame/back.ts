@@ -11,22 +11,22 @@ import { closeTopSheet, getOpenSheets } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
 /** Lists and pickers lie above everything else. */
-function listOpen(): boolean {
+function isListOpen(): boolean {
   return isPopoverOpen() || isTimePickerOpen();
 }
 
 /** Whether an open sheet lies above that layer. */
-function sheetOver(layer: 'chart' | 'drawer' | 'lock'): boolean {
+function hasSheetAbove(layer: 'chart' | 'drawer' | 'lock'): boolean {
   return $(`.sheet.over-${layer}:not([inert])`) !== null;
 }
 
-function pageBefore(view: string | null): string | null {
+function getParentPage(view: string | null): string | null {
   if (view === null || view === 'overview') return null;
   return parentView(view) ?? (PLACES.includes(view) || ENVS.includes(view) ? state.lastMain : 'overview');
 }
 
-function pageBack(): boolean {
-  const before = pageBefore(state.view);
+function goToParentPage(): boolean {
+  const before = getParentPage(state.view);
   if (before !== null) go(before, { dir: -1 });
   return before !== null;
 }
@@ -35,7 +35,7 @@ function pageBack(): boolean {
  * Handles Back while a chart tab covers the diary. In a browser it shows the diary again, because users expect Back to
  * lead to the previous page. On a native host it does nothing.
  */
-function chartsBack(): boolean {
+function leaveChartTab(): boolean {
   if (!QZ.term?.back()) return false;
   if (!native.available) QZ.term.home();
   return true;
@@ -43,16 +43,16 @@ function chartsBack(): boolean {
 
 /** How many steps back are possible before the app is left. */
 export function countBackSteps(): number {
-  const layers = [listOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.term?.back()];
+  const layers = [isListOpen(), QZ.tour?.isOpen(), drawer.isOpen(), state.overlay, QZ.term?.back()];
   let steps = layers.filter(Boolean).length + getOpenSheets().length + (QZ.setup?.stepsBack() ?? 0);
-  for (let view = pageBefore(state.view); view !== null; view = pageBefore(view)) steps++;
+  for (let view = getParentPage(state.view); view !== null; view = getParentPage(view)) steps++;
   return steps;
 }
 
 /** Goes one step back. Returns false when there is nothing to go back from, so the host may close the app. */
 export function onBack(): boolean {
-  if (QZ.lock?.isLocked()) return sheetOver('lock') && closeTopSheet();
-  if (listOpen()) {
+  if (QZ.lock?.isLocked()) return hasSheetAbove('lock') && closeTopSheet();
+  if (isListOpen()) {
     closeTimePop();
     closePop();
     return true;
@@ -62,14 +62,14 @@ export function onBack(): boolean {
     return true;
   }
   if (drawer.isOpen()) {
-    if (!sheetOver('drawer') || !closeTopSheet()) drawer.close();
+    if (!hasSheetAbove('drawer') || !closeTopSheet()) drawer.close();
     return true;
   }
   if (state.overlay) {
-    if (state.overlay.viewer || !sheetOver('chart') || !closeTopSheet()) state.overlay.close();
+    if (state.overlay.viewer || !hasSheetAbove('chart') || !closeTopSheet()) state.overlay.close();
     return true;
   }
   if (closeTopSheet()) return true;
   if (QZ.setup?.isOpen()) return QZ.setup.back();
-  return chartsBack() || pageBack();
+  return leaveChartTab() || goToParentPage();
 }

@@ -11,50 +11,50 @@ import { onBack, countBackSteps } from './back';
  * The key in the state of a history entry. Its value is the entry's position among the app's own, and whether the tab
  * was opened with the app.
  */
-const PLACE = 'qz-back';
+const ENTRY_KEY = 'qz-back';
 
-let at = 0;
-let startedTab = false;
+let position = 0;
+let hasStartedTab = false;
 
-function write(how: 'pushState' | 'replaceState', place: number): void {
-  at = place;
-  history[how]({ ...history.state, [PLACE]: [place, startedTab] }, '');
+function writeHistoryEntry(how: 'pushState' | 'replaceState', place: number): void {
+  position = place;
+  history[how]({ ...history.state, [ENTRY_KEY]: [place, hasStartedTab] }, '');
 }
 
 /** Adds one history entry for each press, because browsers skip entries that were added without one. */
-function keepUp(): void {
-  if (countBackSteps() > at) write('pushState', at + 1);
+function addMissingEntry(): void {
+  if (countBackSteps() > position) writeHistoryEntry('pushState', position + 1);
 }
 
-function leave(): void {
+function leaveApp(): void {
   // Before a tab's first entry there is nothing, so the next press closes the tab or has no effect.
-  const entries = startedTab ? at : at + 1;
+  const entries = hasStartedTab ? position : position + 1;
   if (entries > 0) history.go(-entries);
 }
 
-function stepped({ state: entry }: PopStateEvent): void {
-  const [place] = arrayOrEmpty(recordOrEmpty(entry)[PLACE]);
+function handlePopState({ state: entry }: PopStateEvent): void {
+  const [place] = arrayOrEmpty(recordOrEmpty(entry)[ENTRY_KEY]);
   if (typeof place !== 'number') {
     // The history entry isn't the app's own: the user has typed an address.
-    write('replaceState', at + 1);
+    writeHistoryEntry('replaceState', position + 1);
     return;
   }
-  const back = place < at;
-  at = place;
+  const back = place < position;
+  position = place;
   // Each history entry has the address of its time, while the page hasn't changed yet.
   if (state.view !== null) history.replaceState(history.state, '', `#${state.view}`);
   if (!back) return;
-  if (onBack()) keepUp();
-  else leave();
+  if (onBack()) addMissingEntry();
+  else leaveApp();
 }
 
-export function handleBrowserBack(): void {
-  const [place, first] = arrayOrEmpty(recordOrEmpty(history.state)[PLACE]);
-  startedTab = typeof first === 'boolean' ? first : history.length === 1;
-  write('replaceState', typeof place === 'number' ? place : 0);
-  addEventListener('popstate', stepped);
+export function addBrowserBackHandler(): void {
+  const [place, first] = arrayOrEmpty(recordOrEmpty(history.state)[ENTRY_KEY]);
+  hasStartedTab = typeof first === 'boolean' ? first : history.length === 1;
+  writeHistoryEntry('replaceState', typeof place === 'number' ? place : 0);
+  addEventListener('popstate', handlePopState);
   // Some layers open a while after the click, and a swipe isn't a click.
-  new MutationObserver(keepUp).observe(document.body, { childList: true });
-  QZ.on('page:shown', keepUp);
-  for (const press of ['click', 'keyup']) addEventListener(press, () => setTimeout(keepUp));
+  new MutationObserver(addMissingEntry).observe(document.body, { childList: true });
+  QZ.on('page:shown', addMissingEntry);
+  for (const press of ['click', 'keyup']) addEventListener(press, () => setTimeout(addMissingEntry));
 }

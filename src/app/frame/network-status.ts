@@ -7,7 +7,7 @@ import { $, $$ } from '../../foundation/ui/elements';
 
 export type NetworkStatus = 'on' | 'part' | 'off' | 'wait';
 
-function title(net: NetworkStatus): string {
+function getStatusText(net: NetworkStatus): string {
   switch (net) {
     case 'on':
       return T('Сервер на связи');
@@ -36,7 +36,7 @@ export function netState(): NetworkStatus {
   return online && server === undefined ? 'on' : 'wait';
 }
 
-function mark(element: HTMLElement, classes: string, text: string, hasLabel: boolean): void {
+function updateIndicator(element: HTMLElement, classes: string, text: string, hasLabel: boolean): void {
   if (element.className !== classes) element.className = classes;
   if (element.title !== text) element.title = text;
   if (hasLabel && element.getAttribute('aria-label') !== text) element.setAttribute('aria-label', text);
@@ -45,14 +45,14 @@ function mark(element: HTMLElement, classes: string, text: string, hasLabel: boo
 /** Updates all network indicators on the page. */
 export function updateNet(): void {
   const net = netState();
-  const text = title(net);
-  for (const sign of $$('[data-net]')) mark(sign, `net-ind net-${net}`, text, true);
-  for (const dot of $$('[data-netdot]')) mark(dot, `brand-dot net-${net}`, text, false);
+  const text = getStatusText(net);
+  for (const sign of $$('[data-net]')) updateIndicator(sign, `net-ind net-${net}`, text, true);
+  for (const dot of $$('[data-netdot]')) updateIndicator(dot, `brand-dot net-${net}`, text, false);
 }
 
 /** The network icon for a header. The next live view updates its state. */
 export function netHtml(): Markup {
-  const text = title('wait');
+  const text = getStatusText('wait');
   return html`<span class="net-ind net-wait" data-net role="img" aria-label="${text}" title="${text}"><svg viewBox="0 0 24 24" aria-hidden="true"><path class="n3" d="M3 9.5a13 13 0 0 1 18 0"/><path class="n2" d="M6.2 13a8.4 8.4 0 0 1 11.6 0"/><path class="n1" d="M9.3 16.3a4 4 0 0 1 5.4 0"/><circle cx="12" cy="19.3" r="1.3"/><path class="nx" d="M4 4l16 16"/></svg></span>`;
 }
 

@@ -1,28 +1,28 @@
 /** Draws the frame and handles its clicks. */
 import { setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { attempt } from '../attempt';
+import { runOrLogError } from '../run-or-log-error';
 import { go, trackPageScroll } from '../pages/navigation';
 import { openPage } from '../pages/open-page';
 import { parentView } from '../pages/pages';
-import { bindSwipe } from '../pages/swipe';
+import { addSwipeNavigation } from '../pages/swipe';
 import { tabs } from '../pages/tabs';
 import { quoteList } from '../quotes/quote-list';
 import { quoteSheet } from '../quotes/quote-sheet';
-import { updateSideQuotes } from '../quotes/side-quotes';
+import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
 import { state } from '../state';
 import { wide } from '../wide';
 import { updateBell } from './bell';
 import { shellMarkup } from './shell-markup';
 import { openSideMenu } from './side-menu';
-import { serverText, statusText, updateStatus } from './status';
+import { getServerStatusText, statusText, updateStatus } from './status';
 import './shell.css';
 import { $, haptic } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-let bound: Element | null = null;
+let hostWithHandlers: Element | null = null;
 
-function pressPage(id: string): void {
+function handlePageClick(id: string): void {
   haptic();
   openPage(id);
 }
@@ -34,27 +34,27 @@ function openQuote(key: string): void {
   quoteSheet(item);
 }
 
-function goUp(): void {
+function goToParentPage(): void {
   haptic();
   go(parentView(state.view ?? '') ?? state.lastMain, { dir: -1 });
 }
 
-function sayStatus(): void {
-  toast([...statusText(), serverText()].filter(Boolean).join(' · '));
+function showStatus(): void {
+  toast([...statusText(), getServerStatusText()].filter(Boolean).join(' · '));
 }
 
 /** Handles a click by the first selector that matches the clicked element or one around it. */
-function answer(event: Event): void {
+function handleClick(event: Event): void {
   const clicked = event.target;
   if (!(clicked instanceof Element)) return;
   const findClicked = (selector: string): HTMLElement | null => clicked.closest<HTMLElement>(selector);
   const page = findClicked('[data-nav]')?.dataset['nav'];
   const quote = findClicked('#side-quotes [data-quote]')?.dataset['quote'];
-  if (page) pressPage(page);
+  if (page) handlePageClick(page);
   else if (quote) openQuote(quote);
-  else if (findClicked('#env-back')) goUp();
+  else if (findClicked('#env-back')) goToParentPage();
   else if (findClicked('#menu-btn, #side-menu-btn')) openSideMenu();
-  else if (findClicked('#brand') && !wide()) sayStatus();
+  else if (findClicked('#brand') && !wide()) showStatus();
 }
 
 /** Draws the frame around the page, for the tabs and the language of now. */
@@ -64,15 +64,15 @@ export function renderShell(): void {
   const shown = tabs();
   state.ORDER = shown.map(([id]) => id);
   setInnerHtml(host, shellMarkup(shown));
-  if (bound !== host) {
-    bound = host;
-    host.addEventListener('click', answer);
+  if (hostWithHandlers !== host) {
+    hostWithHandlers = host;
+    host.addEventListener('click', handleClick);
     trackPageScroll(host);
-    bindSwipe(host);
+    addSwipeNavigation(host);
   }
   updateStatus();
-  updateSideQuotes();
+  updateSideBarQuotes();
   updateBell();
   QZ.update?.mark();
-  attempt('workspace', () => QZ.term?.mount());
+  runOrLogError('workspace', () => QZ.term?.mount());
 }

@@ -4,7 +4,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { logo } from '../look/logo';
-import { topOf } from '../pages/pages';
+import { getTopLevelPage } from '../pages/pages';
 import { state } from '../state';
 import { type SideMenuItem, listSideMenuItems } from './side-menu-items';
 import { statusText } from './status';
@@ -42,7 +42,7 @@ function extra(item: SideMenuItem): Markup | null {
 }
 
 function row(item: SideMenuItem): Markup {
-  const shown = state.view !== null && topOf(state.view) === item.id;
+  const shown = state.view !== null && getTopLevelPage(state.view) === item.id;
   return html`<button type="button" class="dr-i${shown && ' active'}" ${shown && html`aria-current="page"`} data-menu="${item.id}">${icon(item.icon)}<span class="stretch ell">${T(item.label)}</span>${extra(item)}</button>`;
 }
 

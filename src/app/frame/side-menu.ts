@@ -20,7 +20,7 @@ interface Menu {
 
 let menu: Menu | null = null;
 
-function fill({ panel }: Menu): void {
+function renderMenu({ panel }: Menu): void {
   setInnerHtml(panel, sideMenuMarkup());
   updateBell();
   QZ.update?.mark();
@@ -45,7 +45,7 @@ function closeThen(ms: number, next: () => void): void {
   setTimeout(next, ms);
 }
 
-function choose(id: string): void {
+function openMenuItem(id: string): void {
   const item =
     id === 'profile'
       ? { open: openProfileOrSignIn }
@@ -57,11 +57,11 @@ function choose(id: string): void {
 
 /** Updates the menu after a change in a portfolio's own menu. */
 function redraw(): void {
-  if (menu) fill(menu);
+  if (menu) renderMenu(menu);
   if (state.view === 'settings') rerender();
 }
 
-function answer(event: Event): void {
+function handleClick(event: Event): void {
   const clicked = event.target;
   if (!(clicked instanceof Element)) return;
   const button = clicked.closest<HTMLElement>(
@@ -76,7 +76,7 @@ function answer(event: Event): void {
     if (pfopen !== pf.current()) closeThen(220, () => pf.open(pfopen));
   } else if (pfnew !== undefined) closeThen(220, () => pf.createDialog());
   else if (id === undefined) closeMenu();
-  else choose(id);
+  else openMenuItem(id);
 }
 
 /** A swipe to the left with one finger closes the menu. */
@@ -96,7 +96,7 @@ function closeBySwipe(panel: HTMLElement): void {
   });
 }
 
-function keys(panel: HTMLElement): void {
+function handleKeys(panel: HTMLElement): void {
   panel.addEventListener('keydown', (event) => {
     if (event.key === 'Tab') trapFocus(panel, event);
     if (event.key !== 'Escape' || event.defaultPrevented) return;
@@ -114,11 +114,11 @@ export function openSideMenu(): void {
   const opened: Menu = { panel, veil, opener: document.activeElement };
   menu = opened;
   document.body.append(veil, panel);
-  fill(opened);
+  renderMenu(opened);
   veil.addEventListener('click', closeMenu);
-  panel.addEventListener('click', answer);
+  panel.addEventListener('click', handleClick);
   closeBySwipe(panel);
-  keys(panel);
+  handleKeys(panel);
   focusDialog(panel);
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {

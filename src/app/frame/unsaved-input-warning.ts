@@ -3,7 +3,7 @@ import { confirmBeforeUnload } from '../../foundation/reload';
 
 /** Open forms, also those below the lock screen. A form that is closing is neither shown nor focusable. */
 const FORMS = '.sheet:is(.show, :not([inert])), .setup';
-const TEXTS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
+const TEXT_FIELDS = 'textarea, input:is([type=text], [type=number], [type=password], [type=email], :not([type]))';
 
 /** Forms are noted rather than their fields, because a form that is drawn again may have new fields. */
 const typedIn = new WeakSet<Element>();
@@ -11,17 +11,18 @@ const typedIn = new WeakSet<Element>();
 function hasTypedText(): boolean {
   return [...document.querySelectorAll(FORMS)].some(
     (form) =>
-      typedIn.has(form) && [...form.querySelectorAll<HTMLInputElement>(TEXTS)].some((field) => field.value !== ''),
+      typedIn.has(form) &&
+      [...form.querySelectorAll<HTMLInputElement>(TEXT_FIELDS)].some((field) => field.value !== ''),
   );
 }
 
-function noteTyped({ target }: Event): void {
-  const field = target instanceof Element ? target.closest(TEXTS) : null;
+function rememberTypedForm({ target }: Event): void {
+  const field = target instanceof Element ? target.closest(TEXT_FIELDS) : null;
   const form = field?.closest(FORMS);
   if (form) typedIn.add(form);
 }
 
 export function warnBeforeLosingInput(): void {
-  document.addEventListener('input', noteTyped, { capture: true });
+  document.addEventListener('input', rememberTypedForm, { capture: true });
   confirmBeforeUnload(hasTypedText);
 }

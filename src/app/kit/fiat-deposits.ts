@@ -18,14 +18,14 @@ function hasBought(op: Operation): boolean {
   return depCurOf(op) !== null && (op.qty ?? 0) > 0 && getHeldFiatCode(engine.asset(op.asset)) !== op.cur;
 }
 
-function depositsIn(cur: string | null): Operation[] {
+function listDeposits(cur: string | null): Operation[] {
   const deposits = (engine.get()?.ops ?? []).filter(hasBought);
   return cur === null ? deposits : deposits.filter((op) => op.cur === cur);
 }
 
 /** The currencies of such deposits, with the display currency first. */
 export function depCurs(): string[] {
-  const found = new Set(depositsIn(null).flatMap(({ cur }) => cur ?? []));
+  const found = new Set(listDeposits(null).flatMap(({ cur }) => cur ?? []));
   const shown = displayCur();
   return found.has(shown) ? [...new Set([shown, ...found])] : [...found];
 }
@@ -72,7 +72,7 @@ const SUMS = [
   'total',
 ] as const satisfies (keyof DepositSums)[];
 
-function rowOf(op: Operation, fx: number): DepositRow {
+function createDepositRow(op: Operation, fx: number): DepositRow {
   const id = op.asset ?? '';
   const [qty, rub, bought] = [op.qty ?? 0, op.rub ?? 0, engine.opPrice(op, id) || 1];
   const usd0 = qty * bought;
@@ -96,8 +96,8 @@ function rowOf(op: Operation, fx: number): DepositRow {
 /** The deposits in a fiat currency with their totals, the newest first. */
 export function rubDeposits(cur = 'RUB'): FiatDeposits {
   const fx = (cur === 'RUB' ? engine.fxNow() : engine.rate(cur)) ?? 0;
-  const rows = depositsIn(cur)
-    .map((op) => rowOf(op, fx))
+  const rows = listDeposits(cur)
+    .map((op) => createDepositRow(op, fx))
     .toSorted((a, b) => (a.op.d === b.op.d ? 0 : a.op.d < b.op.d ? 1 : -1));
   const sums = Object.fromEntries(SUMS.map((key) => [key, sum(rows, (row) => row[key])])) as unknown as DepositSums;
   return {

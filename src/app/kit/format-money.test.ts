@@ -1,7 +1,7 @@
 import '../../lang/en';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
 import { conv, dayView, money, price, totalIn } from './format-money';
@@ -16,9 +16,9 @@ const plain = (text: { toString(): string }): string => String(text).replaceAll(
 
 /** On that day a dollar cost 100 roubles and 0.9 euros, bitcoin 50 000 dollars; now a dollar costs 80 roubles. */
 function open(settings: Partial<Settings> = {}): void {
-  const doc = diary({
-    ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
-    days: [closed(PAST, { BTC: 50_000 }, { fx: 100, fxs: { EUR: 0.9 } })],
+  const doc = createDiary({
+    ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: [createClosedDay(PAST, { BTC: 50_000 }, { fx: 100, fxs: { EUR: 0.9 } })],
   });
   Object.assign(
     doc.settings,
@@ -67,7 +67,7 @@ describe('a sum of money', () => {
   });
 
   it('has no made-up rouble', () => {
-    engine.set(diary());
+    engine.set(createDiary());
     expect([money(100, null, 'RUB'), conv(100, null, 'RUB')]).toEqual(['—', null]);
   });
 

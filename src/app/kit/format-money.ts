@@ -18,7 +18,7 @@ export type RatesOfDay = DayRates | null | undefined;
 export type MoneyFormatOptions = NonNullable<Parameters<typeof formatMoney>[2]>;
 
 /** Units of the currency for one dollar on that day; null or 0 when the rate is unknown. */
-function unitsFor(currency: string, dayRates: RatesOfDay): number | null {
+function getUnitsPerDollar(currency: string, dayRates: RatesOfDay): number | null {
   switch (currency) {
     case 'USD':
     case 'USDT':
@@ -40,12 +40,12 @@ function unitsFor(currency: string, dayRates: RatesOfDay): number | null {
  */
 export function conv(usd: Amount, dayRates?: RatesOfDay, currency: string = displayCur()): number | null {
   if (usd == null) return null;
-  const units = unitsFor(currency, dayRates);
+  const units = getUnitsPerDollar(currency, dayRates);
   return units && units > 0 ? usd * units : null;
 }
 
 /** Formats an amount that is already in the currency. From one bitcoin on, fewer decimals are shown. */
-export function formatMoneyIn(currency: string, amount: Amount, options: MoneyFormatOptions = {}): string {
+export function formatMoneyInCurrency(currency: string, amount: Amount, options: MoneyFormatOptions = {}): string {
   const hasFewerDecimals = currency === 'BTC' && Math.abs(amount ?? 0) >= 1;
   return formatMoney(amount, currency, hasFewerDecimals ? { dec: 4, ...options } : options);
 }
@@ -57,7 +57,7 @@ export function money(
   currency: string = displayCur(),
   options: MoneyFormatOptions = {},
 ): string {
-  return formatMoneyIn(currency, conv(usd, dayRates, currency), options);
+  return formatMoneyInCurrency(currency, conv(usd, dayRates, currency), options);
 }
 
 /** Rounds to whole units in currencies with small units, else to two decimals. Bitcoin keeps its own decimals. */
@@ -78,7 +78,7 @@ export function totalIn(view: DayView | null | undefined, currency: string = dis
  * Formats the price of one unit that is already in the currency. Large prices have no decimals, because only ten digits
  * fit on a phone.
  */
-export function formatPriceIn(currency: string, unitPrice: number, isShort = false): string {
+export function formatPriceInCurrency(currency: string, unitPrice: number, isShort = false): string {
   const isWhole = Math.abs(unitPrice) >= (isShort ? 1000 : 1e9);
   return formatMoney(unitPrice, currency, { dec: isWhole ? 0 : priceDec(unitPrice) });
 }
@@ -91,7 +91,7 @@ export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): stri
   if (!usd || !Number.isFinite(usd)) return '—';
   const currency = displayCur();
   const own = engine.isFiat(currency) ? conv(usd, dayRates, currency) : null;
-  return own === null ? formatUsd(usd, isShort) : formatPriceIn(currency, own, isShort);
+  return own === null ? formatUsd(usd, isShort) : formatPriceInCurrency(currency, own, isShort);
 }
 
 /** The exchange rates of an operation's day; null for today, which uses the current rates. */

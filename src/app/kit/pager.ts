@@ -3,7 +3,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 
 /** The page numbers to show: the first, the last, and the current one with its neighbours. Null stands for a gap. */
-function pagesShown(current: number, count: number, endless: boolean): (number | null)[] {
+function listPageNumbers(current: number, count: number, endless: boolean): (number | null)[] {
   const from = Math.max(0, current - 1);
   const to = Math.min(count - 1, current + 1);
   const before = from === 0 ? [] : from === 1 ? [0] : [0, null];
@@ -24,7 +24,7 @@ export function pageButtons(
 ): Markup {
   const step = (to: number, name: string, label: string): Markup =>
     html`<button type="button" data-${attribute}="${to}" aria-label="${label}" ${(to < 0 || to >= pages) && html`disabled`}>${icon(name)}</button>`;
-  const numbers = pagesShown(page, pages, isEndless).map((i) =>
+  const numbers = listPageNumbers(page, pages, isEndless).map((i) =>
     i === null
       ? html`<span>…</span>`
       : html`<button type="button" data-${attribute}="${i}" ${i === page && html`class="on" aria-current="page"`}>${i + 1}</button>`,

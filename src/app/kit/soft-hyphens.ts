@@ -1,20 +1,20 @@
 const VOWEL = /[аеёиоуыэюя]/i;
 /** Letters that can't begin a line. */
-const TIED = /[ьъй]/i;
+const NOT_AT_LINE_START = /[ьъй]/i;
 const HYPHEN = '\u00ad';
 /** The fewest letters on either side of a break. */
-const LEAST = 3;
+const MIN_LETTERS = 3;
 
 function hyphenate(word: string): string {
   const letters = [...word];
   return letters
     .map((letter, i) => {
       const next = letters[i + 1] ?? '';
-      const room = i + 1 >= LEAST && letters.length - i - 1 >= LEAST;
+      const room = i + 1 >= MIN_LETTERS && letters.length - i - 1 >= MIN_LETTERS;
       // If several consonants follow, the end of the syllable isn't certain, so there is no break: «Корректиро-вка»
       // would be wrong.
       const open = VOWEL.test(next + (letters[i + 2] ?? ''));
-      return room && open && VOWEL.test(letter) && !TIED.test(next) ? letter + HYPHEN : letter;
+      return room && open && VOWEL.test(letter) && !NOT_AT_LINE_START.test(next) ? letter + HYPHEN : letter;
     })
     .join('');
 }

@@ -37,15 +37,15 @@ export function calculateTodayChange(live: LiveView, currency: string): TodayCha
 /** Whether the change is shown, and not "—". */
 export const isTodayChangeKnown = (live: LiveView): boolean => calculateTodayChange(live, displayCur()).ret !== null;
 
-const untold = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
+const withoutChanges = (row: AssetRow): AssetRow => ({ ...row, dayPct: null, dayAbs: null, pricePct: null });
 
 /**
  * The held assets in dollars, for animations and summaries of the day. Their changes are null until the change of the
  * whole portfolio is known.
  */
-export function getAssetRowsOfToday(live: LiveView): AssetRow[] {
+export function getAssetRowsInDollars(live: LiveView): AssetRow[] {
   const rows = engine.assetRows(live);
-  return isTodayChangeKnown(live) ? rows : rows.map(untold);
+  return isTodayChangeKnown(live) ? rows : rows.map(withoutChanges);
 }
 
 /**
@@ -54,5 +54,5 @@ export function getAssetRowsOfToday(live: LiveView): AssetRow[] {
  */
 export function getDisplayedAssetRows(live: LiveView, currency: string | null = displayCur()): AssetRow[] {
   const rows = engine.assetRows(live, currency);
-  return state.catchingUp ? rows.map(untold).toSorted((a, b) => b.v - a.v) : rows;
+  return state.catchingUp ? rows.map(withoutChanges).toSorted((a, b) => b.v - a.v) : rows;
 }

@@ -5,8 +5,8 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import type { MarketKey } from '../../market/types';
-import { pullDayOpens } from '../days/open-prices';
-import { updatePageAfterChange } from '../pages/navigation';
+import { pullDayOpens } from '../days/market-midnight-prices';
+import { updatePageAfterDiaryChange } from '../pages/navigation';
 import { saveImmediately } from '../save';
 import { state } from '../state';
 import { mapPrices } from './map-prices';
@@ -16,7 +16,7 @@ import { tick } from './tick';
 import { pull24 } from './tickers';
 import { fetchNewShareQuotes } from './tv-loop';
 
-const CANDLES_IN = 1500;
+const CANDLE_SYNC_DELAY = 1500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -30,7 +30,7 @@ export function syncSources(): number {
 }
 
 /** Fetches the price and today's change of new assets at once, without waiting for the slower loops. */
-async function introduce(keys: readonly MarketKey[]): Promise<void> {
+async function fetchNewAssetPrices(keys: readonly MarketKey[]): Promise<void> {
   void fetchNewShareQuotes();
   if (keys.length === 0) return;
   await pull24(keys);
@@ -41,13 +41,13 @@ async function introduce(keys: readonly MarketKey[]): Promise<void> {
 export function refreshAfterDataChange(): void {
   mapPrices();
   refreshLive({ noView: true });
-  updatePageAfterChange();
+  updatePageAfterDiaryChange();
   void tick(true);
-  ignoreFailure(introduce(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
+  ignoreFailure(fetchNewAssetPrices(symbolsToPoll().filter((key) => state.quotes[key]?.ch24 == null)));
   QZ.alerts?.sync();
   QZ.emit('data:changed');
   clearTimeout(timer);
-  timer = setTimeout(() => ignoreFailure(candles.sync()), CANDLES_IN);
+  timer = setTimeout(() => ignoreFailure(candles.sync()), CANDLE_SYNC_DELAY);
 }
 
 /**

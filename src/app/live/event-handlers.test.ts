@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { closed, diary, op } from '../../diary/fixture';
-import { startTestApp } from '../fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
+import { startTestApp } from '../test-app-fixture';
 
 /** An app with a page open, and what happens in it. */
 async function start() {
   document.body.innerHTML = '<div id="app"><main id="view"></main></div><div id="toast-root"></div>';
-  const doc = diary({
-    ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
-    days: [closed('2024-03-05', { BTC: 50_000 })],
+  const doc = createDiary({
+    ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
+    days: [createClosedDay('2024-03-05', { BTC: 50_000 })],
   });
   Object.assign(doc.settings, { fxMode: 'cbr', curList: ['USD', 'RUB', 'KZT'], quotes: [] });
   const started = await startTestApp(doc);

@@ -7,7 +7,7 @@ import { rerender } from '../pages/navigation';
 import { refreshFx } from '../rates/fx-rates';
 import { mapPrices } from './map-prices';
 import { refreshLive } from './refresh-live';
-import { updatePastRates, slowTick } from './slow-loop';
+import { updatePastExchangeRates, slowTick } from './slow-loop';
 import { tvTick } from './tv-loop';
 
 QZ.on('quotes:heard', () => {
@@ -24,7 +24,7 @@ QZ.on('fx:changed', () => {
   mapPrices();
   refreshLive();
   // Closed days may lack these exchange rates.
-  ignoreFailure(updatePastRates());
+  ignoreFailure(updatePastExchangeRates());
 });
 // Today's income is known only after the days before have been closed.
 QZ.on('days:closed', () => refreshLive());
@@ -40,7 +40,7 @@ QZ.on('days:corrected', () => {
 // Exchange rates of neighbouring days depend on exchangers' quotes, and other devices or newly closed days may bring
 // more of them.
 for (const told of ['days:closed', 'days:corrected', 'data:changed'] as const)
-  QZ.on(told, () => ignoreFailure(updatePastRates()));
+  QZ.on(told, () => ignoreFailure(updatePastExchangeRates()));
 // A new asset may be quoted in a currency that wasn't needed before.
 QZ.on('data:changed', () => ignoreFailure(refreshFx()));
 // Today's chart of the newly opened portfolio needs hourly candles.

@@ -5,7 +5,7 @@ import { ignoreFailure } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
 import { dayBase, dayChange, dayOpen } from '../days/day-change';
 import { closeMissing } from '../days/day-closing';
-import { pullDayOpens } from '../days/open-prices';
+import { pullDayOpens } from '../days/market-midnight-prices';
 import { fillDayPrices } from '../days/day-repair';
 import { syncNewShareCandles } from '../days/share-closes';
 import { watchNetworkStatus, netHtml, netState, updateNet, updateServerDot } from '../frame/network-status';
@@ -13,7 +13,7 @@ import { statusText } from '../frame/status';
 import { periodRange, periods } from '../kit/periods';
 import { quoteData, quoteTicker } from '../quotes/quote-display';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from '../quotes/quote-list';
-import { refreshCbr } from '../quotes/refresh-dollar';
+import { refreshCbr } from '../quotes/refresh-official-dollar-rate';
 import { subscribeToMarket } from '../quotes/watched-markets';
 import { displayCur } from '../rates/display-currency';
 import { fxError } from '../rates/fx-errors';
@@ -34,16 +34,16 @@ import { fill24, pull24 } from './tickers';
 import { updateTrayText } from './tray-text';
 import { tvTick, tvTickers, yahooFill } from './tv-loop';
 
-const TV_EVERY = 30_000;
-const CANDLES_IN = Number((globalThis as { QZ_CANDLES_DELAY?: unknown }).QZ_CANDLES_DELAY ?? 2500);
+const TV_INTERVAL = 30_000;
+const CANDLE_SYNC_DELAY = Number((globalThis as { QZ_CANDLES_DELAY?: unknown }).QZ_CANDLES_DELAY ?? 2500);
 
-let following = false;
+let hasListeners = false;
 let tvTimer: ReturnType<typeof setInterval> | undefined;
 let candlesTimer: ReturnType<typeof setTimeout> | undefined;
 
-function follow(): void {
-  if (following) return;
-  following = true;
+function addListeners(): void {
+  if (hasListeners) return;
+  hasListeners = true;
   watchNetworkStatus();
   if (native.desktop) QZ.on('live', updateTrayText);
   QZ.on('data:changed', syncNewShareCandles);
@@ -62,15 +62,15 @@ function follow(): void {
 }
 
 function startLoop(): void {
-  follow();
+  addListeners();
   void tick(true);
   startSlowLoop();
   loadPriceSamples();
   clearInterval(tvTimer);
-  tvTimer = setInterval(() => void tvTick(), TV_EVERY);
+  tvTimer = setInterval(() => void tvTick(), TV_INTERVAL);
   void tvTick();
   clearTimeout(candlesTimer);
-  candlesTimer = setTimeout(() => candles.start(), CANDLES_IN);
+  candlesTimer = setTimeout(() => candles.start(), CANDLE_SYNC_DELAY);
 }
 
 /** These functions become members of `QZ.app`. */

@@ -16,11 +16,11 @@ import { getShareDayChange } from '../days/midnight-prices';
 import { state } from '../state';
 
 /** A price that is older than this is no longer live. */
-const LATE = 3 * HOUR;
+const STALE_AFTER = 3 * HOUR;
 
-let mapped: WeakRef<Diary> | undefined;
+let lastDiary: WeakRef<Diary> | undefined;
 
-function sharePrice(asset: Asset): PriceEntry | null {
+function getSharePrice(asset: Asset): PriceEntry | null {
   const money = getHeldFiatCode(asset);
   const quote = money ? { p: 1, cur: money, ts: Date.now() } : state.tvq[asset.tv ?? ''];
   const p = tv.toUsd(quote);
@@ -35,7 +35,7 @@ function sharePrice(asset: Asset): PriceEntry | null {
   };
 }
 
-function coinPrice(asset: Asset): PriceEntry | null {
+function getCoinPrice(asset: Asset): PriceEntry | null {
   const key = engine.mk(asset);
   const quote = key ? state.quotes[key] : undefined;
   if (!key || !quote?.p) return null;
@@ -49,17 +49,17 @@ function coinPrice(asset: Asset): PriceEntry | null {
 }
 
 /** The price that the exchange account reported when it was last read. It never replaces a quote. */
-function accountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEntry | null {
+function getAccountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEntry | null {
   if (!apiPx || !(apiPx.p > 0) || (known && known.src !== 'api')) return null;
   return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
 }
 
 export function getAssetPrice(asset: Asset, knownPrice?: PriceEntry): PriceEntry | null {
-  if (engine.isTv(asset)) return sharePrice(asset);
-  return asset.kind === 'market' ? (coinPrice(asset) ?? accountPrice(asset, knownPrice)) : null;
+  if (engine.isTv(asset)) return getSharePrice(asset);
+  return asset.kind === 'market' ? (getCoinPrice(asset) ?? getAccountPrice(asset, knownPrice)) : null;
 }
 
-function forgetPrices(): void {
+function removePrices(): void {
   for (const id of Object.keys(state.prices)) delete state.prices[id];
 }
 
@@ -67,29 +67,29 @@ function forgetPrices(): void {
  * Whether a day was closed after this old price was received. The close is used then; otherwise today's change would
  * contain that of all days since.
  */
-function isOutlived(id: string, { ts = 0 }: PriceEntry): boolean {
-  const close = isOlderThan(ts, LATE) ? requireComputedDiary().index.findLastClose(id) : null;
+function hasNewerClose(id: string, { ts = 0 }: PriceEntry): boolean {
+  const close = isOlderThan(ts, STALE_AFTER) ? requireComputedDiary().index.findLastClose(id) : null;
   return close !== null && close.d < dayNow() && close.d >= isoDate(new Date(ts));
 }
 
 /** Prices are stored by asset id, and another diary may use the same id for another asset. */
 export function clearLivePrices(): void {
-  forgetPrices();
+  removePrices();
   state.live = null;
 }
 
 /** Removes the prices when another portfolio has been opened, because it may use the same ids for other assets. */
-function forgetOthers(doc: Diary): void {
-  if (mapped?.deref() === doc) return;
-  mapped = new WeakRef(doc);
-  forgetPrices();
+function removeOtherDiarysPrices(doc: Diary): void {
+  if (lastDiary?.deref() === doc) return;
+  lastDiary = new WeakRef(doc);
+  removePrices();
 }
 
 /** Updates `state.prices` from the quotes. */
 export function mapPrices(): void {
   const doc = engine.get();
   if (!doc) return;
-  forgetOthers(doc);
+  removeOtherDiarysPrices(doc);
   const bitcoin = state.quotes[series.btcKey()];
   // A portfolio can be displayed in bitcoin without holding any.
   if (bitcoin && bitcoin.p > 0) state.prices['__BTC'] = { p: bitcoin.p, ts: bitcoin.ts ?? 0, src: 'ref' };
@@ -97,7 +97,7 @@ export function mapPrices(): void {
     const known = state.prices[asset.id];
     const price = getAssetPrice(asset, known);
     if (!price) continue;
-    if (isOutlived(asset.id, price)) {
+    if (hasNewerClose(asset.id, price)) {
       delete state.prices[asset.id];
       continue;
     }
@@ -108,5 +108,5 @@ export function mapPrices(): void {
 
 /** Marks prices that are no longer updated. It runs after all markets had the chance to respond. */
 export function markStalePrices(): void {
-  for (const price of Object.values(state.prices)) if (price && isOlderThan(price.ts, LATE)) price.late = true;
+  for (const price of Object.values(state.prices)) if (price && isOlderThan(price.ts, STALE_AFTER)) price.late = true;
 }

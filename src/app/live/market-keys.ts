@@ -20,11 +20,11 @@ export function listAlertAssets(): Asset[] {
   return QZ.alerts?.watchedAssets() ?? [];
 }
 
-function keyOf({ src, sym }: { src?: string; sym: string }): MarketKey | null {
+function getMarketKey({ src, sym }: { src?: string; sym: string }): MarketKey | null {
   return ex.is(src || 'mexc') ? ex.marketKey(src, sym) : null;
 }
 
-function watched(): MarketKey[] {
+function listWatchedMarkets(): MarketKey[] {
   return Object.entries(state.watch).flatMap(([key, kind]) => {
     if (kind !== 'ex' && kind !== 'mexc') return [];
     const market = ex.parse(key);
@@ -36,9 +36,9 @@ function watched(): MarketKey[] {
 export function symbolsToPoll(): MarketKey[] {
   const keys = new Set<MarketKey | null>([
     ...marketAssets().map((asset) => engine.mk(asset)),
-    ...quoteList().map(keyOf),
-    ...watched(),
-    ...(QZ.watchlist?.instruments().map(keyOf) ?? []),
+    ...quoteList().map(getMarketKey),
+    ...listWatchedMarkets(),
+    ...(QZ.watchlist?.instruments().map(getMarketKey) ?? []),
     ...listAlertAssets()
       .filter((asset) => !engine.isTv(asset))
       .map((asset) => engine.mk(asset)),

@@ -8,7 +8,7 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { candles } from '../../market/candles';
 import { series } from '../../market/series';
-import { attempt, attemptAll } from '../attempt';
+import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { updateBell } from '../frame/bell';
 import { loop } from './loop';
 import { refreshLive } from './refresh-live';
@@ -18,7 +18,7 @@ import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { setHiddenWin } from '../../foundation/ui/motion/frames';
 
 export function onPause(): void {
-  attemptAll('pause', [
+  runAllOrLogErrors('pause', [
     () => QZ.lock?.paused(),
     store.leave,
     () => QZ.cloud?.flush(),
@@ -32,7 +32,7 @@ export function onPause(): void {
     return;
   }
   state.paused = true;
-  attemptAll('pause', [
+  runAllOrLogErrors('pause', [
     () => QZ.alerts?.flush(),
     () => QZ.alerts?.sync(),
     // Deleting this file tells the host's background job to check the alerts from now on.
@@ -40,8 +40,8 @@ export function onPause(): void {
   ]);
 }
 
-function backFromTray(): void {
-  attemptAll('resume', [
+function resumeFromTray(): void {
+  runAllOrLogErrors('resume', [
     () => setHiddenWin(false),
     refreshLive,
     () => loop.tick(true),
@@ -51,13 +51,13 @@ function backFromTray(): void {
 }
 
 export function onResume(): void {
-  attempt('resume', () => QZ.lock?.resumed());
+  runOrLogError('resume', () => QZ.lock?.resumed());
   if (!state.paused) {
-    if (native.desktop) backFromTray();
+    if (native.desktop) resumeFromTray();
     return;
   }
   state.paused = false;
-  attemptAll('resume', [
+  runAllOrLogErrors('resume', [
     () => QZ.alerts?.pullNative(),
     updateBell,
     () => QZ.server?.flush?.(),

@@ -9,43 +9,43 @@ import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { getQuoteUnchangedSince, restoreLastQuotes } from '../../market/shares/last-trade';
-import type { TvQuote } from '../../market/types';
+import type { TradingViewQuote } from '../../market/types';
 import { state } from '../state';
 
-const FILE = 'qz-tvspark';
-const LAST = 'qz-tvlast';
-const EVERY = 300_000;
-const KEEP = DAY;
+const SAMPLES_FILE = 'qz-tvspark';
+const LAST_QUOTES_FILE = 'qz-tvlast';
+const INTERVAL = 300_000;
+const MAX_AGE = DAY;
 
-let writtenAt = 0;
+let savedAt = 0;
 
 export function loadPriceSamples(): void {
-  const stored = store.loadAux<typeof state.tvSpark>(FILE);
+  const stored = store.loadAux<typeof state.tvSpark>(SAMPLES_FILE);
   if (stored) Object.assign(state.tvSpark, stored);
-  Object.assign(state.tvLast, recordOrEmpty(store.loadAux(LAST)));
+  Object.assign(state.tvLast, recordOrEmpty(store.loadAux(LAST_QUOTES_FILE)));
   restoreLastQuotes(state.tvLast);
 }
 
-export function addPriceSample(ticker: string, { p: price, ch }: TvQuote, now: EpochMilliseconds): void {
+export function addPriceSample(ticker: string, { p: price, ch }: TradingViewQuote, now: EpochMilliseconds): void {
   if (price == null) return;
   const samples = (state.tvSpark[ticker] ??= []);
   const [, before = price] = samples.at(-1) ?? [];
   // The price has jumped like after a split, while the exchange reports no such change: the sparkline starts again.
   if (isSplitSizedJump(price, before) && ch != null && !isSplitSizedJump(1 + ch, 1)) samples.length = 0;
-  const t = Math.floor(now / EVERY) * EVERY;
+  const t = Math.floor(now / INTERVAL) * INTERVAL;
   if (samples.at(-1)?.[0] === t) samples.pop();
   samples.push([t, price]);
-  while ((samples[0]?.[0] ?? now) < now - KEEP) samples.shift();
+  while ((samples[0]?.[0] ?? now) < now - MAX_AGE) samples.shift();
 }
 
 export function savePriceSamples(): void {
-  if (!isOlderThan(writtenAt, EVERY)) return;
-  writtenAt = Date.now();
-  store.saveAux(FILE, state.tvSpark);
+  if (!isOlderThan(savedAt, INTERVAL)) return;
+  savedAt = Date.now();
+  store.saveAux(SAMPLES_FILE, state.tvSpark);
   for (const [ticker, quote] of Object.entries(state.tvq)) {
     if (quote?.p == null) continue;
     const { p, cur, type, ts, hi, lo } = quote;
     state.tvLast[ticker] = { p, cur, type, ts, hi, lo, since: getQuoteUnchangedSince(ticker) };
   }
-  store.saveAux(LAST, state.tvLast);
+  store.saveAux(LAST_QUOTES_FILE, state.tvLast);
 }

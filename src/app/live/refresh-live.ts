@@ -4,11 +4,11 @@ import { engine } from '../../diary/engine';
 import type { Diary, LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
-import { attempt } from '../attempt';
+import { runOrLogError } from '../run-or-log-error';
 import { hasPendingRateUpdate, isTodayChangePending } from '../days/pending-today-change';
-import { isEmpty } from '../empty';
+import { isDiaryEmpty } from '../is-diary-empty';
 import { updateStatus } from '../frame/status';
-import { updateSideQuotes } from '../quotes/side-quotes';
+import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
 import { displayCur } from '../rates/display-currency';
 import { state } from '../state';
 import { views } from '../views';
@@ -16,23 +16,23 @@ import { background } from './background';
 import { dayNow } from '../../foundation/time/days';
 
 /** The shortest time between two writes of live values alone, in milliseconds. */
-const SAVE_EVERY = 60_000;
-const SAVE_IN = 2000;
+const SAVE_INTERVAL = 60_000;
+const SAVE_DELAY = 2000;
 
 let savedAt = 0;
 
 /** Records the current prices in the diary. Returns the live view, recalculated if an asset has got its first price. */
-function tracked(live: LiveView): LiveView {
+function recordLivePrices(live: LiveView): LiveView {
   if (Object.keys(state.prices).length === 0) return live;
   const isRecalculated = engine.trackLive(live, state.prices);
-  if (isOlderThan(savedAt, SAVE_EVERY)) {
+  if (isOlderThan(savedAt, SAVE_INTERVAL)) {
     savedAt = Date.now();
-    store.save(SAVE_IN, true);
+    store.save(SAVE_DELAY, true);
   }
   return isRecalculated ? engine.liveView(state.prices, live.d) : live;
 }
 
-function show(live: LiveView, noView: boolean): void {
+function updatePage(live: LiveView, noView: boolean): void {
   if (QZ.term?.isOn()) state.viewStale = true;
   else if (!noView && state.view !== null) views[state.view]?.update(live);
 }
@@ -41,19 +41,19 @@ function show(live: LiveView, noView: boolean): void {
  * Identifies the change that is on the screen: its portfolio, day, entries, currency and sources of exchange rates.
  * Empty while no change is shown.
  */
-let standing = '';
+let displayedChangeKey = '';
 
 /**
  * Returns today's figures, and whether "—" is shown in place of their change. If only a better exchange rate is
  * expected, the figures on the screen stay.
  */
-function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
+function selectFigures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
   const changeKey = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
   const [isMissing, isBetterComing] = [isTodayChangePending(), hasPendingRateUpdate()];
-  const shouldStay = isBetterComing && !isMissing && changeKey === standing && state.live !== null;
-  standing = isMissing || (isBetterComing && !shouldStay) ? '' : changeKey;
-  return { live: shouldStay ? state.live : now, catchingUp: standing === '' };
+  const shouldStay = isBetterComing && !isMissing && changeKey === displayedChangeKey && state.live !== null;
+  displayedChangeKey = isMissing || (isBetterComing && !shouldStay) ? '' : changeKey;
+  return { live: shouldStay ? state.live : now, catchingUp: displayedChangeKey === '' };
 }
 
 /**
@@ -63,14 +63,14 @@ function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 
 export function refreshLive({ noView = false } = {}): void {
   const doc = engine.get();
   if (!doc) return;
-  const now = isEmpty(doc) ? null : tracked(engine.liveView(state.prices, dayNow()));
-  const { live } = Object.assign(state, figures(doc, now));
+  const now = isDiaryEmpty(doc) ? null : recordLivePrices(engine.liveView(state.prices, dayNow()));
+  const { live } = Object.assign(state, selectFigures(doc, now));
   updateStatus();
   QZ.emit('live', live);
   if (document.hidden || background()) return;
   if (live) {
-    attempt('update', () => show(live, noView));
-    attempt('update', () => state.overlay?.widget?.live?.(live));
+    runOrLogError('update', () => updatePage(live, noView));
+    runOrLogError('update', () => state.overlay?.widget?.live?.(live));
   }
-  updateSideQuotes();
+  updateSideBarQuotes();
 }

@@ -3,12 +3,12 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';
-import { whenAutomaticWorkAllowed } from '../automatic-work';
+import { waitUntilAutomaticEditsAllowed } from '../automatic-edits';
 import { rerender } from '../pages/navigation';
-import { refreshCbr } from '../quotes/refresh-dollar';
+import { refreshCbr } from '../quotes/refresh-official-dollar-rate';
 import { backfillFx } from '../rates/fx-history';
 import { refreshFx } from '../rates/fx-rates';
-import { adjustQuotesToMidnight } from '../rates/exchanger-quotes';
+import { adjustExchangerQuotesToMidnight } from '../rates/exchanger-quotes';
 import { save } from '../save';
 import { symbolsToPoll } from './market-keys';
 import { refreshLive } from './refresh-live';
@@ -16,23 +16,23 @@ import { fetchSparklines } from './sparklines';
 import { pull24 } from './tickers';
 import { toast } from '../../foundation/ui/toasts';
 
-const EVERY = 60_000;
+const INTERVAL = 60_000;
 /** The first run delays the sparklines, to leave the network to the first screen. */
-const FIRST_CHARTS = Number((globalThis as { QZ_SPARK_DELAY?: unknown }).QZ_SPARK_DELAY ?? 9000);
-const CHART_TURNS = 5;
-const STAKING_TURNS = 180;
+const FIRST_SPARKLINES_DELAY = Number((globalThis as { QZ_SPARK_DELAY?: unknown }).QZ_SPARK_DELAY ?? 9000);
+const RUNS_PER_SPARKLINES = 5;
+const RUNS_PER_STAKING_RATES = 180;
 
 let timer: ReturnType<typeof setInterval> | undefined;
-let turns = 0;
+let runCount = 0;
 
-export async function updatePastRates(): Promise<void> {
-  await whenAutomaticWorkAllowed();
-  await adjustQuotesToMidnight();
+export async function updatePastExchangeRates(): Promise<void> {
+  await waitUntilAutomaticEditsAllowed();
+  await adjustExchangerQuotesToMidnight();
   await backfillFx();
 }
 
-async function refreshStakes(): Promise<void> {
-  await whenAutomaticWorkAllowed();
+async function updateStakingRates(): Promise<void> {
+  await waitUntilAutomaticEditsAllowed();
   if (!(await QZ.staking?.refreshRates())) return;
   save();
   refreshLive();
@@ -40,7 +40,7 @@ async function refreshStakes(): Promise<void> {
   toast(T('Ставка стейкинга изменилась'));
 }
 
-function later(ms: number, work: () => Promise<unknown>): void {
+function runLater(ms: number, work: () => Promise<unknown>): void {
   setTimeout(() => ignoreFailure(work()), ms);
 }
 
@@ -48,17 +48,18 @@ function later(ms: number, work: () => Promise<unknown>): void {
 export function slowTick(isFirst = false): void {
   const keys = symbolsToPoll();
   ignoreFailure(pull24(keys));
-  if (isFirst || turns % CHART_TURNS === 0) later(isFirst ? FIRST_CHARTS : 0, () => fetchSparklines(keys));
+  if (isFirst || runCount % RUNS_PER_SPARKLINES === 0)
+    runLater(isFirst ? FIRST_SPARKLINES_DELAY : 0, () => fetchSparklines(keys));
   if (!isFirst) ignoreFailure(series.ensureHourly());
-  for (const work of [refreshFx, updatePastRates, refreshCbr]) ignoreFailure(work());
-  if (isFirst || turns % STAKING_TURNS === 0) ignoreFailure(refreshStakes());
+  for (const work of [refreshFx, updatePastExchangeRates, refreshCbr]) ignoreFailure(work());
+  if (isFirst || runCount % RUNS_PER_STAKING_RATES === 0) ignoreFailure(updateStakingRates());
 }
 
 export function startSlowLoop(): void {
   clearInterval(timer);
   timer = setInterval(() => {
-    turns += 1;
+    runCount += 1;
     slowTick();
-  }, EVERY);
+  }, INTERVAL);
   slowTick(true);
 }

@@ -5,8 +5,8 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { pool } from '../../market/requests/job-pool';
 import type { Candle, MarketKey } from '../../market/types';
-import { attempt } from '../attempt';
-import { updateSideQuotes } from '../quotes/side-quotes';
+import { runOrLogError } from '../run-or-log-error';
+import { updateSideBarQuotes } from '../quotes/side-bar-quotes';
 import { state } from '../state';
 import { views } from '../views';
 import { getOrCreateQuote } from './tickers';
@@ -14,7 +14,7 @@ import { getOrCreateQuote } from './tickers';
 const ENOUGH_HOURS = 20;
 const AT_ONCE = 2;
 
-async function lastDay(key: MarketKey): Promise<readonly Candle[]> {
+async function fetchLastDay(key: MarketKey): Promise<readonly Candle[]> {
   const market = ex.parse(key);
   const from = Date.now() - DAY;
   const stored = candles.rangeCached(candles.instrument(market.ex, market.sym), '1h', from);
@@ -25,11 +25,11 @@ async function lastDay(key: MarketKey): Promise<readonly Candle[]> {
 
 export async function fetchSparklines(keys: readonly MarketKey[]): Promise<void> {
   await pool(keys, AT_ONCE, async (key) => {
-    const hours = await lastDay(key);
+    const hours = await fetchLastDay(key);
     if (hours.length > 0) getOrCreateQuote(key).spark = hours.map(({ c }) => c);
   });
   QZ.emit('quotes');
   const { live, view } = state;
-  if (live && view !== null && !QZ.term?.isOn()) attempt('update', () => views[view]?.update(live));
-  updateSideQuotes();
+  if (live && view !== null && !QZ.term?.isOn()) runOrLogError('update', () => views[view]?.update(live));
+  updateSideBarQuotes();
 }

@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { coin, diary, op } from '../../diary/fixture';
+import { createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
-import type { TvQuote } from '../../market/types';
-import { startTestApp } from '../fixture';
+import type { TradingViewQuote } from '../../market/types';
+import { startTestApp } from '../test-app-fixture';
 
 const NOON = new Date('2024-03-06T12:00').getTime();
 
 function bitcoin(): Diary {
-  return diary({ ops: [op('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
+  return createDiary({ ops: [createOperation('2024-03-06', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
 }
 
 function fail(): never {
@@ -36,10 +36,10 @@ afterEach(() => {
 describe('the loop goes on', () => {
   it('when a market never answers: the others’ prices come all the same', async () => {
     const doc = bitcoin();
-    doc.ops.push(op('2024-03-06', 'deposit', { asset: 'ETH', qty: 1, price: 2000 }));
+    doc.ops.push(createOperation('2024-03-06', 'deposit', { asset: 'ETH', qty: 1, price: 2000 }));
     const { app, ex, market } = await run(doc);
     vi.spyOn(ex, 'price').mockImplementation((key) =>
-      key.includes('ETH') ? new Promise(() => {}) : Promise.resolve(market.at('BTCUSDT', 0)),
+      key.includes('ETH') ? new Promise(() => {}) : Promise.resolve(market.getCoinPrice('BTCUSDT', 0)),
     );
     market.prices['BTC'] = 51_000;
     await vi.advanceTimersByTimeAsync(MINUTE);
@@ -66,7 +66,7 @@ describe('the loop goes on', () => {
 
   it('tells a dead market by its first failure and keeps the last prices', async () => {
     const { app, market } = await run(bitcoin());
-    market.reachable = false;
+    market.isReachable = false;
     await vi.advanceTimersByTimeAsync(6000);
     expect(app).toMatchObject({
       online: false,
@@ -76,7 +76,7 @@ describe('the loop goes on', () => {
     await vi.advanceTimersByTimeAsync(4 * 60 * MINUTE);
     // Hours later it is no live price any more, and today's record doesn't take it.
     expect(app.live?.a['BTC']).toMatchObject({ p: 50_000, live: false });
-    market.reachable = true;
+    market.isReachable = true;
     await vi.advanceTimersByTimeAsync(30_000);
     expect([app.online, app.live?.a['BTC']?.live]).toEqual([true, true]);
   });
@@ -127,30 +127,32 @@ it('yesterday’s change ends at midnight, not with the next turn', async () => 
 });
 
 it('asks for the shares at once after hours away', async () => {
-  const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
-  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const doc = createDiary({ ops: [createOperation('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
+  doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   const { app, market } = await startTestApp(doc);
   await app.tvTick();
   vi.setSystemTime(NOON + 240 * MINUTE);
-  market.share = 210;
+  market.sharePrice = 210;
   await app.tick(true);
   expect(app.live?.a['AAPL']).toMatchObject({ p: 210, live: true });
 });
 
 it('asks at once for the shares of another portfolio: nobody has asked for them since it was left', async () => {
-  const doc = diary({ ops: [op('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
-  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const doc = createDiary({ ops: [createOperation('2024-03-06', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
+  doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   const { app, engine, market } = await startTestApp(doc);
   const { tv } = await import('../../market/shares/tv');
   const { 'NASDAQ:AAPL': apple } = await tv.quotes([]);
   vi.mocked(tv.quotes).mockImplementation(async (tickers) =>
-    Object.fromEntries(tickers.map((ticker) => [ticker, { ...apple, p: market.share, ts: Date.now() } as TvQuote])),
+    Object.fromEntries(
+      tickers.map((ticker) => [ticker, { ...apple, p: market.sharePrice, ts: Date.now() } as TradingViewQuote]),
+    ),
   );
   await app.tvTick();
   engine.set(bitcoin());
   vi.setSystemTime(NOON + 60 * MINUTE);
   await app.tvTick();
-  market.share = 210;
+  market.sharePrice = 210;
   engine.set(doc);
   void app.afterDataChange();
   await vi.advanceTimersByTimeAsync(1000);
@@ -158,8 +160,8 @@ it('asks at once for the shares of another portfolio: nobody has asked for them 
 });
 
 it('holds what closed days tell of a share against its old quote while its source is silent', async () => {
-  const doc = diary({ ops: [op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
-  doc.assets.push(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
+  const doc = createDiary({ ops: [createOperation('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1, price: 190 })] });
+  doc.assets.push(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null }));
   const { app, engine } = await startTestApp(doc);
   await app.tick(true);
   const { tv } = await import('../../market/shares/tv');
@@ -180,8 +182,8 @@ it('counts the day from an archived close only when it was stored after its day'
   const cases = { OPEN: [-1, null], FAILED: [1, 'away'], ENDED: [1, null] } as const;
   const keys = Object.entries(cases).map(([name, [minutes, err]]) => {
     const key = `aggregate:${name}USDT`;
-    candleArchive.merge(key, '1D', [[midnight - 24 * 60 * MINUTE, 90, 100, 90, 100]]);
-    Object.assign(candleArchive.series(key, '1D'), { sync: midnight + minutes * MINUTE, err });
+    candleArchive.mergeRows(key, '1D', [[midnight - 24 * 60 * MINUTE, 90, 100, 90, 100]]);
+    Object.assign(candleArchive.getSeries(key, '1D'), { sync: midnight + minutes * MINUTE, err });
     return key;
   });
   await app.pullDayOpens(keys);
@@ -193,14 +195,16 @@ it.each(['Asia/Tokyo', 'Asia/Kolkata', 'America/New_York'])(
   async (zone) => {
     vi.stubEnv('TZ', zone);
     vi.setSystemTime(new Date('2024-03-06T15:30'));
-    const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })] });
+    const doc = createDiary({
+      ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
+    });
     const { app, engine, market } = await startTestApp(doc);
-    market.risesBy = 10;
+    market.hourlyRise = 10;
     await app.tick(true);
     await app.tick(true);
     const keys = ['aggregate:BTCUSDT', 'aggregate:ETHUSDT'];
     await app.pullDayOpens(keys);
-    const [held, other] = keys.map((key) => app.dayChange(key, { p: market.at(key, Date.now()) }));
+    const [held, other] = keys.map((key) => app.dayChange(key, { p: market.getCoinPrice(key, Date.now()) }));
     const [row] = app.live ? engine.assetRows(app.live) : [];
     expect(engine.lastClosed()?.d).toBe('2024-03-05');
     expect(held).toBeCloseTo(row?.pricePct ?? NaN, 12);

@@ -2,9 +2,9 @@
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { candles } from '../../market/candles';
-import { ex, type Ticker24 } from '../../market/ex';
+import { ex, type Ticker24Hours } from '../../market/ex';
 import { failed, pool } from '../../market/requests/job-pool';
-import type { StoredRow } from '../../market/bars/candle-rows';
+import type { StoredCandleRow } from '../../market/bars/candle-rows';
 import type { InstrumentKey, MarketKey, QuoteEntry } from '../../market/types';
 import { state } from '../state';
 import { mapPrices } from './map-prices';
@@ -17,7 +17,7 @@ export function getOrCreateQuote(key: MarketKey): QuoteEntry {
   return (state.quotes[key] ??= { p: 0 });
 }
 
-function rowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly StoredRow[] {
+function findRowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly StoredCandleRow[] {
   try {
     const minutes = candles.rows(key, '1m', then - 5 * MINUTE, then + MINUTE);
     return minutes.length > 0 ? minutes : candles.rows(key, '1h', then - 2 * HOUR, then + 1);
@@ -29,13 +29,13 @@ function rowsAround(key: InstrumentKey, then: EpochMilliseconds): readonly Store
 /** Calculates the 24-hour change from the device's candles, if the exchange doesn't report it, as for new coins. */
 export function fill24(key: MarketKey, quote: QuoteEntry): void {
   if (!(quote.p > 0) || quote.ch24 != null) return;
-  const then = rowsAround(key.includes(':') ? key : `mexc:${key}`, Date.now() - DAY).at(-1)?.[4];
+  const then = findRowsAround(key.includes(':') ? key : `mexc:${key}`, Date.now() - DAY).at(-1)?.[4];
   if (!then || !(then > 0)) return;
   quote.open = then;
   quote.ch24 = quote.p / then - 1;
 }
 
-function keep({ sym, p, open, ch24 }: Ticker24): void {
+function storeTicker({ sym, p, open, ch24 }: Ticker24Hours): void {
   const quote = getOrCreateQuote(sym);
   if (ch24 != null) quote.ch24 = ch24;
   if (open != null) quote.open = open;
@@ -47,7 +47,7 @@ function keep({ sym, p, open, ch24 }: Ticker24): void {
 export async function pull24(keys: readonly MarketKey[]): Promise<void> {
   await ex.prefetch(keys);
   const tickers = await pool(keys, AT_ONCE, (key) => ex.ticker24(key));
-  for (const ticker of tickers) if (!failed(ticker) && ticker.sym) keep(ticker);
+  for (const ticker of tickers) if (!failed(ticker) && ticker.sym) storeTicker(ticker);
   mapPrices();
   refreshLive();
 }

@@ -11,11 +11,11 @@ import { state } from '../state';
 import { pct } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
-const EVERY = 5000;
+const INTERVAL = 5000;
 
-let toldAt: EpochMilliseconds = -Infinity;
+let updatedAt: EpochMilliseconds = -Infinity;
 
-function trayText(): string {
+function getTrayText(): string {
   const cur = displayCur();
   const value = formatMoney(totalIn(state.live, cur), cur);
   const ret = engine.lastClosed() && state.live ? calculateTodayChange(state.live, cur).ret : null;
@@ -24,7 +24,7 @@ function trayText(): string {
 
 /** Is called on every live view, and updates the text at most every few seconds. */
 export function updateTrayText(): void {
-  if (!state.live || !isOlderThan(toldAt, EVERY)) return;
-  toldAt = Date.now();
-  native.sync('trayStatus', trayText());
+  if (!state.live || !isOlderThan(updatedAt, INTERVAL)) return;
+  updatedAt = Date.now();
+  native.sync('trayStatus', getTrayText());
 }

@@ -8,7 +8,7 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { waitAtMost, getBackoffDelay } from '../../foundation/time/waiting';
 import { tv } from '../../market/shares/tv';
-import type { QuoteItem, TvQuote } from '../../market/types';
+import type { QuoteItem, TradingViewQuote } from '../../market/types';
 import { yahoo } from '../../market/shares/yahoo';
 import { saveMidnightPrices } from '../days/save-midnight-prices';
 import { quoteList } from '../quotes/quote-list';
@@ -20,45 +20,45 @@ import { listAlertAssets } from './market-keys';
 import { addPriceSample, savePriceSamples } from './price-samples';
 import { refreshLive } from './refresh-live';
 
-const IN_TRAY_EVERY = 110_000;
+const TRAY_INTERVAL = 110_000;
 /** After so long without a run, the app was in the background or the device slept. */
-const AWAY = 180_000;
-const PATIENCE = 60_000;
+const LONG_ABSENCE = 180_000;
+const RUN_TIMEOUT = 60_000;
 /**
  * Yahoo Finance is asked when TradingView hasn't answered for this long, and then at most this often for each symbol.
  */
-const SILENT = 120_000;
-const YAHOO_EVERY = 60_000;
-const AFTER_SILENCE = 5000;
+const YAHOO_AFTER = 120_000;
+const YAHOO_INTERVAL = 60_000;
+const FIRST_RETRY_DELAY = 5000;
 
-let running: Promise<void> | null = null;
+let currentRun: Promise<void> | null = null;
 let ranAt = 0;
 /** The tickers of the last run. */
-let asked: ReadonlySet<string> = new Set();
+let lastTickers: ReadonlySet<string> = new Set();
 /** How many runs in a row got no price. */
-let silentTurns = 0;
-const yahooAsked = new Map<string, EpochMilliseconds>();
+let failedRuns = 0;
+const yahooRequestedAt = new Map<string, EpochMilliseconds>();
 
 function hasPrice(ticker: string): boolean {
   return state.tvq[ticker]?.p != null;
 }
 
 /** Alternative tickers of an instrument are requested only while its main one has no price. */
-function feedsOf({ sym, alt = [] }: QuoteItem): string[] {
+function listTickersOfQuote({ sym, alt = [] }: QuoteItem): string[] {
   const silent = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
   return silent ? [sym, ...alt] : [sym];
 }
 
-function shares() {
+function listShares() {
   const held = engine.idsNow();
   return engine.get()?.assets.filter((asset) => engine.isTv(asset) && (held.has(asset.id) || !asset.archived)) ?? [];
 }
 
-export function holdsShares(): boolean {
-  return shares().some(({ id }) => engine.idsNow().has(id));
+export function hasShareHoldings(): boolean {
+  return listShares().some(({ id }) => engine.idsNow().has(id));
 }
 
-function watched(): string[] {
+function listWatchedTickers(): string[] {
   return Object.keys(state.watch).filter((ticker) => ticker && state.watch[ticker] === 'tv');
 }
 
@@ -68,24 +68,24 @@ export function tvTickers(): string[] {
     ...new Set([
       ...quoteList()
         .filter(({ src }) => src === 'tv')
-        .flatMap(feedsOf),
-      ...[...shares(), ...listAlertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
-      ...watched(),
+        .flatMap(listTickersOfQuote),
+      ...[...listShares(), ...listAlertAssets().filter(engine.isTv)].map((asset) => asset.tv ?? ''),
+      ...listWatchedTickers(),
     ]),
   ].filter(Boolean);
 }
 
-function keep(ticker: string, quote: TvQuote, now: EpochMilliseconds): void {
+function storeQuote(ticker: string, quote: TradingViewQuote, now: EpochMilliseconds): void {
   state.tvq[ticker] = quote;
   addPriceSample(ticker, quote, now);
 }
 
-async function askTradingView(): Promise<void> {
+async function fetchTradingViewQuotes(): Promise<void> {
   const tickers = tvTickers();
   if (tickers.length === 0) return;
   const answers = await tv.quotes(tickers);
   const now = Date.now();
-  for (const [ticker, quote] of Object.entries(answers)) keep(ticker, quote, now);
+  for (const [ticker, quote] of Object.entries(answers)) storeQuote(ticker, quote, now);
   savePriceSamples();
   saveMidnightPrices();
   mapPrices();
@@ -93,20 +93,22 @@ async function askTradingView(): Promise<void> {
   QZ.emit('quotes');
 }
 
-function isSilent({ sym, alt = [] }: QuoteItem): boolean {
-  return [sym, ...alt].every((ticker) => !hasPrice(ticker) || isOlderThan(state.tvq[ticker]?.ts, SILENT));
+function hasNoRecentQuote({ sym, alt = [] }: QuoteItem): boolean {
+  return [sym, ...alt].every((ticker) => !hasPrice(ticker) || isOlderThan(state.tvq[ticker]?.ts, YAHOO_AFTER));
 }
 
 /** Fetches quotes from Yahoo Finance for the list of quotes. They are never used to price an asset. */
 export async function yahooFill(): Promise<void> {
   const now = Date.now();
-  const symbols = quoteList().flatMap((item) => (item.src === 'tv' && item.yf && isSilent(item) ? [item.yf] : []));
-  const due = [...new Set(symbols)].filter((symbol) => isOlderThan(yahooAsked.get(symbol), YAHOO_EVERY));
-  for (const symbol of due) yahooAsked.set(symbol, now);
+  const symbols = quoteList().flatMap((item) =>
+    item.src === 'tv' && item.yf && hasNoRecentQuote(item) ? [item.yf] : [],
+  );
+  const due = [...new Set(symbols)].filter((symbol) => isOlderThan(yahooRequestedAt.get(symbol), YAHOO_INTERVAL));
+  for (const symbol of due) yahooRequestedAt.set(symbol, now);
   const answers = await Promise.allSettled(
     due.map(async (symbol) => {
       const quote = await yahoo.quote(symbol);
-      keep(`YF:${symbol}`, quote, quote.ts);
+      storeQuote(`YF:${symbol}`, quote, quote.ts);
     }),
   );
   if (!answers.some(({ status }) => status === 'fulfilled')) return;
@@ -114,46 +116,47 @@ export async function yahooFill(): Promise<void> {
   QZ.emit('quotes');
 }
 
-async function turn(): Promise<void> {
+async function fetchQuotes(): Promise<void> {
   try {
-    await askTradingView();
+    await fetchTradingViewQuotes();
   } catch (error) {
     console.error('tv', error);
   }
   await yahooFill();
 }
 
-async function run(): Promise<void> {
+async function runOnce(): Promise<void> {
   ranAt = Date.now();
-  asked = new Set(tvTickers());
-  await waitAtMost(PATIENCE, turn());
-  running = null;
-  silentTurns = hasRecentShareQuotes() ? 0 : silentTurns + 1;
-  const first = [...asked].filter((ticker) => !state.asked.has(ticker));
-  recordPolledMarkets(asked, ranAt, hasRecentShareQuotes());
+  lastTickers = new Set(tvTickers());
+  await waitAtMost(RUN_TIMEOUT, fetchQuotes());
+  currentRun = null;
+  failedRuns = hasRecentShareQuotes() ? 0 : failedRuns + 1;
+  const first = [...lastTickers].filter((ticker) => !state.asked.has(ticker));
+  recordPolledMarkets(lastTickers, ranAt, hasRecentShareQuotes());
   if (first.some((ticker) => !hasPrice(ticker))) refreshLive();
   await fetchNewShareQuotes();
 }
 
 /** Fetches tickers that have just been added, by a screen or another portfolio. Their last price may be hours old. */
 export async function fetchNewShareQuotes(): Promise<void> {
-  if (!running && tvTickers().some((ticker) => !asked.has(ticker))) await tvTick();
+  if (!currentRun && tvTickers().some((ticker) => !lastTickers.has(ticker))) await tvTick();
 }
 
 /** Runs the loop once. Calls during a run wait for it. Never fails. */
 export async function tvTick(): Promise<void> {
-  if (!running && (state.paused || (background() && !isOlderThan(ranAt, IN_TRAY_EVERY)))) return;
-  running ??= run();
-  await running;
+  if (!currentRun && (state.paused || (background() && !isOlderThan(ranAt, TRAY_INTERVAL)))) return;
+  currentRun ??= runOnce();
+  await currentRun;
 }
 
 /** Whether TradingView or Yahoo Finance has answered recently. */
 export function hasRecentShareQuotes(): boolean {
-  return Object.values(state.tvq).some((quote) => quote?.p != null && !isOlderThan(quote.ts, AWAY));
+  return Object.values(state.tvq).some((quote) => quote?.p != null && !isOlderThan(quote.ts, LONG_ABSENCE));
 }
 
 /** After a start, a longer absence or a failed run, fetches quotes without waiting for the next run. */
 export async function refreshStaleShareQuotes(): Promise<void> {
-  if (running || isOlderThan(ranAt, AWAY)) await tvTick();
-  else if (silentTurns > 0 && isOlderThan(ranAt, getBackoffDelay(AFTER_SILENCE, silentTurns - 1, AWAY))) await tvTick();
+  if (currentRun || isOlderThan(ranAt, LONG_ABSENCE)) await tvTick();
+  else if (failedRuns > 0 && isOlderThan(ranAt, getBackoffDelay(FIRST_RETRY_DELAY, failedRuns - 1, LONG_ABSENCE)))
+    await tvTick();
 }

@@ -3,22 +3,22 @@ import { i18n } from '../../foundation/i18n';
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { loadChineseFont, loadFontsFor } from '../../foundation/text/fonts';
 
-const LAST = 'qz-lang';
+const LAST_LANGUAGE_KEY = 'qz-lang';
 
-let chinese: Promise<void> | undefined;
+let chineseLoading: Promise<void> | undefined;
 
-async function fetchChinese(): Promise<void> {
+async function loadChinese(): Promise<void> {
   await loadChineseFont();
   if (await loadFontsFor(Object.values(i18n.dict['zh'] ?? {}))) i18n.arrived('zh');
 }
 
 /** Before the diary is open, the language of the last start is used. */
 export function loadLastLanguage(): Promise<boolean> {
-  return i18n.load(getLocalItem(LAST) ?? 'ru');
+  return i18n.load(getLocalItem(LAST_LANGUAGE_KEY) ?? 'ru');
 }
 
 export function applyLanguage(code: string): void {
   i18n.set(code);
-  setLocalItem(LAST, i18n.lang);
-  if (i18n.lang === 'zh') chinese ??= fetchChinese();
+  setLocalItem(LAST_LANGUAGE_KEY, i18n.lang);
+  if (i18n.lang === 'zh') chineseLoading ??= loadChinese();
 }

@@ -1,9 +1,9 @@
 /** The preview image of the autumn theme: a cloud, rain, maple leaves and a price line. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { MAPLE } from './maple';
+import { MAPLE_LEAF_PATH } from './maple-leaf-path';
 
 function leaf(x: number, y: number, size: number, turn: number, colour: string): Markup {
-  return html`<path fill="${colour}" transform="translate(${x} ${y}) rotate(${turn}) scale(${size / 24}) translate(-12 -12.5)" d="${MAPLE}"/>`;
+  return html`<path fill="${colour}" transform="translate(${x} ${y}) rotate(${turn}) scale(${size / 24}) translate(-12 -12.5)" d="${MAPLE_LEAF_PATH}"/>`;
 }
 
 export function autumnPicture(): Markup {

@@ -5,17 +5,17 @@ import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { skin } from './skins';
 
-const CAME = new Map([
+const SEASON_MESSAGES = new Map([
   ['autumn', 'Пришла осень: сезонная тема сменилась осенней'],
   ['winter', 'Пришла зима: сезонная тема сменилась зимней'],
   ['spring', 'Пришла весна: сезонная тема сменилась весенней'],
   ['summer', 'Пришло лето: сезонная тема сменилась летней'],
 ]);
 
-function message(before: string, now: string): string | null {
+function getSeasonMessage(before: string, now: string): string | null {
   if (before === 'autumn' && now === 'winter') return T('Пришла зима: осенняя тема сменилась зимней');
   if (before === 'winter' && now === 'autumn') return T('Снова осень: зимняя тема сменилась осенней');
-  const phrase = CAME.get(now);
+  const phrase = SEASON_MESSAGES.get(now);
   return phrase ? T(phrase) : null;
 }
 
@@ -29,5 +29,5 @@ export function seasonCheck(): string | null {
   settings.seasonSeen = now;
   store.save(1000);
   const seen = QZ.cond.seasonal(settings.skin ?? '') && skin().id === now;
-  return seen && before ? message(before, now) : null;
+  return seen && before ? getSeasonMessage(before, now) : null;
 }

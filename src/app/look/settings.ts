@@ -4,8 +4,8 @@ import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
-import { shownSkin } from './shown-skin';
-import { announceNewSkins } from './skin-intros';
+import { displayedSkin } from './displayed-skin';
+import { introduceNewSkins } from './skin-intros';
 import { skin } from './skins';
 import { applyTheme } from './theme';
 
@@ -20,10 +20,10 @@ export function applySettings(): void {
   if (!settings) return;
   // The language is applied first, because the message about a new season is translated right away.
   applyLanguage(settings.lang);
-  announceNewSkins();
+  introduceNewSkins();
   const root = document.documentElement;
   root.dataset['skin'] = skin().id;
-  shownSkin.note();
+  displayedSkin.update();
   // The next start reads this before its first frame.
   setLocalItem('qz-skin', skin().id);
   root.dataset['up'] = 'blue';

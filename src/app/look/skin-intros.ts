@@ -5,13 +5,13 @@ import { store } from '../../foundation/store';
 import { state } from '../state';
 import { seasonCheck } from './season';
 
-let seasonAsked = false;
+let hasCheckedSeason = false;
 
-function quiet(): boolean {
+function isQuiet(): boolean {
   return Boolean((globalThis as { QZ_NO_AUTUMN_TOAST?: unknown }).QZ_NO_AUTUMN_TOAST);
 }
 
-function introduce(doc: Diary): void {
+function introduceSkins(doc: Diary): void {
   const { settings } = doc;
   const hasData = doc.assets.length > 0 || doc.days.length > 0;
   const isUsed = hasData || doc.ops.some((op) => op.type !== 'note');
@@ -19,10 +19,10 @@ function introduce(doc: Diary): void {
   if (!settings.autumnIntro && (!settings.skin || settings.skin === 'standard')) settings.skin = 'autumn';
   if (!settings.spbIntro) {
     settings.skin = 'spb';
-    state.spbIntro = isUsed && !quiet();
+    state.spbIntro = isUsed && !isQuiet();
   }
-  if (!settings.fbIntro) state.fbIntro = hasData && !state.spbIntro && !quiet();
-  if (!settings.wsIntro) state.wsIntro = hasData && !state.spbIntro && !state.fbIntro && !quiet();
+  if (!settings.fbIntro) state.fbIntro = hasData && !state.spbIntro && !isQuiet();
+  if (!settings.wsIntro) state.wsIntro = hasData && !state.spbIntro && !state.fbIntro && !isQuiet();
 
   let changed = false;
   for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro'] as const) {
@@ -33,11 +33,11 @@ function introduce(doc: Diary): void {
 }
 
 /** Is called each time the settings are applied, and does nothing after the first time. */
-export function announceNewSkins(): void {
+export function introduceNewSkins(): void {
   const doc = engine.get();
   if (!doc) return;
-  introduce(doc);
-  if (seasonAsked) return;
-  seasonAsked = true;
+  introduceSkins(doc);
+  if (hasCheckedSeason) return;
+  hasCheckedSeason = true;
   state.seasonIntro = seasonCheck();
 }

@@ -87,7 +87,7 @@ export const SKINS: readonly Skin[] = [
   },
 ];
 
-function skinById(id: string | undefined): Skin {
+function findSkin(id: string | undefined): Skin {
   return SKINS.find((skin) => skin.id === id) ?? SPB;
 }
 
@@ -96,7 +96,7 @@ function skinById(id: string | undefined): Skin {
  */
 export function chosenSkin(): Skin {
   const chosen = engine.get()?.settings.skin ?? STANDARD.id;
-  return skinById(QZ.cond?.seasonal(chosen) ? QZ.cond.season() : chosen);
+  return findSkin(QZ.cond?.seasonal(chosen) ? QZ.cond.season() : chosen);
 }
 
 /** The active theme: the chosen one, or the standard one while that isn't available to this account. */
@@ -116,7 +116,7 @@ export function skinsShown(): Skin[] {
 }
 
 /** Spring and summer have an animated layer that doesn't depend on the market. */
-const LIVING: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> = {
+const ANIMATED_THEMES: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> = {
   spb: () => QZ.spb,
   autumn: () => QZ.wx,
   winter: () => QZ.snow,
@@ -129,5 +129,5 @@ const LIVING: Readonly<Record<SkinId, () => AnimatedTheme | null | undefined>> =
 
 /** The animated theme that is active; null for a theme without one. */
 export function mood(): AnimatedTheme | null {
-  return LIVING[skin().id]() ?? null;
+  return ANIMATED_THEMES[skin().id]() ?? null;
 }

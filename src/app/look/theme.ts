@@ -3,7 +3,7 @@ import { engine } from '../../diary/engine';
 import { setLocalItem } from '../../foundation/storage/local-storage';
 import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
-import { attempt } from '../attempt';
+import { runOrLogError } from '../run-or-log-error';
 import { state } from '../state';
 import { views } from '../views';
 import { skin, type SkinId } from './skins';
@@ -11,7 +11,7 @@ import { skin, type SkinId } from './skins';
 export type ColorScheme = 'dark' | 'light';
 
 /** The colours of the browser's, the host's and the window's bars: [light, dark]. */
-const BARS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
+const BAR_COLORS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
   spb: ['#EFE8D8', '#0C121D'],
   autumn: ['#F2ECE5', '#161514'],
   winter: ['#EAF2FA', '#0A1426'],
@@ -23,11 +23,11 @@ const BARS: Readonly<Record<SkinId, readonly [light: string, dark: string]>> = {
 };
 
 function barColor(skinId: SkinId, look: ColorScheme): string {
-  const [light, dark] = BARS[skinId];
+  const [light, dark] = BAR_COLORS[skinId];
   return look === 'light' ? light : dark;
 }
 
-function deviceIsDark(): boolean {
+function isDeviceDark(): boolean {
   const night = native.available ? native.sync('isNightMode') : undefined;
   if (night != null && night !== '') return night === true || night === 'true';
   return typeof matchMedia === 'function' && matchMedia('(prefers-color-scheme: dark)').matches;
@@ -36,14 +36,14 @@ function deviceIsDark(): boolean {
 /** Whether the app is light or dark now. */
 export function effectiveTheme(): ColorScheme {
   const chosen = engine.get()?.settings.theme ?? 'dark';
-  if (chosen === 'system') return deviceIsDark() ? 'dark' : 'light';
+  if (chosen === 'system') return isDeviceDark() ? 'dark' : 'light';
   return chosen === 'light' ? 'light' : 'dark';
 }
 
 /** Whether the Windows program lets the page draw the window's frame; undefined until it was asked. */
-let ownFrame: boolean | undefined;
+let hasOwnFrame: boolean | undefined;
 
-function drawsFrame(): boolean {
+function readFrameSetting(): boolean {
   try {
     return Boolean((JSON.parse(String(native.sync('desktop'))) as { frame?: unknown } | null)?.frame);
   } catch {
@@ -52,11 +52,11 @@ function drawsFrame(): boolean {
 }
 
 function colorWindow(color: string, look: ColorScheme): void {
-  ownFrame ??= drawsFrame();
+  hasOwnFrame ??= readFrameSetting();
   const root = document.documentElement;
-  root.classList.toggle('win-frame', ownFrame);
+  root.classList.toggle('win-frame', hasOwnFrame);
   root.style.setProperty('--titlebar', color);
-  if (!ownFrame) return;
+  if (!hasOwnFrame) return;
   const symbol = look === 'light' ? '#3A4660' : '#B3C2DF';
   native.sync('desktopSet', 'titlebar', JSON.stringify({ color, symbol }));
 }
@@ -73,7 +73,7 @@ export function applyTheme(): void {
   if (native.desktop) colorWindow(color, look);
   if (!engine.get()) return;
   for (const theme of [QZ.wx, QZ.snow, QZ.seasonFx, QZ.spb, QZ.bull, QZ.fb, QZ.ws])
-    attempt('theme', () => theme?.apply?.());
+    runOrLogError('theme', () => theme?.apply?.());
 }
 
 /** Is called when the device switches between light and dark. */

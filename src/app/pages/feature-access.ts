@@ -22,19 +22,19 @@ export const TOOLS: Readonly<Record<string, string>> = Object.assign(Object.crea
   sim: 'Симулятор торговли',
 });
 
-function seen(id: string): boolean {
+function isFeatureVisible(id: string): boolean {
   return QZ.cond?.feature(id).visible ?? true;
 }
 
 /** Whether this account may open the page now. */
 export function featureOk(view: string): boolean {
-  return !(view in FEATURES) || seen(view);
+  return !(view in FEATURES) || isFeatureVisible(view);
 }
 
 /** A text that changes whenever a page becomes available or unavailable. */
-export function featureSignature(): string {
+export function getFeatureSignature(): string {
   return Object.keys(FEATURES)
-    .map((id) => `${id}:${seen(id)}`)
+    .map((id) => `${id}:${isFeatureVisible(id)}`)
     .join(',');
 }
 
@@ -45,17 +45,17 @@ export function showFeatureUnavailable(name: string): void {
 
 /** Whether the tool's button is shown. */
 export function toolSeen(tool: string): boolean {
-  return seen(tool);
+  return isFeatureVisible(tool);
 }
 
 /** Whether the tool may be used now. A tool that is running has to stop when this becomes false. */
 export function toolOk(tool: string): boolean {
-  return seen(tool);
+  return isFeatureVisible(tool);
 }
 
 /** Whether the tool may be opened after a click. If not, a message is shown. */
 export function toolTry(tool: string): boolean {
-  const open = seen(tool);
+  const open = isFeatureVisible(tool);
   if (!open) showFeatureUnavailable(TOOLS[tool] ?? tool);
   return open;
 }

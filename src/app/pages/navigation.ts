@@ -2,12 +2,12 @@
 import { preserveFocus } from '../../foundation/ui/focus';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { attempt } from '../attempt';
+import { runOrLogError } from '../run-or-log-error';
 import { state } from '../state';
 import { views } from '../views';
 import { wide } from '../wide';
 import { featureOk } from './feature-access';
-import { ENVS, getPageHeading, parentView, topOf } from './pages';
+import { ENVS, getPageHeading, parentView, getTopLevelPage } from './pages';
 import { tabVisible } from './tabs';
 import { fitAll, fitList } from '../../foundation/ui/fit-text';
 import { afterPointerUp } from '../../foundation/ui/after-pointer-up';
@@ -23,58 +23,58 @@ export interface NavigationOptions {
 }
 
 /** From this scroll position on, in px, the header has a background. */
-const SCROLLED = 4;
+const HEADER_BACKGROUND_FROM = 4;
 
 /** Whether the current page was drawn for a wide screen. */
-let drawnWide: boolean | null = null;
-let slides = 0;
+let isDrawnWide: boolean | null = null;
+let lastSlideId = 0;
 
 /** The id itself if its page is available now, else the overview. */
-function validView(id: string): string {
+function getAvailablePage(id: string): string {
   return views[id] && tabVisible(id) && featureOk(id) ? id : 'overview';
 }
 
-function settle(host: HTMLElement): void {
+function resetPosition(host: HTMLElement): void {
   host.style.transform = '';
   host.style.opacity = '';
 }
 
 /** The timer also moves the page into place if the browser draws no frames, because the app has just been hidden. */
 function slideIn(host: HTMLElement, dir: 1 | -1): void {
-  const slide = ++slides;
+  const slide = ++lastSlideId;
   host.classList.remove('snap');
   host.style.transform = `translateX(${dir * 30}%)`;
   host.style.opacity = '0.3';
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
-      if (slide !== slides) return;
+      if (slide !== lastSlideId) return;
       host.classList.add('snap');
-      settle(host);
+      resetPosition(host);
     }),
   );
   setTimeout(() => {
-    if (slide !== slides) return;
-    slides++;
+    if (slide !== lastSlideId) return;
+    lastSlideId++;
     host.classList.remove('snap');
     // A swipe may have begun meanwhile.
-    if (!host.classList.contains('swiping')) settle(host);
+    if (!host.classList.contains('swiping')) resetPosition(host);
   }, 260);
 }
 
 /** Replaces the page's element, which removes the event handlers of the previous page. */
-function freshHost(id: string): HTMLElement | null {
+function replaceHost(id: string): HTMLElement | null {
   const old = $('#view');
   if (!old) return null;
   const host = old.cloneNode(false) as HTMLElement;
   host.classList.remove('swiping', 'snap');
   host.dataset['view'] = id;
-  settle(host);
+  resetPosition(host);
   old.replaceWith(host);
   return host;
 }
 
-function lightNavigation(id: string): void {
-  const top = topOf(id);
+function highlightNavigation(id: string): void {
+  const top = getTopLevelPage(id);
   for (const button of $$('#app [data-nav]')) {
     const on = button.dataset['nav'] === id || button.dataset['nav'] === top;
     button.classList.toggle('active', on);
@@ -103,26 +103,26 @@ function writeHeader(id: string): void {
   fitHeader();
 }
 
-function show(pageId: string, { noHash = false, dir }: NavigationOptions, scrollTop: number): void {
-  const id = validView(pageId);
+function showPage(pageId: string, { noHash = false, dir }: NavigationOptions, scrollTop: number): void {
+  const id = getAvailablePage(pageId);
   navigated();
   const previousPage = state.view === null ? null : views[state.view];
-  attempt('destroy', () => previousPage?.destroy());
+  runOrLogError('destroy', () => previousPage?.destroy());
   state.view = id;
-  drawnWide = wide();
+  isDrawnWide = wide();
 
   const app = $('#app');
   app?.classList.toggle('env-voice', ENVS.includes(id));
   app?.classList.toggle('env-sub', parentView(id) !== null);
-  for (const theme of [QZ.spb, QZ.fb]) attempt('theme', () => theme?.onView?.(id));
+  for (const theme of [QZ.spb, QZ.fb]) runOrLogError('theme', () => theme?.onView?.(id));
   if (state.ORDER.includes(id)) state.lastMain = id;
-  lightNavigation(id);
+  highlightNavigation(id);
 
-  const host = freshHost(id);
+  const host = replaceHost(id);
   writeHeader(id);
-  if (host) attempt('render', () => views[id]?.render(host));
+  if (host) runOrLogError('render', () => views[id]?.render(host));
   if (host && scrollTop > 0) host.scrollTop = scrollTop;
-  app?.classList.toggle('scrolled', scrollTop > SCROLLED);
+  app?.classList.toggle('scrolled', scrollTop > HEADER_BACKGROUND_FROM);
   if (host && dir && !prefersReducedMotion()) slideIn(host, dir);
   if (!noHash && location.hash !== `#${id}`) history.replaceState(history.state, '', `#${id}`);
   if (host) requestAnimationFrame(() => fitAll(host));
@@ -130,26 +130,26 @@ function show(pageId: string, { noHash = false, dir }: NavigationOptions, scroll
 
 /** Shows a page from its top. */
 export function go(pageId: string, options: NavigationOptions = {}): void {
-  show(pageId, options, 0);
+  showPage(pageId, options, 0);
   QZ.emit('page:shown');
 }
 
 let frameToDraw: (() => void) | undefined;
 
-function drawNow(): void {
+function redrawNow(): void {
   const frame = frameToDraw;
   frameToDraw = undefined;
   const top = $('#view')?.scrollTop ?? 0;
   const focusAgain = preserveFocus('#app');
   frame?.();
-  if (state.view !== null) show(state.view, { noHash: true }, top);
+  if (state.view !== null) showPage(state.view, { noHash: true }, top);
   focusAgain();
 }
 
 /** Redraws the page, and first the frame if given. The scroll position and the focus stay. */
 export function redrawPage(drawFrame?: () => void): void {
   frameToDraw = drawFrame ?? frameToDraw;
-  afterPointerUp(drawNow);
+  afterPointerUp(redrawNow);
 }
 
 export function trackPageScroll(app: HTMLElement): void {
@@ -157,7 +157,7 @@ export function trackPageScroll(app: HTMLElement): void {
     'scroll',
     ({ target }) => {
       if (target instanceof Element && target.id === 'view')
-        app.classList.toggle('scrolled', target.scrollTop > SCROLLED);
+        app.classList.toggle('scrolled', target.scrollTop > HEADER_BACKGROUND_FROM);
     },
     { capture: true, passive: true },
   );
@@ -169,11 +169,11 @@ export function rerender(): void {
 }
 
 /** Updates the page after a change of the diary. */
-export function updatePageAfterChange(): void {
+export function updatePageAfterDiaryChange(): void {
   const { view: id, live } = state;
   let followed = false;
-  if (id !== null && live && validView(id) === id) {
-    attempt('follow', () => {
+  if (id !== null && live && getAvailablePage(id) === id) {
+    runOrLogError('follow', () => {
       followed = views[id]?.follow?.(live) ?? false;
     });
   }
@@ -182,7 +182,7 @@ export function updatePageAfterChange(): void {
 
 /** Updates the page after a resize. Lists become tables or the reverse; otherwise only the texts are fitted again. */
 export function updatePageAfterResize(): void {
-  if (drawnWide !== null && drawnWide !== wide() && state.view !== null) {
+  if (isDrawnWide !== null && isDrawnWide !== wide() && state.view !== null) {
     rerender();
     return;
   }

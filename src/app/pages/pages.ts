@@ -51,12 +51,12 @@ export type PageId = keyof typeof PAGES;
 
 const pages: ReadonlyMap<string, readonly [place: Place, ...heading: Heading]> = new Map(Object.entries(PAGES));
 
-const at = (place: Place): readonly string[] => [...pages].flatMap(([id, [its]]) => (its === place ? id : []));
+const listPagesAt = (place: Place): readonly string[] => [...pages].flatMap(([id, [its]]) => (its === place ? id : []));
 
 /** Pages outside the main tabs, from which Back leads to the last tab. */
-export const PLACES = at('outside');
+export const PLACES = listPagesAt('outside');
 /** Pages without the tab bar. */
-export const ENVS = at('own');
+export const ENVS = listPagesAt('own');
 
 /** The page above a page; null for a top-level one. */
 export function parentView(id: string): string | null {
@@ -65,9 +65,9 @@ export function parentView(id: string): string | null {
 }
 
 /** The top-level page above a page. Its tab or menu item is highlighted. */
-export function topOf(id: string): string {
+export function getTopLevelPage(id: string): string {
   const parent = parentView(id);
-  return parent === null ? id : topOf(parent);
+  return parent === null ? id : getTopLevelPage(parent);
 }
 
 /** Title and subtitle, as phrases to translate. */

@@ -18,12 +18,12 @@ interface Swipe {
 }
 
 /** Elements that handle touches themselves. */
-const OWN =
+const IGNORED_ELEMENTS =
   '.chart, input, textarea, select, .drag-handle, .no-swipe, .chips:not(.fill), .tv-tf, .tv-bar, .tbl, .search-results';
 
 let swipe: Swipe | null = null;
 
-function target(dir: SwipeDirection): string | null {
+function getTargetPage(dir: SwipeDirection): string | null {
   return findAdjacentPage({ view: state.view, lastMain: state.lastMain, order: state.ORDER }, dir);
 }
 
@@ -39,28 +39,28 @@ function hideDots(): void {
 }
 
 /** The page's current element. It may be replaced while the finger is down. */
-function page(): HTMLElement | null {
+function getPageElement(): HTMLElement | null {
   return $('#view');
 }
 
-function place(transform: string, opacity: string): void {
-  const host = page();
+function movePage(transform: string, opacity: string): void {
+  const host = getPageElement();
   if (host) Object.assign(host.style, { transform, opacity });
 }
 
-function glideBack(): void {
-  const host = page();
+function moveBack(): void {
+  const host = getPageElement();
   host?.classList.add('snap');
-  place('', '');
+  movePage('', '');
   setTimeout(() => {
     host?.classList.remove('snap');
     if (!swipe) hideDots();
   }, 240);
 }
 
-function flyOut(dir: SwipeDirection, to: string): void {
-  page()?.classList.add('snap');
-  place(`translateX(${-dir * 0.6 * innerWidth}px)`, '0');
+function leavePage(dir: SwipeDirection, to: string): void {
+  getPageElement()?.classList.add('snap');
+  movePage(`translateX(${-dir * 0.6 * innerWidth}px)`, '0');
   setTimeout(() => {
     haptic();
     go(to, { dir });
@@ -76,9 +76,9 @@ export function swipeReset(): void {
   if (!swipe) return;
   swipe.stop.abort();
   swipe = null;
-  const host = page();
+  const host = getPageElement();
   host?.classList.remove('swiping');
-  if (host?.style.transform || host?.style.opacity) glideBack();
+  if (host?.style.transform || host?.style.opacity) moveBack();
   else hideDots();
 }
 
@@ -90,10 +90,10 @@ function scrollsSideways(from: Element, host: Element): boolean {
 }
 
 /** Moves the page with the finger. If there is no page in that direction, it moves only a little. */
-function follow({ dx }: Swipe): void {
-  const shift = target(dx < 0 ? 1 : -1) ? dx : dx * 0.25;
-  page()?.classList.add('swiping');
-  place(`translateX(${shift}px)`, String(1 - Math.min(0.5, (Math.abs(shift) / innerWidth) * 0.8)));
+function followFinger({ dx }: Swipe): void {
+  const shift = getTargetPage(dx < 0 ? 1 : -1) ? dx : dx * 0.25;
+  getPageElement()?.classList.add('swiping');
+  movePage(`translateX(${shift}px)`, String(1 - Math.min(0.5, (Math.abs(shift) / innerWidth) * 0.8)));
   showDots(state.view);
 }
 
@@ -101,7 +101,7 @@ function fingerOf(event: TouchEvent, id: number): Touch | undefined {
   return [...event.changedTouches].find((touch) => touch.identifier === id);
 }
 
-function move(event: TouchEvent): void {
+function handleMove(event: TouchEvent): void {
   const finger = swipe && fingerOf(event, swipe.finger);
   if (!swipe || !finger) return;
   swipe.dx = finger.clientX - swipe.x;
@@ -116,32 +116,33 @@ function move(event: TouchEvent): void {
     swipe.horizontal = true;
   }
   if (event.cancelable) event.preventDefault();
-  follow(swipe);
+  followFinger(swipe);
 }
 
-function lift(event: TouchEvent): void {
+function handleEnd(event: TouchEvent): void {
   if (!swipe || !fingerOf(event, swipe.finger)) return;
   const { dx, start, horizontal, stop } = swipe;
   stop.abort();
   swipe = null;
   if (!horizontal) return;
-  page()?.classList.remove('swiping');
+  getPageElement()?.classList.remove('swiping');
   const dir = dx < 0 ? 1 : -1;
-  const to = isSwipeComplete(dx, performance.now() - start, innerWidth) ? target(dir) : null;
-  if (to) flyOut(dir, to);
-  else glideBack();
+  const to = isSwipeComplete(dx, performance.now() - start, innerWidth) ? getTargetPage(dir) : null;
+  if (to) leavePage(dir, to);
+  else moveBack();
 }
 
-function begin(event: TouchEvent): void {
+function handleStart(event: TouchEvent): void {
   if (swipe) {
     swipeReset();
     return;
   }
-  const host = page();
+  const host = getPageElement();
   const touched = event.target;
   const [finger] = event.touches;
   if (!host || !finger || event.touches.length > 1 || !(touched instanceof Element) || !host.contains(touched)) return;
-  if (wide() || sheetOpen() || state.overlay || touched.closest(OWN) || scrollsSideways(touched, host)) return;
+  if (wide() || sheetOpen() || state.overlay || touched.closest(IGNORED_ELEMENTS) || scrollsSideways(touched, host))
+    return;
 
   const stop = new AbortController();
   swipe = {
@@ -156,13 +157,13 @@ function begin(event: TouchEvent): void {
   // The touched element gets the listeners, because it still receives the finger's events after an update has removed
   // it from the page.
   const { signal } = stop;
-  touched.addEventListener('touchmove', move as EventListener, { passive: false, signal });
-  touched.addEventListener('touchend', lift as EventListener, { signal });
-  touched.addEventListener('touchcancel', lift as EventListener, { signal });
+  touched.addEventListener('touchmove', handleMove as EventListener, { passive: false, signal });
+  touched.addEventListener('touchend', handleEnd as EventListener, { signal });
+  touched.addEventListener('touchcancel', handleEnd as EventListener, { signal });
 }
 
-export function bindSwipe(app: HTMLElement): void {
-  app.addEventListener('touchstart', begin, { passive: true });
+export function addSwipeNavigation(app: HTMLElement): void {
+  app.addEventListener('touchstart', handleStart, { passive: true });
   addEventListener('blur', swipeReset);
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) swipeReset();

@@ -3,12 +3,12 @@
  * trading pairs.
  */
 import { T } from '../../foundation/i18n';
-import { ex, type PairEntry } from '../../market/ex';
+import { ex, type MarketPair } from '../../market/ex';
 import { CoinSearch } from '../../market/exchanges/find-coins';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { typeName } from './instrument-types';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 
 export interface FoundInstrument {
   item: QuoteItem;
@@ -22,13 +22,13 @@ export interface FoundInstrument {
   coin: boolean;
 }
 
-const MOST = 30;
+const MAX_RESULTS = 30;
 
-async function onTradingView(query: string): Promise<FoundInstrument[]> {
+async function searchTradingView(query: string): Promise<FoundInstrument[]> {
   const found = await tv.search(query);
   return found
     .filter((one) => !tv.isCrypto(one))
-    .slice(0, MOST)
+    .slice(0, MAX_RESULTS)
     .map(({ tv: sym, symbol, exchange, name, type, logo }) => ({
       item: { src: 'tv', sym, name: name || symbol, sub: `${sym} · TradingView`, type, ...(logo && { logo }) },
       title: `${symbol} · ${exchange}`,
@@ -41,19 +41,19 @@ async function onTradingView(query: string): Promise<FoundInstrument[]> {
 }
 
 /** The query "USDT" alone matches every pair. */
-function matchingPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
+function matchingPairs(pairs: readonly MarketPair[], query: string): MarketPair[] {
   const coins = new CoinSearch(query);
   return pairs
     .filter(({ base }) => coins.isEmpty || coins.matchesTicker(base))
-    .toSorted(coins.order)
-    .slice(0, MOST);
+    .toSorted(coins.compareByRelevance)
+    .slice(0, MAX_RESULTS);
 }
 
 /** Creates a search that fetches each exchange's pairs only once. */
 export function createInstrumentSearch(): (source: string, query: string) => Promise<FoundInstrument[]> {
-  const lists = new Map<string, PairEntry[]>();
+  const lists = new Map<string, MarketPair[]>();
   return async (source, query) => {
-    if (source === 'tv') return onTradingView(query);
+    if (source === 'tv') return searchTradingView(query);
     const pairs = lists.get(source) ?? (await ex.symbols(source));
     lists.set(source, pairs);
     const exchange = ex.name(source);
@@ -73,7 +73,7 @@ export function createInstrumentSearch(): (source: string, query: string) => Pro
 }
 
 export function describeSearchError(source: string, error: unknown): string {
-  const e = errorMessage(error);
+  const e = getErrorMessage(error);
   return source === 'tv'
     ? T('TradingView недоступен: {e}', { e })
     : T('{ex} недоступен: {e}', { ex: ex.name(source), e });

@@ -10,7 +10,7 @@ import type { QuoteItem } from '../../market/types';
 import { describeSearchError, createInstrumentSearch, type FoundInstrument } from './instrument-results';
 import { hasFinePointer, haptic, setHtml, $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const TYPING_MS = 350;
 
@@ -33,11 +33,11 @@ function row({ title, sub, badge, mark, logo, coin }: FoundInstrument, i: number
 }
 
 /** A link to the search for coins. The search starts with TradingView's instruments, which include no coins. */
-function wayToCoins(source: string, query: string): Markup | false {
+function coinSearchLink(source: string, query: string): Markup | false {
   const name = ex.name(DEFAULT_EXCHANGE);
   return (
     source === 'tv' &&
-    new CoinSearch(query).known !== undefined &&
+    new CoinSearch(query).knownTicker !== undefined &&
     html`<p><button type="button" class="link" data-coins>${icon('search')}${T('Искать криптовалюту на {ex}', { ex: name })}</button></p>`
   );
 }
@@ -69,7 +69,7 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   const search = async (): Promise<void> => {
     const ownQueryNumber = queryNumber;
     const [from, words] = [source.value, field.value.trim()];
-    const coins = wayToCoins(from, words);
+    const coins = coinSearchLink(from, words);
     show([], html`<p class="hint">${T('Поиск…')}</p>`);
     try {
       const list = await find(from, words);
@@ -95,12 +95,12 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   field.addEventListener('input', changed);
   source.addEventListener('change', sourceChanged);
   place.addEventListener('click', (event) => {
-    if (closestTarget(event, '[data-coins]')) {
+    if (findClosestTarget(event, '[data-coins]')) {
       source.value = DEFAULT_EXCHANGE;
       sourceChanged();
       return;
     }
-    const button = closestTarget(event, '[data-found]');
+    const button = findClosestTarget(event, '[data-found]');
     const picked = button && found[Number(button.dataset['found'])];
     if (!picked) return;
     haptic();

@@ -6,12 +6,12 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { cbr, type DailyRate } from '../../market/rates/cbr';
 import { pctPill } from '../kit/pills';
-import { getOfficialDollarRate } from '../rates/official-dollar';
-import { refreshCbr } from './refresh-dollar';
+import { getOfficialDollarRate } from '../rates/official-dollar-rate';
+import { refreshCbr } from './refresh-official-dollar-rate';
 import { setText, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { errorMessage, signClass, round } from '../../foundation/helpers';
+import { getErrorMessage, signClass, round } from '../../foundation/helpers';
 import { dayStartMs, addDays, dayNow } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { MINUS, num } from '../../foundation/text/numbers';
@@ -45,7 +45,7 @@ function head(): Markup {
     <p class="sub">${T('Официальный курс ЦБ РФ на {d}', { d: fmtDate(date) })}</p>${prev && change(v, prev, prevDate)}`;
 }
 
-async function history(): Promise<readonly DailyRate[]> {
+async function fetchHistory(): Promise<readonly DailyRate[]> {
   const today = dayNow();
   const known = histories.get(today);
   if (known) return known;
@@ -54,7 +54,7 @@ async function history(): Promise<readonly DailyRate[]> {
   return rates;
 }
 
-export function officialRateSheet(): void {
+export function openOfficialRateSheet(): void {
   let cleanups: (() => void)[] = [];
   const sheet = openSheet({
     title: T('Доллар США · ЦБ РФ'),
@@ -77,7 +77,7 @@ export function officialRateSheet(): void {
   cleanups.push(() => chart.destroy());
   chart.set({ series: [] });
   chart.setLoading(true);
-  history()
+  fetchHistory()
     .finally(() => sheet.closed || chart.setLoading(false))
     .then(
       (rates) => {
@@ -95,7 +95,7 @@ export function officialRateSheet(): void {
         setText(note, T('Официальные курсы на каждую дату с сайта Банка России cbr.ru: {n}', { n: rates.length }));
       },
       (error: unknown) => {
-        if (!sheet.closed) setText(note, unavailable(errorMessage(error)));
+        if (!sheet.closed) setText(note, unavailable(getErrorMessage(error)));
       },
     );
 }

@@ -6,7 +6,7 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
 import { dayChange } from '../days/day-change';
-import { getOfficialDollarRate } from '../rates/official-dollar';
+import { getOfficialDollarRate } from '../rates/official-dollar-rate';
 import { state } from '../state';
 import { formatUsd } from '../../foundation/text/money';
 import { fmtDate, relTime } from '../../foundation/time/date-text';
@@ -23,12 +23,12 @@ export interface QuoteDisplay {
   /** The text below the name, if it differs from the item's own. */
   sub?: string | null;
   /** Whether the first quote is still expected. */
-  awaited?: boolean;
+  isPending?: boolean;
   /** The TradingView ticker whose quote is shown. */
   ticker?: string;
 }
 
-const FRESH = 600_000;
+const MAX_AGE = 600_000;
 const YAHOO = 'YF:';
 const PAIR = 'USD / RUB · ';
 
@@ -41,7 +41,7 @@ export function quoteTicker({ sym, alt = [], yf }: QuoteItem): string {
     const quote = state.tvq[ticker];
     return quote?.p == null ? [] : [{ ticker, ts: quote.ts }];
   });
-  const fresh = feeds.find(({ ts }) => !isOlderThan(ts, FRESH));
+  const fresh = feeds.find(({ ts }) => !isOlderThan(ts, MAX_AGE));
   return (fresh ?? feeds.toSorted((a, b) => b.ts - a.ts)[0])?.ticker ?? sym;
 }
 
@@ -49,10 +49,10 @@ function rubles(rate: number, decimals: number): string {
   return `${num(rate, decimals)} ₽`;
 }
 
-function bankQuote(): QuoteDisplay {
+function getBankQuote(): QuoteDisplay {
   const quote = getOfficialDollarRate();
   const bank = T('ЦБ РФ');
-  if (!quote?.v) return { p: null, ch: null, spark: null, text: '—', sub: PAIR + bank, awaited: !quote?.errTs };
+  if (!quote?.v) return { p: null, ch: null, spark: null, text: '—', sub: PAIR + bank, isPending: !quote?.errTs };
   const { v, prev, hist, date } = quote;
   return {
     p: v,
@@ -65,7 +65,7 @@ function bankQuote(): QuoteDisplay {
 }
 
 /** The portfolio's own exchange rate of the ruble, which older quote lists contain. */
-function ownRate(): QuoteDisplay {
+function getPortfolioRate(): QuoteDisplay {
   const rate = engine.fxNow();
   const before = engine.lastClosed()?.fx;
   const source = { bestchange: 'BestChange', cbr: T('ЦБ РФ'), manual: T('свой курс') }[engine.fxSrc('RUB')];
@@ -83,7 +83,7 @@ function feedName(item: QuoteItem, ticker: string): string | null {
   return ticker === item.sym ? null : `${ticker} · TradingView`;
 }
 
-function tvQuote(item: QuoteItem): QuoteDisplay {
+function getTradingViewQuote(item: QuoteItem): QuoteDisplay {
   const ticker = quoteTicker(item);
   const quote = state.tvq[ticker];
   const last = state.tvLast[item.sym];
@@ -96,12 +96,12 @@ function tvQuote(item: QuoteItem): QuoteDisplay {
     spark: samples.length > 1 ? samples.map(([, p]) => p) : null,
     text: tv.fmt(quote, item.type),
     sub: feedName(item, ticker),
-    awaited: !state.asked.has(item.sym),
+    isPending: !state.asked.has(item.sym),
     ticker,
   };
 }
 
-function coinQuote({ src, sym }: QuoteItem): QuoteDisplay {
+function getCoinQuote({ src, sym }: QuoteItem): QuoteDisplay {
   const key = ex.marketKey(src, sym);
   const quote = state.quotes[key];
   return {
@@ -109,13 +109,13 @@ function coinQuote({ src, sym }: QuoteItem): QuoteDisplay {
     ch: dayChange(key, quote),
     spark: quote?.spark ?? null,
     text: quote?.p ? formatUsd(quote.p) : '—',
-    awaited: !state.asked.has(key),
+    isPending: !state.asked.has(key),
   };
 }
 
 /** The current figures of an instrument, from the source that quotes it. */
 export function quoteData(item: QuoteItem): QuoteDisplay {
-  if (item.src === 'cbr') return bankQuote();
-  if (item.src === 'fx') return ownRate();
-  return item.src === 'tv' ? tvQuote(item) : coinQuote(item);
+  if (item.src === 'cbr') return getBankQuote();
+  if (item.src === 'fx') return getPortfolioRate();
+  return item.src === 'tv' ? getTradingViewQuote(item) : getCoinQuote(item);
 }

@@ -1,7 +1,7 @@
 import '../../market/ex';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
+import { createDiary } from '../../diary/fixture';
 import type { QuoteItem } from '../../market/types';
 import { quoteData, quoteTicker } from './quote-display';
 import { DEFAULT_QUOTES, quoteList } from './quote-list';
@@ -14,14 +14,14 @@ const names = (): string[] => quoteList().map(({ name }) => name);
 
 describe('the quote list', () => {
   it('begins with the built-in one, a copy in the settings', () => {
-    const doc = engine.set(diary());
+    const doc = engine.set(createDiary());
     expect(quoteList()).toEqual(DEFAULT_QUOTES);
     quoteList().pop();
     expect([quoteList().length, doc.settings.quotes?.length, DEFAULT_QUOTES.length]).toEqual([6, 6, 7]);
   });
 
   it('brings older lists up to date once; what was removed later stays away', () => {
-    const doc = engine.set(diary());
+    const doc = engine.set(createDiary());
     doc.settings.quotes = [
       { src: 'bc', sym: 'X', name: 'X' },
       bitcoin,

@@ -69,7 +69,7 @@ export const DEFAULT_QUOTES: readonly Readonly<QuoteItem>[] = [
   CBR_QUOTE,
 ];
 
-function same(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boolean {
+function isSameInstrument(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boolean {
   return a.src === b.src && a.sym === b.sym;
 }
 
@@ -77,14 +77,16 @@ function same(a: Readonly<QuoteItem>, b: Readonly<QuoteItem>): boolean {
  * Updates lists from earlier versions. They contained the portfolio's exchange rate and that of an exchanger, and no
  * currencies.
  */
-function bringUpToDate(list: QuoteItem[], settings: Settings): void {
+function migrateList(list: QuoteItem[], settings: Settings): void {
   list.forEach((item, i) => {
     if (item.src === 'fx' || ('fx' in item && item.fx)) list[i] = { ...CBR_QUOTE };
   });
   for (let i = list.length - 1; i >= 0; i--) if (list[i]?.src === 'bc') list.splice(i, 1);
   if (settings.quotes360) return;
   settings.quotes360 = true;
-  const missing = DEFAULT_QUOTES.filter((item) => item.type === 'currency' && !list.some((known) => same(known, item)));
+  const missing = DEFAULT_QUOTES.filter(
+    (item) => item.type === 'currency' && !list.some((known) => isSameInstrument(known, item)),
+  );
   list.push(...deepCopy(missing));
 }
 
@@ -94,6 +96,6 @@ export function quoteList(): QuoteItem[] {
   if (!settings) return deepCopy([...DEFAULT_QUOTES]);
   settings.quotes ??= deepCopy([...DEFAULT_QUOTES]);
   const list = settings.quotes as QuoteItem[];
-  bringUpToDate(list, settings);
+  migrateList(list, settings);
   return list;
 }

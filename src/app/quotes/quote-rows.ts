@@ -10,14 +10,14 @@ import { quoteList } from './quote-list';
 import { $$ } from '../../foundation/ui/elements';
 
 /** The fewest prices for a sparkline of a TradingView instrument. Its prices are collected while the app runs. */
-const SAMPLES = 4;
+const MIN_SAMPLES = 4;
 
 export function getQuoteName({ name, tr }: QuoteItem): string {
   return tr ? T(name) : name;
 }
 
 function row(item: QuoteItem, i: number): Markup {
-  const { p, ch, text, sub, awaited } = quoteData(item);
+  const { p, ch, text, sub, isPending: awaited } = quoteData(item);
   const price =
     !p && awaited && state.online !== false
       ? html`<i class="skeleton"></i>`
@@ -39,7 +39,7 @@ export function drawSparks(root: ParentNode): void {
   for (const canvas of $$<HTMLCanvasElement>('canvas[data-spark]', root)) {
     const item = list[Number(canvas.dataset['spark'])];
     const { spark, ch } = item ? quoteData(item) : { spark: null, ch: null };
-    if (!item || !spark || spark.length < (item.src === 'tv' ? SAMPLES : 2)) continue;
+    if (!item || !spark || spark.length < (item.src === 'tv' ? MIN_SAMPLES : 2)) continue;
     const change = ch ?? (spark.at(-1) ?? 0) - (spark[0] ?? 0);
     QZ.charts?.spark(canvas, spark, QZ.charts.theme()[change >= 0 ? 'pos' : 'neg']);
   }

@@ -5,10 +5,10 @@ import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
-import type { Instrument, QuoteItem, TvQuote } from '../../market/types';
+import type { Instrument, QuoteItem, TradingViewQuote } from '../../market/types';
 import { pctPill } from '../kit/pills';
 import { state } from '../state';
-import { officialRateSheet } from './official-rate-sheet';
+import { openOfficialRateSheet } from './official-rate-sheet';
 import { quoteData, quoteTicker } from './quote-display';
 import { getQuoteName } from './quote-rows';
 import { subscribeToMarket } from './watched-markets';
@@ -24,12 +24,12 @@ export function getQuoteInstrument(item: QuoteItem): Instrument {
   return { ...known, alt: item.alt ?? known.alt ?? [], ...(item.yf && { yf: item.yf }) };
 }
 
-function tvQuoteOf(item: QuoteItem): TvQuote | undefined {
+function getTradingViewQuote(item: QuoteItem): TradingViewQuote | undefined {
   return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
 }
 
 export function formatQuotePrice(item: QuoteItem, quotePrice: number | null, referencePrice?: number): string {
-  const quote = tvQuoteOf(item);
+  const quote = getTradingViewQuote(item);
   return tv.fmt({ p: quotePrice, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type, referencePrice);
 }
 
@@ -38,8 +38,8 @@ function source(item: QuoteItem, sub: string | null | undefined): string {
   return item.sub || item.sym;
 }
 
-export function dayRange(item: QuoteItem): Markup | null {
-  const quote = tvQuoteOf(item);
+export function renderDayPriceRange(item: QuoteItem): Markup | null {
+  const quote = getTradingViewQuote(item);
   if (quote?.open == null && quote?.hi == null) return null;
   const { open, hi, lo } = quote;
   const told = [
@@ -52,21 +52,21 @@ export function dayRange(item: QuoteItem): Markup | null {
 
 /** When the price was received. */
 export function getQuoteTime(item: QuoteItem): number | undefined {
-  return item.src === 'tv' ? tvQuoteOf(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
+  return item.src === 'tv' ? getTradingViewQuote(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }
 
 function head(item: QuoteItem): Markup {
   const { p, ch, text, sub } = quoteData(item);
   const ts = getQuoteTime(item);
   return html`<p class="quote-p"><b class="fig num">${p ? text : '—'}</b>${pctPill(ch)}</p>
-    <p class="sub">${renderDotSeparatedList([source(item, sub), ts && relTime(ts)])}</p>${dayRange(item)}`;
+    <p class="sub">${renderDotSeparatedList([source(item, sub), ts && relTime(ts)])}</p>${renderDayPriceRange(item)}`;
 }
 
 /** Opens the sheet of an instrument, or shows it in the workspace. */
 export function quoteSheet(item: QuoteItem | null | undefined): void {
   if (!item) return;
   if (item.src === 'cbr' || item.src === 'fx') {
-    officialRateSheet();
+    openOfficialRateSheet();
     return;
   }
   if (QZ.term?.takeQuote(item)) return;

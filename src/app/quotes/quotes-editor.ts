@@ -10,11 +10,11 @@ import { saveImmediately } from '../save';
 import { instrumentSearch } from './instrument-search';
 import { CBR_QUOTE, DEFAULT_QUOTES, quoteList } from './quote-list';
 import { getQuoteName } from './quote-rows';
-import { refreshCbr } from './refresh-dollar';
+import { refreshCbr } from './refresh-official-dollar-rate';
 import { $, haptic, setHtml } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 type Action = 'up' | 'down' | 'remove' | 'bank' | 'reset';
 
@@ -44,7 +44,7 @@ function rows(list: readonly QuoteItem[]): Markup {
 }
 
 /** Changes the list in place. Returns the new index of the item. */
-function edit(list: QuoteItem[], action: Action, i: number): number {
+function editList(list: QuoteItem[], action: Action, i: number): number {
   const to = action === 'up' ? i - 1 : i + 1;
   const [item, other] = [list[i], list[to]];
   switch (action) {
@@ -66,7 +66,7 @@ function edit(list: QuoteItem[], action: Action, i: number): number {
 }
 
 /** Saves the list, and fetches its quotes at once. */
-function keep(list: QuoteItem[]): void {
+function saveList(list: QuoteItem[]): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.quotes = list;
@@ -90,7 +90,7 @@ function quotesEditor(): void {
         cls: 'primary',
         onClick: () => {
           sheet.close();
-          keep(list);
+          saveList(list);
         },
       },
     ],
@@ -104,11 +104,11 @@ function quotesEditor(): void {
   }
 
   place?.addEventListener('click', (event) => {
-    const button = closestTarget(event, '[data-act]');
+    const button = findClosestTarget(event, '[data-act]');
     if (!button) return;
     haptic();
     const action = button.dataset['act'] as Action;
-    const at = edit(list, action, Number(button.dataset['i']));
+    const at = editList(list, action, Number(button.dataset['i']));
     draw();
     // The focus stays on the moved item, also when it reaches an end of the list.
     const follow = $(`[data-act="${action}"][data-i="${at}"]:enabled`, place) ?? $(`[data-i="${at}"]:enabled`, place);

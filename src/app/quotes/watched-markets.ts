@@ -1,23 +1,23 @@
 /** Markets that are polled only while something on the screen shows them. */
 import { state } from '../state';
 
-const users = new Map<string, number>();
+const subscriberCounts = new Map<string, number>();
 
 /**
  * Polls a market (by its key) or a TradingView ticker until the returned function is called. Polling stops when the
  * last subscriber has called it.
  */
 export function subscribeToMarket(key: string, kind: 'ex' | 'tv' = 'ex'): () => void {
-  users.set(key, (users.get(key) ?? 0) + 1);
+  subscriberCounts.set(key, (subscriberCounts.get(key) ?? 0) + 1);
   state.watch[key] = kind;
   let watching = true;
   return () => {
     if (!watching) return;
     watching = false;
-    const left = (users.get(key) ?? 1) - 1;
-    users.set(key, left);
+    const left = (subscriberCounts.get(key) ?? 1) - 1;
+    subscriberCounts.set(key, left);
     if (left > 0) return;
-    users.delete(key);
+    subscriberCounts.delete(key);
     delete state.watch[key];
   };
 }

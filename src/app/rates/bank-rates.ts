@@ -15,15 +15,15 @@ import { forwardFillRates } from './forward-fill-rates';
  * reports a whole period at once.
  */
 export const MAX_DAILY_RATE_REQUESTS = 31;
-const AT_ONCE = 3;
+const MAX_PARALLEL_REQUESTS = 3;
 /** After this many failures in a row the remaining days aren't requested. */
-const GIVE_UP = 3;
+const MAX_FAILURES = 3;
 
 /**
  * Fetches rates from a mirror of the Bank of Russia, for when the bank itself refuses. The mirror has a page only for
  * days with a new rate. On other days, as over a weekend, the rate before still holds.
  */
-async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
+async function fetchFromMirror(days: readonly Day[]): Promise<Map<Day, number>> {
   const pages = new Map<Day, Promise<number | null>>();
   const pageOf = (day: Day): Promise<number | null> => {
     const page = pages.get(day) ?? cbr.onDate(day).catch(() => null);
@@ -31,7 +31,7 @@ async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
     return page;
   };
   const rates = new Map<Day, number>();
-  await pool(days, AT_ONCE, async (day) => {
+  await pool(days, MAX_PARALLEL_REQUESTS, async (day) => {
     for (let back = 0; back <= MAX_BANK_HOLIDAY_DAYS && !rates.has(day); back++) {
       const rate = await pageOf(addDays(day, -back));
       if (rate) rates.set(day, rate);
@@ -44,21 +44,21 @@ async function mirrored(days: readonly Day[]): Promise<Map<Day, number>> {
  * Fetches the Bank of Russia's rates with one request. It starts some days earlier, because the first days may be
  * holidays on which an older rate holds.
  */
-async function russian(days: readonly Day[]): Promise<Map<Day, number>> {
+async function fetchRussianRates(days: readonly Day[]): Promise<Map<Day, number>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
   const history = cbr.dynamic(addDays(first, -MAX_BANK_HOLIDAY_DAYS), last);
   return history.then(
     (rates) => forwardFillRates(days, rates),
-    () => mirrored(days.slice(-MAX_DAILY_RATE_REQUESTS)),
+    () => fetchFromMirror(days.slice(-MAX_DAILY_RATE_REQUESTS)),
   );
 }
 
-async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
+async function fetchDayByDay(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const rates = new Map<Day, number>();
   let failures = 0;
-  await pool(days.slice(-MAX_DAILY_RATE_REQUESTS), AT_ONCE, async (day) => {
-    const rate = failures < GIVE_UP ? await cb.onDate(code, day).catch(() => null) : null;
+  await pool(days.slice(-MAX_DAILY_RATE_REQUESTS), MAX_PARALLEL_REQUESTS, async (day) => {
+    const rate = failures < MAX_FAILURES ? await cb.onDate(code, day).catch(() => null) : null;
     if (rate) rates.set(day, rate.value);
     failures = rate ? 0 : failures + 1;
   });
@@ -69,9 +69,9 @@ async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, nu
  * Fetches the rates of the given days, which have to be in ascending order. Days without a rate are missing in the
  * result.
  */
-export async function fetchBankRates(currency: string, days: readonly Day[]): Promise<Map<Day, number>> {
+export async function fetchBankExchangeRates(currency: string, days: readonly Day[]): Promise<Map<Day, number>> {
   const datedAhead = cb.P[cb.of(currency)]?.ahead ? 1 : 0;
   const dates = days.map((day) => addDays(day, datedAhead));
-  const dated = await (currency === 'RUB' ? russian(dates) : dayByDay(currency, dates));
+  const dated = await (currency === 'RUB' ? fetchRussianRates(dates) : fetchDayByDay(currency, dates));
   return new Map([...dated].map(([date, rate]) => [addDays(date, -datedAhead), rate]));
 }

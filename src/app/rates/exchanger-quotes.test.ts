@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { closed, diary, op } from '../../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import type { ExchangerQuote } from '../../diary/types';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
-import { startTestApp } from '../fixture';
+import { startTestApp } from '../test-app-fixture';
 
 const YESTERDAY = '2024-03-05';
 const SAID_AT = new Date(`${YESTERDAY}T13:10`).getTime();
@@ -20,9 +20,9 @@ const marketAt = (moment: number): number => (moment > SAID_AT + HOUR / 2 ? 99.9
 
 /** In the morning: yesterday the exchangers said 100, and the market 98; by midnight it had come to 99.96. */
 async function morning(word: Partial<ExchangerQuote>) {
-  const doc = diary({
-    ops: [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
-    days: [closed('2024-03-04', {})],
+  const doc = createDiary({
+    ops: [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: [createClosedDay('2024-03-04', {})],
   });
   Object.assign(doc.settings, { fxMode: 'bestchange', fxBest: { at: Date.now(), sell: { rate: 103 }, market: 100 } });
   doc.settings.heard = { [YESTERDAY]: { RUB: { rate: 100, buy: 102, ...word } } };
@@ -59,23 +59,23 @@ it('a day that was closed while the market was silent hears of it as soon as it 
   market.rates = [{ d: YESTERDAY, v: 97 }];
   await app.closeMissing();
   expect(said()).toEqual([100, 102]);
-  const { updatePastRates } = await import('../live/slow-loop');
+  const { updatePastExchangeRates } = await import('../live/slow-loop');
   for (let minute = 0; minute < 60; minute++) {
     vi.advanceTimersByTime(MINUTE);
-    await updatePastRates();
+    await updatePastExchangeRates();
   }
   expect(history.mock.calls.length).toBeLessThan(12);
   tellHours();
   QZ.emit('net:online');
-  await updatePastRates();
+  await updatePastExchangeRates();
   expect(said()).toEqual([expect.closeTo(102), expect.closeTo(104.04)]);
 });
 
 it('whoever closes a day while the word is underway waits for it', async () => {
   const { app, said, tellHours } = await morning({ market: 98 });
   tellHours();
-  const { adjustQuotesToMidnight } = await import('./exchanger-quotes');
-  const first = adjustQuotesToMidnight();
+  const { adjustExchangerQuotesToMidnight } = await import('./exchanger-quotes');
+  const first = adjustExchangerQuotesToMidnight();
   await app.closeMissing();
   expect(said()).toEqual([expect.closeTo(102), expect.closeTo(104.04)]);
   await first;

@@ -12,13 +12,13 @@ import { dayNow } from '../../foundation/time/days';
 import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { getBackoffDelay } from '../../foundation/time/waiting';
 import { save } from '../save';
-import { addMarketRatesToQuotes, fetchMarketRates } from './market-rates';
+import { addMarketRatesToQuotes, fetchMarketExchangeRates } from './market-rates';
 
 /** How long saving is delayed. Usually the day has been closed by then, and both changes are uploaded together. */
-const CLOSED_BY = 15_000;
+const SAVE_DELAY = 15_000;
 
-function saveWithDay(): void {
-  if (engine.missingDays().length > 0) setTimeout(save, CLOSED_BY);
+function saveAfterClosing(): void {
+  if (engine.missingDays().length > 0) setTimeout(save, SAVE_DELAY);
   else save();
 }
 
@@ -26,17 +26,17 @@ function saveWithDay(): void {
  * Stores the latest quotes of days that are over. Has to be called before newer rates are stored and before days are
  * closed.
  */
-export function archiveAndSaveQuotes(): void {
-  if (engine.keepHeard()) saveWithDay();
+export function archiveAndSaveExchangerQuotes(): void {
+  if (engine.keepHeard()) saveAfterClosing();
 }
 
-interface Word extends ExchangerQuote {
+interface DatedQuote extends ExchangerQuote {
   day: Day;
   code: string;
 }
 
 /** The quotes of past days that haven't been adjusted to midnight yet. */
-function wordsOnTheirWay(quotesByDay: ExchangerQuotesByDay = {}): Word[] {
+function listUnadjustedQuotes(quotesByDay: ExchangerQuotesByDay = {}): DatedQuote[] {
   const today = dayNow();
   return Object.entries(quotesByDay).flatMap(([day, quotes]) =>
     Object.entries(quotes).flatMap(([code, quote]) =>
@@ -49,13 +49,13 @@ function wordsOnTheirWay(quotesByDay: ExchangerQuotesByDay = {}): Word[] {
  * Adjusts quotes of one currency to midnight. Those for which the market's rates aren't known yet are missing in the
  * result.
  */
-async function atMidnight(code: string, quotes: readonly Word[]): Promise<Word[]> {
+async function adjustToMidnight(code: string, quotes: readonly DatedQuote[]): Promise<DatedQuote[]> {
   const days = quotes.map(({ day }) => day).toSorted();
   const [midnightRates, withMarketRates] = await Promise.all([
-    fetchMarketRates(code, days, false),
+    fetchMarketExchangeRates(code, days, false),
     addMarketRatesToQuotes(code, quotes),
   ]);
-  return withMarketRates.flatMap(({ day, rate, buy, market }): Word[] => {
+  return withMarketRates.flatMap(({ day, rate, buy, market }): DatedQuote[] => {
     const end = midnightRates.get(day);
     if (!end || end.away || !market) return [];
     const factor = end.rate / market;
@@ -64,10 +64,10 @@ async function atMidnight(code: string, quotes: readonly Word[]): Promise<Word[]
 }
 
 /** Returns how many quotes were adjusted. */
-async function bring(doc: Diary, quotes: readonly Word[]): Promise<number> {
+async function adjustQuotes(doc: Diary, quotes: readonly DatedQuote[]): Promise<number> {
   const codes = [...new Set(quotes.map(({ code }) => code))];
-  const quotesIn = (code: string): Word[] => quotes.filter((quote) => quote.code === code);
-  const found = (await Promise.all(codes.map((code) => atMidnight(code, quotesIn(code))))).flat();
+  const quotesIn = (code: string): DatedQuote[] => quotes.filter((quote) => quote.code === code);
+  const found = (await Promise.all(codes.map((code) => adjustToMidnight(code, quotesIn(code))))).flat();
   const { heard } = doc.settings;
   if (engine.get() !== doc || !heard) return 0;
   for (const { day, code, ...quote } of found) heard[day] = { ...heard[day], [code]: quote };
@@ -78,26 +78,31 @@ async function bring(doc: Diary, quotes: readonly Word[]): Promise<number> {
  * When the market last didn't answer, and how often in a row. The delay before the next try grows, and is reset when
  * the connection is back or rates have arrived.
  */
-let silence = { since: 0, tries: 0 };
-for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void (silence.since = 0));
+let lastFailure = { since: 0, tries: 0 };
+for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void (lastFailure.since = 0));
 
-async function bringAll(): Promise<void> {
+async function adjustAll(): Promise<void> {
   const doc = engine.get();
-  const quotes = wordsOnTheirWay(doc?.settings.heard);
-  if (!doc || quotes.length === 0 || !isOlderThan(silence.since, getBackoffDelay(MINUTE / 2, silence.tries, HOUR)))
+  const quotes = listUnadjustedQuotes(doc?.settings.heard);
+  if (
+    !doc ||
+    quotes.length === 0 ||
+    !isOlderThan(lastFailure.since, getBackoffDelay(MINUTE / 2, lastFailure.tries, HOUR))
+  )
     return;
-  const adjustedCount = await bring(doc, quotes);
-  silence = adjustedCount < quotes.length ? { since: Date.now(), tries: silence.tries + 1 } : { since: 0, tries: 0 };
+  const adjustedCount = await adjustQuotes(doc, quotes);
+  lastFailure =
+    adjustedCount < quotes.length ? { since: Date.now(), tries: lastFailure.tries + 1 } : { since: 0, tries: 0 };
   if (adjustedCount === 0) return;
   const hasImprovedDays = engine.offerSeen();
-  saveWithDay();
+  saveAfterClosing();
   if (hasImprovedDays) QZ.emit('days:corrected');
 }
 
-let last = Promise.resolve();
+let lastAdjustment = Promise.resolve();
 
 /** Runs one adjustment after the other, so that every caller also waits for those that have already begun. */
-export function adjustQuotesToMidnight(): Promise<void> {
-  last = last.catch(() => {}).then(bringAll);
-  return last;
+export function adjustExchangerQuotesToMidnight(): Promise<void> {
+  lastAdjustment = lastAdjustment.catch(() => {}).then(adjustAll);
+  return lastAdjustment;
 }

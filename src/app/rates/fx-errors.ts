@@ -9,12 +9,12 @@ import { HOUR } from '../../foundation/time/durations';
 /** "cb" is an official or market rate, "best" one of exchangers. */
 export type RateKind = 'cb' | 'best';
 
-const TOLD_FOR = HOUR;
+const MAX_AGE = HOUR;
 
-type Refusals = Record<string, { msg: string; ts: number } | undefined>;
+type RateErrors = Record<string, { msg: string; ts: number } | undefined>;
 
-function refusals(settings: Settings): Refusals {
-  return (settings.fxErr ??= {}) as Refusals;
+function getRateErrors(settings: Settings): RateErrors {
+  return (settings.fxErr ??= {}) as RateErrors;
 }
 
 /** The app's server reports a data source that doesn't answer in its own language, so the message is replaced. */
@@ -27,7 +27,7 @@ export function recordFxError(code: string, kind: RateKind, error: unknown): voi
   const settings = engine.get()?.settings;
   if (!settings) return;
   const msg = describeRateError(error);
-  refusals(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
+  getRateErrors(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
   if (code !== 'RUB' || kind !== 'best') return;
   if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });
   else settings.fxBestErr = msg;
@@ -36,6 +36,6 @@ export function recordFxError(code: string, kind: RateKind, error: unknown): voi
 /** The reason of the last failure, unless it was before `since`. */
 export function fxError(code: string, kind: RateKind, since = 0): string | null {
   const settings = engine.get()?.settings;
-  const refusal = settings && refusals(settings)[`${code}:${kind}`];
-  return refusal && refusal.ts >= since && !isOlderThan(refusal.ts, TOLD_FOR) ? refusal.msg : null;
+  const refusal = settings && getRateErrors(settings)[`${code}:${kind}`];
+  return refusal && refusal.ts >= since && !isOlderThan(refusal.ts, MAX_AGE) ? refusal.msg : null;
 }

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { closed, coin, diary, op, USDT } from '../../diary/fixture';
-import { NO_EXCHANGER_QUOTE } from '../../diary/days/merge-day-records';
+import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
+import { DAYS_AWAY_WITHOUT_QUOTE } from '../../diary/days/merge-day-records';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { diaryForStorage } from '../../diary/portfolios/for-storage';
@@ -15,9 +15,9 @@ import { backfillFx } from './fx-history';
 const source = vi.hoisted(() => ({ isSilent: false, slow: '', asked: 0, beside: 0, isHeard: false }));
 vi.mock('./past-rates', () => ({
   createRateUpdateCheck: (code: string) => (day: DayRecord) =>
-    source.isHeard && day.fxAway?.[code] === NO_EXCHANGER_QUOTE,
+    source.isHeard && day.fxAway?.[code] === DAYS_AWAY_WITHOUT_QUOTE,
   isAwaitingExchangerQuotes: () => false,
-  fetchPastRates: async (code: string, days: readonly string[]) => {
+  fetchPastExchangeRates: async (code: string, days: readonly string[]) => {
     source.asked++;
     if (code === source.slow) await new Promise(() => {});
     return new Map(
@@ -25,7 +25,7 @@ vi.mock('./past-rates', () => ({
         ? []
         : days.map((day) => [
             day,
-            source.beside ? { rate: source.beside, away: NO_EXCHANGER_QUOTE } : { rate: 81.5, away: 0 },
+            source.beside ? { rate: source.beside, away: DAYS_AWAY_WITHOUT_QUOTE } : { rate: 81.5, away: 0 },
           ]),
     );
   },
@@ -35,9 +35,9 @@ vi.mock('../save', () => ({ save: vi.fn<() => void>() }));
 test('rates that come late are on the disk, also when they are the first change after a start', async () => {
   const files = new Map<string, string>();
   const file = JSON.stringify(
-    diary({
-      ops: [op('2026-03-02', 'deposit', { asset: 'USDT', qty: 1 })],
-      days: [closed('2026-03-02', {}, { fx: null })],
+    createDiary({
+      ops: [createOperation('2026-03-02', 'deposit', { asset: 'USDT', qty: 1 })],
+      days: [createClosedDay('2026-03-02', {}, { fx: null })],
     }),
   );
   const start = () => {
@@ -48,17 +48,17 @@ test('rates that come late are on the disk, also when they are the first change 
   const { doc, notes } = start();
   engine.set(doc);
   expect(await backfillFx(true)).toBeGreaterThan(0);
-  notes.tell(requireOpenDiary());
+  notes.recordChanges(requireOpenDiary());
   expect(start().doc.days).toMatchObject([{ fx: 81.5 }]);
 });
 
 test('money that the diary isn’t shown in is looked up from the day on which something quoted in it came', async () => {
-  const bought = op('2026-03-03', 'buy', { asset: 'SAP', qty: 1, price: 100, fund: 'ext' });
+  const bought = createOperation('2026-03-03', 'buy', { asset: 'SAP', qty: 1, price: 100, fund: 'ext' });
   engine.set(
-    diary({
-      assets: [USDT, coin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' })],
-      ops: [op('2026-03-02', 'deposit', { asset: 'USDT', qty: 1 }), bought],
-      days: ['2026-03-02', '2026-03-03', '2026-03-04'].map((day) => closed(day, {})),
+    createDiary({
+      assets: [USDT, createCoin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' })],
+      ops: [createOperation('2026-03-02', 'deposit', { asset: 'USDT', qty: 1 }), bought],
+      days: ['2026-03-02', '2026-03-03', '2026-03-04'].map((day) => createClosedDay(day, {})),
     }),
   );
   await backfillFx(true);
@@ -69,9 +69,9 @@ test('whoever was silent for a moment is asked again a minute later', async () =
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   engine.set(
-    diary({
-      ops: [op('2026-03-05', 'deposit', { asset: 'USDT', qty: 1 })],
-      days: [closed('2026-03-05', {}, { fx: null })],
+    createDiary({
+      ops: [createOperation('2026-03-05', 'deposit', { asset: 'USDT', qty: 1 })],
+      days: [createClosedDay('2026-03-05', {}, { fx: null })],
     }),
   );
   source.isSilent = true;
@@ -88,8 +88,8 @@ test('nobody is asked a second time before he has answered', async () => {
     vi.useRealTimers();
     source.slow = '';
   });
-  const deposit = op('2026-03-07', 'deposit', { asset: 'USDT', qty: 1 });
-  engine.set(diary({ ops: [deposit], days: [closed('2026-03-07', {}, { fx: null })] }));
+  const deposit = createOperation('2026-03-07', 'deposit', { asset: 'USDT', qty: 1 });
+  engine.set(createDiary({ ops: [deposit], days: [createClosedDay('2026-03-07', {}, { fx: null })] }));
   Object.assign(source, { slow: 'RUB', asked: 0 });
   void backfillFx();
   vi.advanceTimersByTime(14_000);
@@ -98,10 +98,10 @@ test('nobody is asked a second time before he has answered', async () => {
 
 test('days show a rate as soon as they have it, however long another source is silent', async () => {
   engine.set(
-    diary({
-      settings: { ...diary({}).settings, curList: ['RUB', 'EUR'] },
-      ops: [op('2026-03-06', 'deposit', { asset: 'USDT', qty: 1 })],
-      days: [closed('2026-03-05', {}, { fx: 80 }), closed('2026-03-06', {}, { fx: null })],
+    createDiary({
+      settings: { ...createDiary({}).settings, curList: ['RUB', 'EUR'] },
+      ops: [createOperation('2026-03-06', 'deposit', { asset: 'USDT', qty: 1 })],
+      days: [createClosedDay('2026-03-05', {}, { fx: 80 }), createClosedDay('2026-03-06', {}, { fx: null })],
     }),
   );
   expect(engine.fiatCodes()).toContain('EUR');
@@ -111,7 +111,7 @@ test('days show a rate as soon as they have it, however long another source is s
   expect(engine.view('2026-03-06')?.fx).toBe(81.5);
 });
 
-const bought = (d: string) => op(d, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext' });
+const bought = (d: string) => createOperation(d, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'ext' });
 const known = () => requireOpenDiary().settings.ratesBefore;
 function moveTo(d: string): void {
   for (const first of requireOpenDiary().ops.slice(0, 1)) engine.updateOp({ ...first, d });
@@ -126,10 +126,10 @@ describe('what a dollar cost on days of operations before the first closed one',
     vi.spyOn(ex, 'klinesRange').mockResolvedValue([day]);
     vi.spyOn(yahoo, 'history').mockRejectedValue(new Error('silent'));
     engine.set(
-      diary({
+      createDiary({
         // The last one is still to be closed, and will have rates of its own.
         ops: ['2021-09-10', '2023-01-05', '2026-03-01'].map(bought),
-        days: [closed('2026-03-09', { ETH: 100 })],
+        days: [createClosedDay('2026-03-09', { ETH: 100 })],
       }),
     );
   });
@@ -148,8 +148,11 @@ describe('what a dollar cost on days of operations before the first closed one',
 
   test('is asked for wherever something was paid, and for the money that it is shown in', async () => {
     const doc = requireOpenDiary();
-    doc.assets.push(coin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' }));
-    doc.ops.push(op('2019-02-03', 'note', { note: 'a thought' }), op('2020-01-02', 'buy', { asset: 'SAP', qty: 1 }));
+    doc.assets.push(createCoin('SAP', { source: 'tv', tv: 'XETR:SAP', cur: 'EUR' }));
+    doc.ops.push(
+      createOperation('2019-02-03', 'note', { note: 'a thought' }),
+      createOperation('2020-01-02', 'buy', { asset: 'SAP', qty: 1 }),
+    );
     // A dollar that a stake brings is a dollar paid; a coin costs nothing.
     const stake = { qty: 1000, apr: 10, term: 0, payout: 'M', ended: '2022-04-10' };
     doc.stakes.push(
@@ -188,7 +191,7 @@ describe('what a dollar cost on days of operations before the first closed one',
   test('is asked for again when its portfolio is back before the answer has come', async () => {
     const doc = requireOpenDiary();
     const answer = backfillFx();
-    engine.set(diary({}));
+    engine.set(createDiary({}));
     await answer;
     engine.set(doc);
     await backfillFx();

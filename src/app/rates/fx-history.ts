@@ -21,30 +21,30 @@ import { series } from '../../market/series';
 import { save } from '../save';
 import { fetchPastBitcoinRates } from './past-bitcoin-rates';
 import { updateRatesBeforeFirstClose, listDaysBeforeFirstClose } from './rates-before-first-close';
-import { createRateUpdateCheck, isAwaitingExchangerQuotes, fetchPastRates } from './past-rates';
+import { createRateUpdateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRates } from './past-rates';
 import { sum } from '../../foundation/lists';
 
 /** The delay before the same days are requested again. It grows while there is nothing new. */
 const [TRY_AGAIN, LONGEST_REST] = [10 * MINUTE, 6 * HOUR];
 /** The delay after a failed request. It is short because today's change waits a minute for these rates. */
-const SOON = 5 * SECOND;
+const FIRST_RETRY_DELAY = 5 * SECOND;
 
 /** The last request by portfolio, currency and days. `times` counts the responses, `failed` the failures in a row. */
-const asked = new Map<string, { at: EpochMilliseconds; times: number; failed: number }>();
+const lastRequests = new Map<string, { at: EpochMilliseconds; times: number; failed: number }>();
 /** Requests without a response yet. On a slow connection a second one would only delay them. */
-const underway = new Set<string>();
+const pendingRequests = new Set<string>();
 QZ.on('net:online', () => {
-  asked.clear();
-  underway.clear();
+  lastRequests.clear();
+  pendingRequests.clear();
 });
 
 /** Imported days have their own total in rubles. */
-function lacks(day: DayRecord, code: string): boolean {
+function isRateMissing(day: DayRecord, code: string): boolean {
   return !getKnownRate(day, code) && !(code === 'RUB' && isReportedDay(day));
 }
 
-function heldSince(doc: Diary, code: string): Day {
-  const { base, steps } = requireComputedDiary().walk;
+function findFirstHeldDay(doc: Diary, code: string): Day {
+  const { initialState: base, steps } = requireComputedDiary().ledger;
   const quoted = new Set(groupAssetsByCurrency(doc)(code));
   if ([...quoted].some((id) => base.q[id])) return '';
   const isAbout = ({ moves }: LedgerEntry): boolean => moves.some(({ id }) => quoted.has(id));
@@ -55,61 +55,68 @@ function heldSince(doc: Diary, code: string): Day {
  * The first day for which a currency's exchange rate is needed. If no amounts are shown in the currency, that is the
  * day on which an asset quoted in it was first held.
  */
-export function findFirstRateDay(doc: Diary, currency: string): Day {
+export function findFirstDayNeedingRate(doc: Diary, currency: string): Day {
   if (listShownFiatCodes(doc.settings).includes(currency)) return '';
-  return getOrCompute(requireComputedDiary(), `${currency} held since`, () => heldSince(doc, currency));
+  return getOrCompute(requireComputedDiary(), `${currency} held since`, () => findFirstHeldDay(doc, currency));
 }
 
-function showFilled(): void {
+function applyFilledRates(): void {
   engine.rebuild();
   save();
   QZ.emit('days:corrected');
 }
 
 /** A set of days with exchange rates, and how to change them. */
-interface Days {
-  all: readonly DayRecord[];
+interface RateDays {
+  days: readonly DayRecord[];
   change(better: (day: DayRecord) => DayRecord): number;
 }
 
-function closedDays(doc: Diary, code: string): Days {
-  const since = findFirstRateDay(doc, code);
-  return { all: doc.days.filter(({ d }) => d >= since), change: (better) => updateDayRecords(doc.days, better) };
+function getClosedDays(doc: Diary, code: string): RateDays {
+  const since = findFirstDayNeedingRate(doc, code);
+  return { days: doc.days.filter(({ d }) => d >= since), change: (better) => updateDayRecords(doc.days, better) };
 }
 
-const earlierDays = (code: string): Days => ({
-  all: listDaysBeforeFirstClose(code),
+const getDaysBeforeFirstClose = (code: string): RateDays => ({
+  days: listDaysBeforeFirstClose(code),
   change: (better) => updateRatesBeforeFirstClose(code, better),
 });
 
-async function fill(doc: Diary, currency: string, { all, change }: Days, force: boolean): Promise<number> {
+async function fillRates(
+  doc: Diary,
+  currency: string,
+  { days: all, change }: RateDays,
+  force: boolean,
+): Promise<number> {
   const canImprove = createRateUpdateCheck(currency);
-  const days = all.filter((day) => lacks(day, currency) || canImprove(day));
+  const days = all.filter((day) => isRateMissing(day, currency) || canImprove(day));
   const requestKey = [doc.pfId, currency, days.length, days[0]?.d, days.at(-1)?.d].join();
-  const { at, times, failed } = asked.get(requestKey) ?? { at: 0, times: 0, failed: 0 };
+  const { at, times, failed } = lastRequests.get(requestKey) ?? { at: 0, times: 0, failed: 0 };
   // Until the rate is known, today's change is based on an estimate, so failed requests are repeated sooner.
   const retryDelay =
-    failed > 0 ? getBackoffDelay(SOON, failed - 1, TRY_AGAIN) : getBackoffDelay(TRY_AGAIN, times, LONGEST_REST);
-  const canRequest = force || (isOlderThan(at, retryDelay) && !underway.has(requestKey));
+    failed > 0
+      ? getBackoffDelay(FIRST_RETRY_DELAY, failed - 1, TRY_AGAIN)
+      : getBackoffDelay(TRY_AGAIN, times, LONGEST_REST);
+  const canRequest = force || (isOlderThan(at, retryDelay) && !pendingRequests.has(requestKey));
   if (days.length === 0 || isAwaitingExchangerQuotes(currency) || !canRequest) return 0;
-  asked.set(requestKey, { at: Date.now(), times, failed: failed + 1 });
+  lastRequests.set(requestKey, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
-  underway.add(requestKey);
-  const rates = await (currency === 'BTC' ? fetchPastBitcoinRates : fetchPastRates)(currency, dates).finally(() =>
-    underway.delete(requestKey),
+  pendingRequests.add(requestKey);
+  const rates = await (currency === 'BTC' ? fetchPastBitcoinRates : fetchPastExchangeRates)(currency, dates).finally(
+    () => pendingRequests.delete(requestKey),
   );
-  if (rates.size > 0) asked.set(requestKey, { at: Date.now(), times: times + 1, failed: 0 });
+  if (rates.size > 0) lastRequests.set(requestKey, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) {
     // The same diary may soon be open again, or be replaced by a copy that contains another device's changes.
-    asked.delete(requestKey);
+    lastRequests.delete(requestKey);
     return 0;
   }
   const shares = groupAssetsByCurrency(doc);
   const filled = change((day) => withBetterRate(day, currency, rates.get(day.d) ?? { rate: 0 }, shares));
   // The same days may be requested again at once, unless a source is missing: its substitute would report nothing new.
-  if (filled > 0 && rates.size === days.length) asked.delete(requestKey);
+  if (filled > 0 && rates.size === days.length) lastRequests.delete(requestKey);
   // The days are recalculated for each currency at once, because another source may take a minute to answer.
-  if (filled > 0) showFilled();
+  if (filled > 0) applyFilledRates();
   return filled;
 }
 
@@ -122,8 +129,8 @@ export async function backfillFx(isForced = false): Promise<number> {
   const currencies = listShownFiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
   const shown = [...currencies, ...(series.wantsBtc() ? ['BTC'] : [])];
   const requests = [
-    ...engine.fiatCodes().map((code) => fill(doc, code, closedDays(doc, code), isForced)),
-    ...shown.map((code) => fill(doc, code, earlierDays(code), isForced)),
+    ...engine.fiatCodes().map((code) => fillRates(doc, code, getClosedDays(doc, code), isForced)),
+    ...shown.map((code) => fillRates(doc, code, getDaysBeforeFirstClose(code), isForced)),
   ];
   return sum(await Promise.all(requests));
 }

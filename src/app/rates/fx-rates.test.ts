@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { closed, diary, op } from '../../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import type { BankRate } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { startTestApp } from '../fixture';
+import { startTestApp } from '../test-app-fixture';
 
 async function start(settings: object) {
-  const doc = diary();
+  const doc = createDiary();
   Object.assign(
     doc.settings,
     { setup: 'done', curList: ['USD', 'RUB', 'KZT'], fiats: { KZT: { src: 'manual', manual: 500 } } },
@@ -64,8 +64,8 @@ it('asks a central bank every minute until it has a rate, then every three hours
 
 it('a day without a rate of its own goes by its last word until today’s is heard, and then as on every device', async () => {
   const { app, doc, engine, official } = await start({ fxMode: 'cbr' });
-  doc.days = [closed('2024-03-04', {}, { fx: 90 }), closed('2024-03-05', {}, { fx: null })];
-  doc.ops = [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1 })];
+  doc.days = [createClosedDay('2024-03-04', {}, { fx: 90 }), createClosedDay('2024-03-05', {}, { fx: null })];
+  doc.ops = [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1 })];
   engine.setFxLive('RUB', 'cb', { value: 92, date: '2024-03-05', ts: new Date('2024-03-05T22:00').getTime() });
   engine.rebuild();
   const rates = () => [engine.lastClosed()?.fx, engine.fxNow()];
@@ -109,10 +109,10 @@ it('waits only a moment for a bank that was silent the last time, and goes on wi
 it('money that nobody has counted in for weeks is asked for anew, and once is enough', async () => {
   const { engine } = await start({ fxMode: 'cbr' });
   const { cb } = await import('../../market/rates/cb');
-  const { ensureRate } = await import('./fx-rates');
+  const { ensureExchangeRate } = await import('./fx-rates');
   engine.setFxLive('EUR', 'cb', { value: 0.9, src: 'yahoo', ts: Date.now() - 11 * DAY });
   const market = vi.mocked(cb.onMarket).mockImplementation(told(0.8, 'yahoo'));
-  for (const _ of ['old', 'new']) await ensureRate('EUR');
+  for (const _ of ['old', 'new']) await ensureExchangeRate('EUR');
   expect([engine.rate('EUR'), market.mock.calls.length]).toEqual([0.8, 1]);
 });
 
@@ -212,7 +212,7 @@ it('the exchangers’ own word stays, however late the market tells where they m
 
 it('counts by the bank while the exchangers have been silent since midnight, as far from it as they stood last', async () => {
   const { app, engine, doc, market, official, exchangers } = await start({ fxMode: 'bestchange' });
-  engine.addOp(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 100 }));
+  engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'USDT', qty: 100 }));
   let dollar = 91;
   official.mockImplementation(async () => ({ value: dollar, date: '', ts: Date.now(), src: 'cbr' }));
   const after = async (hours: number) => {
@@ -262,7 +262,7 @@ it('what exchangers said yesterday is told together with that day, and by itself
     return changes() - before;
   };
   expect(await nextMorning()).toBe(1);
-  engine.addOp(op('2024-03-07', 'deposit', { asset: 'USDT', qty: 100 }));
+  engine.addOp(createOperation('2024-03-07', 'deposit', { asset: 'USDT', qty: 100 }));
   expect(await nextMorning()).toBe(0);
   const before = changes();
   vi.advanceTimersByTime(MINUTE);

@@ -13,60 +13,60 @@ import { store } from '../../foundation/store';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
 import { fx } from '../../market/rates/fx';
-import { isRateStale } from './awaited-rates';
+import { isRateStale } from './pending-rates';
 import { recordFxError, type RateKind } from './fx-errors';
-import { archiveAndSaveQuotes } from './exchanger-quotes';
+import { archiveAndSaveExchangerQuotes } from './exchanger-quotes';
 import { estimateExchangerRate } from './past-rates';
-import { fetchLatestRate, MARKET_RATE_SOURCE, sourceOf } from './rate-source';
+import { fetchLatestExchangeRate, MARKET_RATE_SOURCE, getRateSource } from './rate-source';
 
 /** How long a rate is good: a bank sets one a day, while market and exchangers change all day. */
-const OFFICIAL_GOOD_FOR = 180 * MINUTE;
-const MARKET_GOOD_FOR = 15 * MINUTE;
-const PATIENCE = MINUTE / 20;
-const TRY_AGAIN = 10 * MINUTE;
+const OFFICIAL_RATE_MAX_AGE = 180 * MINUTE;
+const MARKET_RATE_MAX_AGE = 15 * MINUTE;
+const TIMEOUT = MINUTE / 20;
+const RETRY_INTERVAL = 10 * MINUTE;
 /**
  * The delay between tries while there is no rate at all, because amounts in that currency can't be shown then. The slow
  * loop tries once a minute.
  */
-const TRY_UNKNOWN = 0.8 * MINUTE;
+const RETRY_INTERVAL_WITHOUT_RATE = 0.8 * MINUTE;
 /** The bank whose exchange rates the Android app can fetch itself. */
-const OWN_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
+const HOST_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 
-const tried = new Map<string, number>();
-for (const back of ['net:online', 'server:conn'] as const) QZ.on(back, () => tried.clear());
+const lastTries = new Map<string, number>();
+for (const back of ['net:online', 'server:conn'] as const) QZ.on(back, () => lastTries.clear());
 
-function mayTry(name: string, interval: number, force: boolean): boolean {
-  if (!force && !isOlderThan(tried.get(name), interval)) return false;
-  tried.set(name, Date.now());
+function startTry(name: string, interval: number, force: boolean): boolean {
+  if (!force && !isOlderThan(lastTries.get(name), interval)) return false;
+  lastTries.set(name, Date.now());
   return true;
 }
 
-function bankOf(rate: BankRate | null): number | null {
+function getBankId(rate: BankRate | null): number | null {
   const bank = rate?.bank;
   return (typeof bank === 'object' ? bank?.id : bank) ?? null;
 }
 
-async function official(code: string, force: boolean): Promise<boolean> {
+async function refreshOfficialRate(code: string, force: boolean): Promise<boolean> {
   const { cb: known } = engine.fxLive(code);
   const isForExchangers = engine.fiatCfg(code).src === 'bestchange';
   // A rate from a substitute source is replaced soon, because past days use the currency's own source.
-  const source = sourceOf(code);
+  const source = getRateSource(code);
   const isSet = source !== MARKET_RATE_SOURCE && (known?.src ?? source) === source && !isForExchangers;
-  const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
+  const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_RATE_MAX_AGE : MARKET_RATE_MAX_AGE);
   // A rate from yesterday is replaced even if it is only minutes old.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
-  const retryDelay = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
-  if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, retryDelay, force)) return false;
+  const retryDelay = known?.value && isOfToday ? RETRY_INTERVAL : RETRY_INTERVAL_WITHOUT_RATE;
+  if (!(force || !known?.value || isOld || !isOfToday) || !startTry(`${code}:cb`, retryDelay, force)) return false;
   const estimate = isForExchangers && (await estimateExchangerRate(code, known));
-  engine.setFxLive(code, 'cb', estimate || (await fetchLatestRate(code, known)));
+  engine.setFxLive(code, 'cb', estimate || (await fetchLatestExchangeRate(code, known)));
   // A day that was closed without a connection uses the last known rate, which can differ between devices.
   const last = engine.get()?.days.at(-1);
   if (!isOfToday && last && !getKnownRate(last, code)) engine.rebuild();
   return true;
 }
 
-function keepBest(code: string, best: BankRate): boolean {
-  archiveAndSaveQuotes();
+function storeExchangerRate(code: string, best: BankRate): boolean {
+  archiveAndSaveExchangerQuotes();
   engine.setFxLive(code, 'best', { ...best, day: dayNow() });
   QZ.emit('fx', { cur: code, best });
   return true;
@@ -76,52 +76,52 @@ function keepBest(code: string, best: BankRate): boolean {
  * Adds the market's rate at the same moment. The difference is used to estimate exchangers' rates on days without a
  * quote.
  */
-async function withMarketNow(code: string, asked: Promise<BankRate>): Promise<BankRate> {
-  const market = withTimeout(cb.onMarket(code), PATIENCE).catch(() => null);
+async function addMarketRate(code: string, asked: Promise<BankRate>): Promise<BankRate> {
+  const market = withTimeout(cb.onMarket(code), TIMEOUT).catch(() => null);
   const best = await asked;
   const { value } = (await market) ?? {};
   return { ...best, ...(value && { market: value }) };
 }
 
 /** Fetches the exchangers' rates through the native host, for when the server has none. */
-async function fromHost(): Promise<BankRate> {
+async function fetchFromHost(): Promise<BankRate> {
   const offers = await fx.bestchange(engine.get()?.settings.fxBestMin || 5000);
-  return { ...offers, bank: OWN_BANK, at: Date.now() };
+  return { ...offers, bank: HOST_BANK, at: Date.now() };
 }
 
-async function ofExchangers(code: string, force: boolean): Promise<boolean> {
+async function refreshExchangerRate(code: string, force: boolean): Promise<boolean> {
   const { bank } = engine.fiatCfg(code);
   const known = engine.fxLive(code).best;
   const pending = known?.pending === true;
-  const retryDelay = !known || pending ? TRY_UNKNOWN : TRY_AGAIN;
-  const isOld = !known || pending || isOlderThan(known.at ?? known.ts, MARKET_GOOD_FOR);
-  if (!bank || !(force || isOld) || !mayTry(`${code}:bc`, retryDelay, force)) return false;
+  const retryDelay = !known || pending ? RETRY_INTERVAL_WITHOUT_RATE : RETRY_INTERVAL;
+  const isOld = !known || pending || isOlderThan(known.at ?? known.ts, MARKET_RATE_MAX_AGE);
+  if (!bank || !(force || isOld) || !startTry(`${code}:bc`, retryDelay, force)) return false;
   // The user may choose another bank before the response arrives.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
-    const best = await withMarketNow(code, currency.bestRate(bank));
+    const best = await addMarketRate(code, currency.bestRate(bank));
     if (!stillChosen()) return false;
     const stored = engine.fxLive(code).best;
-    if (best.sell || !stored?.sell || bankOf(stored) !== bank) return keepBest(code, best);
+    if (best.sell || !stored?.sell || getBankId(stored) !== bank) return storeExchangerRate(code, best);
     // The server is still asking the exchangers, or none of them buys dollars. The known rate stays.
     stored.pending = best.pending === true;
     return false;
   } catch (error) {
     if (!stillChosen()) return false;
-    if (code !== 'RUB' || bank !== OWN_BANK.id || !native.available) throw error;
-    const read = await withMarketNow(code, fromHost());
-    return stillChosen() && keepBest(code, read);
+    if (code !== 'RUB' || bank !== HOST_BANK.id || !native.available) throw error;
+    const read = await addMarketRate(code, fetchFromHost());
+    return stillChosen() && storeExchangerRate(code, read);
   }
 }
 
-const ASK: Readonly<Record<RateKind, (code: string, force: boolean) => Promise<boolean>>> = {
-  cb: official,
-  best: ofExchangers,
+const REFRESH_BY_KIND: Readonly<Record<RateKind, (code: string, force: boolean) => Promise<boolean>>> = {
+  cb: refreshOfficialRate,
+  best: refreshExchangerRate,
 };
 
-async function ask(kind: RateKind, code: string, force: boolean): Promise<boolean> {
+async function refreshOrRecordError(kind: RateKind, code: string, force: boolean): Promise<boolean> {
   try {
-    return await ASK[kind](code, force);
+    return await REFRESH_BY_KIND[kind](code, force);
   } catch (error) {
     recordFxError(code, kind, error);
     return false;
@@ -132,28 +132,28 @@ async function ask(kind: RateKind, code: string, force: boolean): Promise<boolea
  * Fetches the rate from the chosen source first. If exchangers take long or don't answer, the market's rate is used for
  * an estimate meanwhile.
  */
-async function refresh(code: string, force: boolean): Promise<boolean> {
+async function refreshRate(code: string, force: boolean): Promise<boolean> {
   const { src } = engine.fiatCfg(code);
   if (src === 'manual') return false;
-  if (src === 'cbr') return ask('cb', code, force);
-  const exchangerRefresh = ask('best', code, force);
-  await waitAtMost(PATIENCE, exchangerRefresh);
+  if (src === 'cbr') return refreshOrRecordError('cb', code, force);
+  const exchangerRefresh = refreshOrRecordError('best', code, force);
+  await waitAtMost(TIMEOUT, exchangerRefresh);
   const { best } = engine.fxLive(code);
   const hasRecentQuote = Boolean(best?.sell) && !isOlderThan(getRateTimestamp(best), QUOTE_MAX_AGE);
-  const isOfficialRefreshed = !hasRecentQuote && (await ask('cb', code, force));
+  const isOfficialRefreshed = !hasRecentQuote && (await refreshOrRecordError('cb', code, force));
   return (await exchangerRefresh) || isOfficialRefreshed;
 }
 
 /** Fetches the rate of a currency that the diary hasn't used before, or not for a long time. Never fails. */
-export async function ensureRate(currencyCode: string): Promise<void> {
+export async function ensureExchangeRate(currencyCode: string): Promise<void> {
   if (engine.isFiat(currencyCode) && (!engine.rate(currencyCode) || isRateStale(currencyCode)))
-    await refresh(currencyCode, true);
+    await refreshRate(currencyCode, true);
 }
 
 /** Updates all exchange rates. Returns true when any has changed, else null. Never fails. */
 export async function refreshFx(isForced = false): Promise<true | null> {
   if (!engine.get()) return null;
-  const changed = await Promise.all(engine.fiatCodes().map((code) => refresh(code, isForced)));
+  const changed = await Promise.all(engine.fiatCodes().map((code) => refreshRate(code, isForced)));
   if (!changed.includes(true)) return null;
   store.save(undefined, true);
   QZ.emit('fx:changed');

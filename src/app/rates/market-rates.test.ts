@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
 import { cb } from '../../market/rates/cb';
-import { yahoo, type YahooRows } from '../../market/shares/yahoo';
-import { fetchMarketRates, addMarketRatesToQuotes } from './market-rates';
+import { yahoo, type YahooCandleRows } from '../../market/shares/yahoo';
+import { fetchMarketExchangeRates, addMarketRatesToQuotes } from './market-rates';
 
 /** A close tells which one it is: the day of the month, the hour and the minute, UTC. */
-function hours(from: string, to: string, length = HOUR): YahooRows {
-  const rows: YahooRows = [];
+function hours(from: string, to: string, length = HOUR): YahooCandleRows {
+  const rows: YahooCandleRows = [];
   for (let t = Date.parse(from); t < Date.parse(to); t += length) {
     const date = new Date(t);
     if ([0, 6].includes(date.getUTCDay())) continue;
@@ -32,7 +32,7 @@ test.each([
   vi.stubEnv('TZ', zone);
   const [from, to] = ['2024-03-06T00:00Z', '2024-03-12T09:00Z'];
   vi.spyOn(yahoo, 'history').mockImplementation(async (_, tf) => hours(from, to, tf === '1h' ? HOUR : HOUR / 4));
-  const rates = await fetchMarketRates('EUR', ['2024-03-07', '2024-03-08', '2024-03-09', '2024-03-11']);
+  const rates = await fetchMarketExchangeRates('EUR', ['2024-03-07', '2024-03-08', '2024-03-09', '2024-03-11']);
   const friday = expect.closeTo(8.23, 2);
   expect([...rates.values()]).toEqual([7 + last, 8 + last, friday, 11 + last].map((rate) => ({ rate, away: 0 })));
 });
@@ -41,15 +41,19 @@ test('a day of months ago ends with the person’s own midnight, too: in Sydney 
   vi.stubEnv('TZ', 'Australia/Sydney');
   vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2023-04-10T00:00Z', '2024-03-12T09:00Z'));
   vi.spyOn(cb, 'closes').mockResolvedValue([{ d: '2023-06-21', v: 21.23 }]);
-  expect(await fetchMarketRates('AUD', ['2023-06-21'])).toEqual(new Map([['2023-06-21', { rate: 21.13, away: 0 }]]));
+  expect(await fetchMarketExchangeRates('AUD', ['2023-06-21'])).toEqual(
+    new Map([['2023-06-21', { rate: 21.13, away: 0 }]]),
+  );
 });
 
 test('where the hours break off a day may be told better later; where there are none it takes London’s close', async () => {
   vi.spyOn(yahoo, 'history').mockResolvedValueOnce(hours('2024-03-06T00:00Z', '2024-03-07T12:00Z'));
-  expect(await fetchMarketRates('EUR', ['2024-03-07'])).toEqual(new Map([['2024-03-07', { rate: 7.11, away: 0.5 }]]));
+  expect(await fetchMarketExchangeRates('EUR', ['2024-03-07'])).toEqual(
+    new Map([['2024-03-07', { rate: 7.11, away: 0.5 }]]),
+  );
   vi.spyOn(yahoo, 'history').mockRejectedValue(new Error('silent'));
   vi.spyOn(cb, 'closes').mockResolvedValue([{ d: '2024-03-08', v: 0.9 }]);
-  expect(await fetchMarketRates('EUR', ['2024-03-10', '2024-03-12'])).toEqual(
+  expect(await fetchMarketExchangeRates('EUR', ['2024-03-10', '2024-03-12'])).toEqual(
     new Map([
       ['2024-03-10', { rate: 0.9, away: 0 }],
       ['2024-03-12', { rate: 0.9, away: 0.5 }],
@@ -61,7 +65,9 @@ test('a Friday that another device has closed further east isn’t over here: it
   vi.stubEnv('TZ', 'America/Sao_Paulo');
   vi.setSystemTime('2024-03-08T15:00Z');
   vi.spyOn(yahoo, 'history').mockResolvedValue(hours('2024-03-06T00:00Z', '2024-03-08T15:00Z'));
-  expect(await fetchMarketRates('BRL', ['2024-03-08'])).toEqual(new Map([['2024-03-08', { rate: 8.14, away: 0.5 }]]));
+  expect(await fetchMarketExchangeRates('BRL', ['2024-03-08'])).toEqual(
+    new Map([['2024-03-08', { rate: 8.14, away: 0.5 }]]),
+  );
 });
 
 test.each([

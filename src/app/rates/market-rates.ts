@@ -1,5 +1,5 @@
 /** The market's exchange rates of the dollar at the end of past days. */
-import { type KnownRate, UNFINISHED_DAY_RATE } from '../../diary/days/merge-day-records';
+import { type KnownRate, DAYS_AWAY_OF_UNFINISHED_DAY } from '../../diary/days/merge-day-records';
 import type { Day, ExchangerQuote, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { addDays, dayEndMs, dayNow } from '../../foundation/time/days';
@@ -13,17 +13,17 @@ import { forwardFillRates } from './forward-fill-rates';
 /**
  * For how many past days hourly rates exist. These days end at the user's midnight, older ones at midnight in London.
  */
-const DAYS_OF_HOURS = 400;
+const DAYS_WITH_HOURLY_RATES = 400;
 /** For how many past days there are also rates for every quarter of an hour. */
-const DAYS_OF_QUARTERS = 31;
+const DAYS_WITH_QUARTER_HOURLY_RATES = 31;
 /** The longest time without trading: longer than a weekend with holidays. */
-const CLOSURE = 5 * DAY;
+const LONGEST_CLOSURE = 5 * DAY;
 
 /** Nothing is traded at weekends, so the last rate holds. */
 const isWeekend = (moment: number): boolean => [0, 6].includes(new Date(moment - 1).getUTCDay());
 
 /** The market's rates at certain moments, in any order. Moments without a rate are missing in the result. */
-async function marketAt(
+async function fetchRatesAt(
   code: string,
   moments: readonly EpochMilliseconds[],
 ): Promise<Map<EpochMilliseconds, KnownRate>> {
@@ -35,17 +35,17 @@ async function marketAt(
   const rows = await yahoo.history(
     `${code}=X`,
     tf,
-    Math.min(...moments) - DAY - CLOSURE,
-    Math.max(...moments) + CLOSURE,
+    Math.min(...moments) - DAY - LONGEST_CLOSURE,
+    Math.max(...moments) + LONGEST_CLOSURE,
   );
   for (const moment of moments) {
     const place = rows.findLastIndex(([t]) => t + length <= moment);
     const [t, , , , rate] = rows[place] ?? [];
-    if (!t || !rate || moment - t > CLOSURE) continue;
+    if (!t || !rate || moment - t > LONGEST_CLOSURE) continue;
     // A day that was closed on a device farther east may not be over here yet.
     const isRest = moment <= Date.now() && isWeekend(moment);
     const isSettled = place + 1 < rows.length || t + 2 * length > moment || isRest;
-    rates.set(moment, { rate, away: isSettled ? 0 : UNFINISHED_DAY_RATE });
+    rates.set(moment, { rate, away: isSettled ? 0 : DAYS_AWAY_OF_UNFINISHED_DAY });
   }
   return rates;
 }
@@ -57,17 +57,17 @@ export async function addMarketRatesToQuotes<Word extends ExchangerQuote>(
 ): Promise<Word[]> {
   const momentsWithoutRate = quotes.flatMap(({ market, at }) => (market || !at ? [] : at));
   // Quarter hours are used where they exist, because the rate may move far within an hour.
-  const step = momentsWithoutRate.some((at) => isOlderThan(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
+  const step = momentsWithoutRate.some((at) => isOlderThan(at, DAYS_WITH_QUARTER_HOURLY_RATES * DAY)) ? HOUR : HOUR / 4;
   const nearest = (moment: EpochMilliseconds): EpochMilliseconds => Math.round(moment / step) * step;
-  const then = await marketAt(currency, momentsWithoutRate.map(nearest)).catch(() => null);
+  const then = await fetchRatesAt(currency, momentsWithoutRate.map(nearest)).catch(() => null);
   return quotes.map((quote) => {
     const market = quote.market ?? (quote.at && then?.get(nearest(quote.at))?.rate);
     return market ? { ...quote, market } : quote;
   });
 }
 
-async function byHours(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
-  const rates = await marketAt(code, days.map(dayEndMs));
+async function fetchFromHourlyRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
+  const rates = await fetchRatesAt(code, days.map(dayEndMs));
   return new Map(
     days.flatMap((day) => {
       const known = rates.get(dayEndMs(day));
@@ -79,25 +79,27 @@ async function byHours(code: string, days: readonly Day[]): Promise<Map<Day, Kno
 /** Whether the day is also over in London. */
 const isOver = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
 
-async function byDays(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
+async function fetchFromDailyRates(code: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last) return new Map();
   const closes = forwardFillRates(days, await cb.closes(code, addDays(first, -MAX_BANK_HOLIDAY_DAYS), last));
-  return new Map([...closes].map(([day, rate]) => [day, { rate, away: isOver(day) ? 0 : UNFINISHED_DAY_RATE }]));
+  return new Map(
+    [...closes].map(([day, rate]) => [day, { rate, away: isOver(day) ? 0 : DAYS_AWAY_OF_UNFINISHED_DAY }]),
+  );
 }
 
 /**
  * The market's rates at the end of the given days, which have to be in ascending order. Days without a rate are missing
  * in the result. `canUseLondonClose`: if hourly rates can't be fetched, London's close is used instead.
  */
-export async function fetchMarketRates(
+export async function fetchMarketExchangeRates(
   currency: string,
   days: readonly Day[],
   canUseLondonClose = true,
 ): Promise<Map<Day, KnownRate>> {
-  const since = addDays(dayNow(), -DAYS_OF_HOURS);
+  const since = addDays(dayNow(), -DAYS_WITH_HOURLY_RATES);
   const recentDays = days.filter((day) => day >= since);
-  const recent = await byHours(currency, recentDays).catch(() => null);
+  const recent = await fetchFromHourlyRates(currency, recentDays).catch(() => null);
   const isLeft = (day: Day): boolean => !recent?.has(day) && (canUseLondonClose || recent !== null || day < since);
-  return new Map([...(recent ?? []), ...(await byDays(currency, days.filter(isLeft)).catch(() => []))]);
+  return new Map([...(recent ?? []), ...(await fetchFromDailyRates(currency, days.filter(isLeft)).catch(() => []))]);
 }

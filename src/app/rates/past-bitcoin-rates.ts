@@ -7,9 +7,9 @@ import { series } from '../../market/series';
 import { yahoo } from '../../market/shares/yahoo';
 
 /** The first day with a price from Yahoo Finance. Exchanges have prices since the summer of 2017. */
-const FIRST_TOLD = '2014-09-17';
+const FIRST_DAY = '2014-09-17';
 
-async function closes(first: EpochMilliseconds, end: EpochMilliseconds): Promise<Map<EpochMilliseconds, number>> {
+async function fetchCloses(first: EpochMilliseconds, end: EpochMilliseconds): Promise<Map<EpochMilliseconds, number>> {
   const candles = await ex.klinesRange(series.btcKey(), '1D', first, end, { bg: true }).catch(() => []);
   const fromExchanges = candles.map(({ t, c }) => [t, c] as const);
   if (fromExchanges.some(([t]) => t === first)) return new Map(fromExchanges);
@@ -19,10 +19,10 @@ async function closes(first: EpochMilliseconds, end: EpochMilliseconds): Promise
 
 /** The given days have to be in ascending order. Days without a price are missing in the result. */
 export async function fetchPastBitcoinRates(_: string, days: readonly Day[]): Promise<Map<Day, KnownRate>> {
-  const known = days.filter((day) => day >= FIRST_TOLD);
+  const known = days.filter((day) => day >= FIRST_DAY);
   const [first, last] = [known[0], known.at(-1)];
   if (!first || !last) return new Map();
-  const prices = await closes(Date.parse(first), Date.parse(last) + DAY);
+  const prices = await fetchCloses(Date.parse(first), Date.parse(last) + DAY);
   return new Map(
     known.flatMap((day) => {
       const price = prices.get(Date.parse(day));

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
-import { withCurrentRules } from '../../diary/days/merge-day-records';
-import { closed, diary, op } from '../../diary/fixture';
+import { withCurrentClosingRules } from '../../diary/days/merge-day-records';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { SECOND } from '../../foundation/time/durations';
-import { startTestApp } from '../fixture';
+import { startTestApp } from '../test-app-fixture';
 
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -14,14 +14,14 @@ afterEach(() => {
 
 it('days that were reckoned by the exchangers stay among theirs when the bank counts from now on', async () => {
   vi.useFakeTimers({ now: new Date('2024-03-12T09:00') });
-  const doc = diary({
-    ops: [op('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+  const doc = createDiary({
+    ops: [createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
     days: [
-      closed('2024-03-04', {}, { fx: 76, fxBuy: 77 }),
-      closed('2024-03-05', {}, { fx: 76.2, fxAway: { RUB: 1 } }),
-      closed('2024-03-06', {}, { fx: 76.4, fxBuy: 77.4 }),
+      createClosedDay('2024-03-04', {}, { fx: 76, fxBuy: 77 }),
+      createClosedDay('2024-03-05', {}, { fx: 76.2, fxAway: { RUB: 1 } }),
+      createClosedDay('2024-03-06', {}, { fx: 76.4, fxBuy: 77.4 }),
       // The market stood in for the bank.
-      closed('2024-03-07', {}, { fx: 77.3, fxAway: { RUB: 0.5 } }),
+      createClosedDay('2024-03-07', {}, { fx: 77.3, fxAway: { RUB: 0.5 } }),
     ],
   });
   Object.assign(doc.settings, { fxMode: 'cbr' });
@@ -56,9 +56,9 @@ it.each<[string, string, string, string, number, string[], number]>([
   vi.stubEnv('TZ', zone);
   vi.useFakeTimers({ now: new Date(`2024-03-${first}`) });
   const day = addDays(dayNow(), -2);
-  const doc = diary({
-    ops: [op(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
-    days: [withCurrentRules(closed(day, {}, { fx: 95 }))],
+  const doc = createDiary({
+    ops: [createOperation(day, 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: [withCurrentClosingRules(createClosedDay(day, {}, { fx: 95 }))],
   });
   Object.assign(doc.settings, { fxMode: 'cbr', displayCur: 'RUB', curList: ['RUB', 'USD'] });
   const { app, engine, market, rateRequests } = await startTestApp(doc);

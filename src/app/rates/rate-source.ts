@@ -12,19 +12,19 @@ export const MARKET_RATE_SOURCE = 'yahoo';
  * How long a source may fail before another one replaces it. It is more than a day, so that users who open the app
  * every morning always see rates from the same source.
  */
-const LONG_SILENCE = 1.5 * DAY;
+const MAX_FAILURE_TIME = 1.5 * DAY;
 /** How long to wait for a bank that failed the last time. The market's rate is used meanwhile. */
 export const SLOW_BANK_TIMEOUT = 5 * SECOND;
 
 export type KnownRateSource = Partial<Pick<OfficialRate, 'src' | 'ts'>>;
 
 /** The usual source of a currency's rates: the id of its bank, or that of the market. */
-export function sourceOf(currency: string): string {
+export function getRateSource(currency: string): string {
   const bank = cb.of(currency);
   return cb.P[bank]?.onDate ? bank : MARKET_RATE_SOURCE;
 }
 
-function askBank(code: string, known: KnownRateSource | null): Promise<OfficialRate> {
+function fetchBankRate(code: string, known: KnownRateSource | null): Promise<OfficialRate> {
   const asked = cb.today(code);
   return known?.src === MARKET_RATE_SOURCE
     ? withTimeout(asked, SLOW_BANK_TIMEOUT).catch(() => cb.onMarket(code))
@@ -32,15 +32,15 @@ function askBank(code: string, known: KnownRateSource | null): Promise<OfficialR
 }
 
 /** The latest rate. A rate from another source is accepted only after a long failure of the usual one. */
-export async function fetchLatestRate(
+export async function fetchLatestExchangeRate(
   currency: string,
   knownSource: KnownRateSource | null,
-  source: string = sourceOf(currency),
+  source: string = getRateSource(currency),
 ): Promise<OfficialRate> {
   const latestRate = await (source === MARKET_RATE_SOURCE
     ? cb.onMarket(currency).catch(() => cb.today(currency))
-    : askBank(currency, knownSource));
-  if (latestRate.src !== source && knownSource?.src === source && !isOlderThan(knownSource.ts, LONG_SILENCE))
+    : fetchBankRate(currency, knownSource));
+  if (latestRate.src !== source && knownSource?.src === source && !isOlderThan(knownSource.ts, MAX_FAILURE_TIME))
     throw new Error(`${cb.srcName(source)} is silent`);
   return latestRate;
 }

@@ -19,21 +19,21 @@ const DIGITS = 8;
  * The days that need such a rate. Days that will still be closed get their own. Stakes that were paid in money count as
  * well.
  */
-function datesBefore({ doc, views, walk, index }: ComputedDiary): readonly Day[] {
+function findDaysBeforeFirstClose({ doc, views, ledger: walk, index }: ComputedDiary): readonly Day[] {
   const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];
   const paid = walk.steps.filter(({ entries }) => entries.some(({ op }) => index.isCash(op.asset ?? '')));
   const days = [...doc.ops.filter(({ type }) => type !== 'note'), ...paid].map(({ d }) => d);
   return [...new Set(days)].filter((d) => d < end && !open.has(d)).toSorted();
 }
 
-const dates = (book: ComputedDiary): readonly Day[] =>
-  getOrCompute(book, 'days before the first', () => datesBefore(book));
+const getDaysBeforeFirstClose = (book: ComputedDiary): readonly Day[] =>
+  getOrCompute(book, 'days before the first', () => findDaysBeforeFirstClose(book));
 
 /** The days whose rate of a currency is missing or can be improved, in order. */
 export function listDaysBeforeFirstClose(currency: string): DayRecord[] {
   const book = requireComputedDiary();
   const { ratesBefore = {} } = book.doc.settings;
-  return dates(book).flatMap((d) => {
+  return getDaysBeforeFirstClose(book).flatMap((d) => {
     const known = ratesBefore[d]?.[currency];
     const day: DayRecord = { d, src: 'auto' };
     if (!known) return day;
@@ -52,7 +52,7 @@ export function updateRatesBeforeFirstClose(currency: string, change: (day: DayR
   });
   if (better.length === 0) return 0;
   // Days without operations are removed, unless other portfolios may need them.
-  const needed = new Set(dates(book));
+  const needed = new Set(getDaysBeforeFirstClose(book));
   const known = Object.entries(settings.ratesBefore ?? {}).filter(([d]) => needed.has(d) || list().length > 1);
   const rates = Object.fromEntries(known);
   for (const { d, told: newRate } of better) {

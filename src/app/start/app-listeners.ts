@@ -9,9 +9,9 @@ import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../look/settings';
 import { followDeviceColorScheme } from '../look/theme';
 import { onBack } from '../frame/back';
-import { handleBrowserBack } from '../frame/browser-back';
+import { addBrowserBackHandler } from '../frame/browser-back';
 import { warnBeforeLosingInput } from '../frame/unsaved-input-warning';
-import { applyServerConditions } from '../live/server-conditions';
+import { applyFeatureAccess } from '../live/apply-feature-access';
 import { fitHeader, updatePageAfterResize, go, rerender } from '../pages/navigation';
 import { onPause, onResume } from '../live/pause';
 import { state } from '../state';
@@ -20,7 +20,7 @@ import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { $ } from '../../foundation/ui/elements';
 
 /** Debounces a function: several calls in a short time run it once, after the last. */
-function afterCalm(ms: number, run: () => void): () => void {
+function debounce(ms: number, run: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   return () => {
     clearTimeout(timer);
@@ -29,19 +29,19 @@ function afterCalm(ms: number, run: () => void): () => void {
 }
 
 /** Whether a field on the page has the focus. Redrawing the page would interrupt the typing. */
-function typing(): boolean {
+function isTyping(): boolean {
   return document.activeElement?.matches('#view :is(input, textarea, select, [contenteditable])') ?? false;
 }
 
 /** Another browser tab has changed the diary. Its settings are applied here too, without saving. */
-function followDiary(): void {
+function applyOtherTabsChange(): void {
   if (state.view === null) return;
   applySettings();
   refreshLive({ noView: true });
   redrawAll();
 }
 
-function followAddress(): void {
+function showPageOfAddress(): void {
   const id = location.hash.slice(1);
   if (!id || id === state.view || !views[id]) return;
   QZ.term?.home();
@@ -49,7 +49,7 @@ function followAddress(): void {
 }
 
 /** The interface is drawn in English first, and again when the translations have been loaded. */
-function drawInLanguage(code: string): void {
+function redrawInLanguage(code: string): void {
   if (!engine.get()) return;
   redrawAll();
   if (QZ.setup?.isOpen()) QZ.setup.redraw();
@@ -67,12 +67,12 @@ export function addAppListeners(): void {
     });
   }
   if (!native.available) {
-    handleBrowserBack();
+    addBrowserBackHandler();
     warnBeforeLosingInput();
   }
-  addEventListener('hashchange', followAddress);
+  addEventListener('hashchange', showPageOfAddress);
   // Redrawing the page would close a full-screen video when the phone is turned.
-  const fit = afterCalm(120, () => document.fullscreenElement || updatePageAfterResize());
+  const fit = debounce(120, () => document.fullscreenElement || updatePageAfterResize());
   addEventListener('resize', fit);
   document.addEventListener('fullscreenchange', fit);
   document.fonts?.addEventListener('loadingdone', () => {
@@ -80,16 +80,16 @@ export function addAppListeners(): void {
     fitHeader();
   });
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', followDeviceColorScheme);
-  i18n.onLoad = drawInLanguage;
+  i18n.onLoad = redrawInLanguage;
 
-  QZ.on('cond', applyServerConditions);
+  QZ.on('cond', applyFeatureAccess);
   QZ.on('notice', () => {
     if (engine.get() && state.view === 'overview') QZ.cond?.mountBanner($('#ov-banner'));
   });
-  const showLogos = afterCalm(400, () => {
-    if (typing()) showLogos();
+  const showLogos = debounce(400, () => {
+    if (isTyping()) showLogos();
     else if (!sheetOpen() && !views[state.view ?? '']?.findsLogos) rerender();
   });
   QZ.on('logos', showLogos);
-  QZ.on('diary:followed', followDiary);
+  QZ.on('diary:followed', applyOtherTabsChange);
 }

@@ -7,10 +7,10 @@ import { QZ } from '../../foundation/qz';
 import { waitForPaint } from '../../foundation/time/waiting';
 import { stringOrEmpty } from '../../foundation/type-guards';
 import { series } from '../../market/series';
-import { attempt, attemptAll } from '../attempt';
+import { runOrLogError, runAllOrLogErrors } from '../run-or-log-error';
 import { updateBell } from '../frame/bell';
 import { renderShell } from '../frame/shell';
-import { recordDisplayedFeatures } from '../live/server-conditions';
+import { recordDisplayedFeatures } from '../live/apply-feature-access';
 import { loop } from '../live/loop';
 import { refreshLive } from '../live/refresh-live';
 import { applySettings } from '../look/settings';
@@ -19,10 +19,10 @@ import { save } from '../save';
 import { type HostInfo, state } from '../state';
 import { views } from '../views';
 import { addAppListeners } from './app-listeners';
-import { prepareData } from './prepare-data';
+import { prepareDiaryAtStart } from './prepare-diary';
 import { showSplash, type Splash } from './splash';
 
-function askHost(): void {
+function readHostInfo(): void {
   if (!native.available) return;
   // The platform is known even if the host's information can't be read.
   state.info = { platform: native.desktop ? 'windows' : 'android' };
@@ -32,21 +32,21 @@ function askHost(): void {
 }
 
 /** Handles the link with which a provider's sign-in page has opened the app. */
-function takeLink(): void {
+function openLaunchLink(): void {
   const link = native.has('takeLink') ? native.sync('takeLink') : null;
   if (link) setTimeout(() => QZ.server?.oauthLink(String(link)), 600);
 }
 
-function tellHistory(splash: Splash): void {
-  splash.status(T('Загрузка котировок…'));
+function showQuoteProgress(splash: Splash): void {
+  splash.setStatus(T('Загрузка котировок…'));
   series.ensureHourly().then(
-    () => splash.status(T('Готово')),
-    () => splash.status(T('Нет связи — работаем офлайн')),
+    () => splash.setStatus(T('Готово')),
+    () => splash.setStatus(T('Нет связи — работаем офлайн')),
   );
 }
 
 function showFirstScreen(): void {
-  attemptAll('start', [
+  runAllOrLogErrors('start', [
     () => {
       if (!loop.syncSources()) return;
       save();
@@ -59,7 +59,7 @@ function showFirstScreen(): void {
 }
 
 function startServices(splash: Splash): void {
-  attemptAll('start', [
+  runAllOrLogErrors('start', [
     loop.startLoop,
     () => QZ.alerts?.pullNative(),
     () => QZ.alerts?.sync(),
@@ -68,33 +68,33 @@ function startServices(splash: Splash): void {
     () => QZ.alerts?.startMk(),
     () => QZ.server?.flush?.(),
     () => QZ.server?.watch(),
-    takeLink,
+    openLaunchLink,
     () => QZ.cloud?.check(),
     recordDisplayedFeatures,
     () => QZ.cond?.start(),
     () => QZ.update?.start(),
     () => QZ.api?.start(),
     () => QZ.apiLinks?.start(),
-    () => tellHistory(splash),
+    () => showQuoteProgress(splash),
   ]);
 }
 
-async function begin(splash: Splash): Promise<void> {
+async function startWithDiary(splash: Splash): Promise<void> {
   showFirstScreen();
   await waitForPaint();
   startServices(splash);
 }
 
-function noticeDelay(): number {
+function getNoticeDelay(): number {
   return Number((globalThis as { QZ_NOTICE_DELAY?: unknown }).QZ_NOTICE_DELAY ?? 1500);
 }
 
 /** Runs when the splash has ended and the first screen is visible. */
-function welcome(): void {
-  setTimeout(() => QZ.notice?.start(), noticeDelay());
-  attempt('shown', () => state.view !== null && views[state.view]?.shown?.());
+function showWelcome(): void {
+  setTimeout(() => QZ.notice?.start(), getNoticeDelay());
+  runOrLogError('shown', () => state.view !== null && views[state.view]?.shown?.());
   if (QZ.setup?.needed()) {
-    attempt('setup', () => QZ.setup?.open());
+    runOrLogError('setup', () => QZ.setup?.open());
     QZ.whatsNew?.maybe(true);
   } else {
     setTimeout(() => {
@@ -103,9 +103,9 @@ function welcome(): void {
   }
 }
 
-function splashOrNone(): Splash {
-  let splash: Splash = { done: Promise.resolve(), status: () => {} };
-  attempt('splash', () => {
+function showSplashIfPossible(): Splash {
+  let splash: Splash = { ended: Promise.resolve(), setStatus: () => {} };
+  runOrLogError('splash', () => {
     splash = showSplash();
   });
   return splash;
@@ -113,16 +113,16 @@ function splashOrNone(): Splash {
 
 /** An error here means that the app can't start: no diary, no frame, or a lock screen that doesn't work. */
 export function boot(): void {
-  attempt('host', askHost);
+  runOrLogError('host', readHostInfo);
   openStoredDiary();
-  attempt('portfolios', pf.init);
-  attempt('settings', applySettings);
-  const splash = splashOrNone();
+  runOrLogError('portfolios', pf.init);
+  runOrLogError('settings', applySettings);
+  const splash = showSplashIfPossible();
   renderShell();
   QZ.lock?.start();
-  const ready = prepareData()
+  const ready = prepareDiaryAtStart()
     .catch((error: unknown) => console.error('prepare', error))
-    .then(() => begin(splash));
-  attempt('listeners', addAppListeners);
-  void Promise.all([ready, splash.done]).then(welcome);
+    .then(() => startWithDiary(splash));
+  runOrLogError('listeners', addAppListeners);
+  void Promise.all([ready, splash.ended]).then(showWelcome);
 }

@@ -24,7 +24,7 @@ test('days of the oldest format, put right in the first moment of a start, outli
 
   const [open, notes] = start();
   migrateFirstVersion(open);
-  notes.tell(open);
+  notes.recordChanges(open);
   const [again] = start();
   expect(again.days[0]?.assets).toEqual({ USDT: { q: 100, p: 1 } });
 });

@@ -7,30 +7,30 @@ import { engine } from '../../diary/engine';
 import type { ImportResult } from '../../diary/opening/import';
 import type { StoredPrices, DayRecord, Diary } from '../../diary/types';
 
-const STABLES = ['USDT', 'USDC'];
+const STABLECOINS = ['USDT', 'USDC'];
 
-const isPseudo = (id: string): boolean => id.startsWith('M:');
+const isCategoryAsset = (id: string): boolean => id.startsWith('M:');
 
-function putBack(day: DayRecord): DayRecord {
+function restoreBalances(day: DayRecord): DayRecord {
   const { assets } = day;
   if (!assets) return day;
   const worth = (ids: readonly string[]): number =>
     ids.reduce((sum, id) => sum + (assets[id]?.q ?? 0) * (assets[id]?.p || 1), 0);
-  const booked = worth(Object.keys(assets).filter(isPseudo));
-  const stable = worth(STABLES);
+  const booked = worth(Object.keys(assets).filter(isCategoryAsset));
+  const stable = worth(STABLECOINS);
   const raw = booked > 0 && stable > 0 ? (stable + booked) / stable : 1;
   const held: StoredPrices = Object.create(null);
   for (const [id, one] of Object.entries(assets)) {
-    if (!isPseudo(id)) held[id] = one.q && STABLES.includes(id) ? { ...one, q: one.q * raw } : one;
+    if (!isCategoryAsset(id)) held[id] = one.q && STABLECOINS.includes(id) ? { ...one, q: one.q * raw } : one;
   }
   return { ...day, assets: held };
 }
 
 export function migrateFirstVersion(doc: Diary): void {
-  updateDayRecords(doc.days, putBack);
+  updateDayRecords(doc.days, restoreBalances);
   const result: ImportResult = {
     days: doc.days.filter(({ src }) => src === 'excel'),
-    assets: doc.assets.filter(({ id }) => !isPseudo(id)),
+    assets: doc.assets.filter(({ id }) => !isCategoryAsset(id)),
     plan: null,
     subPlans: null,
     notes: [],

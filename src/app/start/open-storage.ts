@@ -5,15 +5,15 @@ import { store } from '../../foundation/store';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { $, $$ } from '../../foundation/ui/elements';
 
-const PATIENCE_MS = 5000;
+const TIMEOUT_MS = 5000;
 
-function inBrowser(): Markup {
+function browserHelp(): Markup {
   return html`<div class="splash-title">${T('Браузер не открывает ваши записи')}</div>
     <p class="splash-help">${T('Они на месте. Закройте другие вкладки приложения и освободите место на диске, а если не поможет — перезапустите браузер. Как только записи прочитаются, приложение откроется само.')}</p>`;
 }
 
 /** A file that is lost must not lock its owner out, nor prevent a restore from the account. */
-function inHost(): Markup {
+function hostHelp(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Приложение ничего в нём не меняет и откроется само, как только прочитает его. Если не поможет — перезагрузите устройство.')}</p>
     <p class="splash-help">${T('Если файла больше нет, начните заново: на место прежних записей встанет пустой портфель.')}</p>
@@ -21,28 +21,28 @@ function inHost(): Markup {
 }
 
 /** The file may still exist although the host can't read it. It couldn't be backed up before it is replaced. */
-function lastWord(): Markup {
+function confirmationMarkup(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Если файл ещё есть, пустой портфель заменит его. Вернуть записи можно будет только из резервной копии.')}</p>
     <button type="button" class="btn">${T('Отмена')}</button>
     <button type="button" class="btn danger">${T('Начать заново')}</button>`;
 }
 
-function say(splash: Element, what: Markup, ...presses: (() => void)[]): void {
+function showMessage(splash: Element, what: Markup, ...presses: (() => void)[]): void {
   setInnerHtml(splash, html`<div class="splash-center" role="alert">${what}</div>`);
   $$('button', splash).forEach((button, i) => button.addEventListener('click', () => presses[i]?.()));
 }
 
-function tell(splash: Element, goOn: () => void): void {
-  if (!native.available) return say(splash, inBrowser());
-  say(splash, inHost(), () => say(splash, lastWord(), () => tell(splash, goOn), goOn));
+function showHelp(splash: Element, goOn: () => void): void {
+  if (!native.available) return showMessage(splash, browserHelp());
+  showMessage(splash, hostHelp(), () => showMessage(splash, confirmationMarkup(), () => showHelp(splash, goOn), goOn));
 }
 
 export async function openStorage(): Promise<void> {
   const splash = $('#splash');
   let timer: ReturnType<typeof setTimeout> | undefined;
   const givenUp = new Promise<void>((goOn) => {
-    timer = setTimeout(() => splash && tell(splash, goOn), PATIENCE_MS);
+    timer = setTimeout(() => splash && showHelp(splash, goOn), TIMEOUT_MS);
   });
   try {
     await Promise.race([store.open(), givenUp]);

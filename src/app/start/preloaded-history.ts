@@ -25,11 +25,11 @@ export async function checkPreload(): Promise<ImportResult | null> {
 }
 
 /** Whether this device has already imported the included history. */
-export function preloadDone(): boolean {
+export function isPreloadedHistoryImported(): boolean {
   return (native.available ? native.sync('readFile', FLAG) : getLocalItem(FLAG_KEY)) === '1';
 }
 
-export function markPreloadDone(): void {
+export function markPreloadedHistoryImported(): void {
   if (native.available) native.sync('writeFile', FLAG, '1');
   else setLocalItem(FLAG_KEY, '1');
 }

@@ -20,7 +20,7 @@ test('thirty quotations, each in three languages and short enough for a phone', 
   expect([SAYINGS.length, SAYINGS_ZH.length]).toEqual([30, 30]);
   for (const [index] of SAYINGS.entries()) {
     for (const base of ['ru', 'en', 'zh']) {
-      const { text, who, role } = getSaying(index, base) ?? { text: '', who: '', role: '' };
+      const { text, author: who, role } = getSaying(index, base) ?? { text: '', author: '', role: '' };
       expect(text && who && role).toBeTruthy();
       expect(text.length).toBeLessThanOrEqual(140);
       expect(role.length).toBeLessThanOrEqual(50);

@@ -6,14 +6,14 @@ import { skin } from '../look/skins';
 import { SAYINGS } from './sayings';
 import { SAYINGS_ZH } from './sayings-zh';
 
-const LAST = 'qz-quote-last';
+const LAST_INDEX_KEY = 'qz-quote-last';
 
 export interface DisplayedSaying {
   text: string;
-  who: string;
+  author: string;
   role: string;
   /** Whether the text is about Petersburg and has several lines. */
-  city?: true;
+  isAboutCity?: true;
 }
 
 /** A random index other than the last one. `random` returns a number from 0 to below 1. */
@@ -28,25 +28,29 @@ export function pickRandomIndex(count: number, lastIndex: number | null, random 
 export function getSaying(index: number, language: string): DisplayedSaying | null {
   if (language === 'zh') {
     const [text, who, role] = SAYINGS_ZH[index] ?? [];
-    return text && who && role ? { text, who, role } : null;
+    return text && who && role ? { text, author: who, role } : null;
   }
   const quotation = SAYINGS[index];
   if (!quotation) return null;
   const [en, ru, authorEn, authorRu, roleEn, roleRu] = quotation;
-  return language === 'ru' ? { text: ru, who: authorRu, role: roleRu } : { text: en, who: authorEn, role: roleEn };
+  return language === 'ru'
+    ? { text: ru, author: authorRu, role: roleRu }
+    : { text: en, author: authorEn, role: roleEn };
 }
 
-function cityLine(share: number): DisplayedSaying | null {
+function getCityLine(share: number): DisplayedSaying | null {
   const lines = skin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
   const line = lines[Math.floor(share * lines.length)];
-  return line ? { text: T(line[0]).replaceAll(' / ', '\n'), who: T(line[1]), role: T(line[2]), city: true } : null;
+  return line
+    ? { text: T(line[0]).replaceAll(' / ', '\n'), author: T(line[1]), role: T(line[2]), isAboutCity: true }
+    : null;
 }
 
 /** Chooses a quotation once. The returned function gives it in the current language. */
 export function chooseSaying(): () => DisplayedSaying | null {
-  const stored = getLocalItem(LAST);
+  const stored = getLocalItem(LAST_INDEX_KEY);
   const index = pickRandomIndex(SAYINGS.length, stored === null ? null : Number(stored));
-  setLocalItem(LAST, String(index));
+  setLocalItem(LAST_INDEX_KEY, String(index));
   const share = Math.random();
-  return () => cityLine(share) ?? getSaying(index, i18n.base());
+  return () => getCityLine(share) ?? getSaying(index, i18n.base());
 }

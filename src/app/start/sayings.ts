@@ -1,5 +1,5 @@
 /** The quotations of the splash in English and Russian, with their authors and who these were. */
-export type Quotation = readonly [
+export type Saying = readonly [
   en: string,
   ru: string,
   authorEn: string,
@@ -9,7 +9,7 @@ export type Quotation = readonly [
 ];
 
 // The texts aren't translated like the interface: each language has its own version.
-export const SAYINGS: readonly Quotation[] = [
+export const SAYINGS: readonly Saying[] = [
   [
     'Beware of little expenses; a small leak will sink a great ship.',
     'Берегитесь мелких расходов: маленькая течь потопит большой корабль.',

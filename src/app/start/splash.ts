@@ -2,7 +2,7 @@
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
-import { attempt } from '../attempt';
+import { runOrLogError } from '../run-or-log-error';
 import { mood, skin } from '../look/skins';
 import { state } from '../state';
 import { chooseSaying, type DisplayedSaying } from './saying';
@@ -12,8 +12,8 @@ import { toast } from '../../foundation/ui/toasts';
 
 export interface Splash {
   /** Resolves when the splash begins to fade. */
-  done: Promise<void>;
-  status(text: string): void;
+  ended: Promise<void>;
+  setStatus(text: string): void;
 }
 
 const FADE_MS = 600;
@@ -22,8 +22,8 @@ const MOTTO = 'Ваш капитал. Ваш контроль. Ваше буду
 function quotation(shown: DisplayedSaying | null): Markup | null {
   if (!shown) return null;
   const text = i18n.lang === 'en' ? `“${shown.text}”` : `«${shown.text}»`;
-  return html`<figure class="splash-quote${shown.city && ' spb-quote'}"><blockquote class="q-text">${text}</blockquote>
-    <figcaption><b class="q-who">${shown.who}</b><span class="q-role">${shown.role}</span></figcaption></figure>`;
+  return html`<figure class="splash-quote${shown.isAboutCity && ' spb-quote'}"><blockquote class="q-text">${text}</blockquote>
+    <figcaption><b class="q-who">${shown.author}</b><span class="q-role">${shown.role}</span></figcaption></figure>`;
 }
 
 function markup(shown: DisplayedSaying | null): Markup {
@@ -36,7 +36,7 @@ function markup(shown: DisplayedSaying | null): Markup {
     </div>${quotation(shown)}`;
 }
 
-function run(host: HTMLElement): void {
+function animateSplash(host: HTMLElement): void {
   const bar = $('.splash-bar i', host);
   const theme = mood();
   // In these two themes, the background animation shows the progress.
@@ -45,67 +45,67 @@ function run(host: HTMLElement): void {
   const frame = (): void => {
     const share = Math.min(1, (performance.now() - start) / state.SPLASH_MS);
     if (bar) bar.style.width = `${(100 * share).toFixed(1)}%`;
-    attempt('splash', () => scene?.splashProgress?.(share));
+    runOrLogError('splash', () => scene?.splashProgress?.(share));
     if (share < 1) requestAnimationFrame(frame);
   };
   requestAnimationFrame(frame);
-  attempt('splash', () => theme?.splash?.(host));
+  runOrLogError('splash', () => theme?.splash?.(host));
 }
 
 /** Updates the texts when the translations have been loaded after the splash was shown. */
-function reword(host: HTMLElement, shown: DisplayedSaying | null): void {
+function updateTexts(host: HTMLElement, shown: DisplayedSaying | null): void {
   setText($('.splash-sub', host), T(MOTTO));
   const figure = quotation(shown);
   if (figure) $('.splash-quote', host)?.replaceWith(el(figure));
 }
 
-function later(ms: number, text: string): void {
+function showLater(ms: number, text: string): void {
   setTimeout(() => toast(text, 'ok', 5200), ms);
 }
 
 /** Shows the messages that the start has collected, each once. */
-function tellNews(): void {
+function showStartMessages(): void {
   const { firstRunToast, seasonIntro, spbIntro, fbIntro, wsIntro } = state;
   Object.assign(state, { firstRunToast: null, seasonIntro: null, spbIntro: false, fbIntro: false, wsIntro: false });
   if (firstRunToast) toast(firstRunToast, 'ok', 4200);
-  if (spbIntro) later(0, T('Включена петербургская тема. Другие — Настройки → Кастомные темы'));
-  if (fbIntro) later(300, T('Новое: тема «Футбол» и быки с медведями в 3D — Настройки → Кастомные темы'));
-  if (wsIntro) later(300, T('Новое: тема «Уолл-стрит 1930» — газета тридцатых годов. Настройки → Кастомные темы'));
-  if (seasonIntro) later(600, seasonIntro);
+  if (spbIntro) showLater(0, T('Включена петербургская тема. Другие — Настройки → Кастомные темы'));
+  if (fbIntro) showLater(300, T('Новое: тема «Футбол» и быки с медведями в 3D — Настройки → Кастомные темы'));
+  if (wsIntro) showLater(300, T('Новое: тема «Уолл-стрит 1930» — газета тридцатых годов. Настройки → Кастомные темы'));
+  if (seasonIntro) showLater(600, seasonIntro);
 }
 
 /** While the splash covers the page, the keyboard can't reach it. */
-function cover(on: boolean): void {
+function setPageInert(on: boolean): void {
   $('#app')?.toggleAttribute('inert', on);
 }
 
-function end(host: HTMLElement): void {
-  cover(false);
+function endSplash(host: HTMLElement): void {
+  setPageInert(false);
   host.classList.add('hide');
   QZ.emit('splash:end');
-  for (const theme of [QZ.wx, QZ.snow]) attempt('splash', () => theme?.splashEnd?.());
+  for (const theme of [QZ.wx, QZ.snow]) runOrLogError('splash', () => theme?.splashEnd?.());
   setTimeout(() => {
-    for (const theme of [QZ.spb, QZ.fb, QZ.bull]) attempt('splash', () => theme?.splashEnd?.());
+    for (const theme of [QZ.spb, QZ.fb, QZ.bull]) runOrLogError('splash', () => theme?.splashEnd?.());
     host.remove();
   }, FADE_MS);
 }
 
 export function showSplash(): Splash {
   const host = $('#splash');
-  if (!host) return { done: Promise.resolve(), status: () => {} };
+  if (!host) return { ended: Promise.resolve(), setStatus: () => {} };
   const chosen = chooseSaying();
   setInnerHtml(host, markup(chosen()));
-  const leaveLanguage = QZ.on('lang', () => reword(host, chosen()));
-  cover(true);
-  run(host);
+  const leaveLanguage = QZ.on('lang', () => updateTexts(host, chosen()));
+  setPageInert(true);
+  animateSplash(host);
   const line = $('.splash-status', host);
   const done = new Promise<void>((finish) => {
     setTimeout(() => {
       leaveLanguage();
-      end(host);
+      endSplash(host);
       finish();
-      tellNews();
+      showStartMessages();
     }, state.SPLASH_MS);
   });
-  return { done, status: (text) => setText(line, text) };
+  return { ended: done, setStatus: (text) => setText(line, text) };
 }

@@ -7,24 +7,24 @@ import { loadLastLanguage } from '../look/apply-language';
 import { openStorage } from './open-storage';
 
 // Sample text for loading the fonts: letters of both scripts and a digit.
-const LETTERS = 'Jovimar Обзор 1';
+const SAMPLE_TEXT = 'Jovimar Обзор 1';
 /**
  * How long the first frame waits for fonts and translations. Without them texts would change their width, and the
  * splash would be in English.
  */
-const WAIT_MS = 600;
+const TIMEOUT_MS = 600;
 
 /** The fonts of the first frame: that of the interface and those of the theme's titles. */
-function faces(): string[] {
+function listFonts(): string[] {
   const style = getComputedStyle(document.documentElement);
   const weight = style.getPropertyValue('--w-title') || '400';
   const titles = ['--font-title', '--font-mast'].map((name) => style.getPropertyValue(name)).filter(Boolean);
   return ['600 16px "Inter Figures", Inter', ...titles.map((family) => `${weight} 16px ${family}`)];
 }
 
-async function fontsReady(): Promise<void> {
+async function loadFonts(): Promise<void> {
   if (!('fonts' in document)) return;
-  await Promise.all(faces().map((face) => document.fonts.load(face, LETTERS).catch(() => {})));
+  await Promise.all(listFonts().map((face) => document.fonts.load(face, SAMPLE_TEXT).catch(() => {})));
 }
 
 function showFailure(error: unknown): void {
@@ -35,7 +35,7 @@ function showFailure(error: unknown): void {
 
 async function start(): Promise<void> {
   try {
-    await Promise.all([waitAtMost(WAIT_MS, Promise.all([fontsReady(), loadLastLanguage()])), openStorage()]);
+    await Promise.all([waitAtMost(TIMEOUT_MS, Promise.all([loadFonts(), loadLastLanguage()])), openStorage()]);
     app.boot();
   } catch (error) {
     console.error('start', error);

@@ -1,5 +1,5 @@
 /** The definitions of all indicators ("studies") of price charts. */
-import { PARAMS, type ParamKey, type ParamValues, type ParameterRule } from './parameters';
+import { PARAMETER_RULES, type ParamKey, type ParamValues, type ParameterRule } from './parameter-rules';
 
 /**
  * How an indicator is drawn: as a line or bands over the prices, in a pane of its own, as bubbles or dots on the
@@ -30,7 +30,7 @@ export interface StudyDefinition {
   only?: string;
 }
 
-function average(family: 'SMA' | 'EMA', period: number, token: StudyDefinition['token']): StudyDefinition {
+function createMovingAverage(family: 'SMA' | 'EMA', period: number, token: StudyDefinition['token']): StudyDefinition {
   return {
     id: `${family.toLowerCase()}${period}`,
     name: `${family} ${period}`,
@@ -43,11 +43,11 @@ function average(family: 'SMA' | 'EMA', period: number, token: StudyDefinition['
 }
 
 export const STUDIES: readonly StudyDefinition[] = [
-  average('SMA', 20, '--warn'),
-  average('SMA', 50, '--accent'),
-  average('SMA', 200, '--text2'),
-  average('EMA', 21, '--accent2'),
-  average('EMA', 55, '--pos'),
+  createMovingAverage('SMA', 20, '--warn'),
+  createMovingAverage('SMA', 50, '--accent'),
+  createMovingAverage('SMA', 200, '--text2'),
+  createMovingAverage('EMA', 21, '--accent2'),
+  createMovingAverage('EMA', 55, '--pos'),
   {
     id: 'bb',
     name: 'Bollinger 20, 2',
@@ -180,13 +180,13 @@ export const STUDIES: readonly StudyDefinition[] = [
   },
 ];
 
-const BY_ID = new Map<unknown, StudyDefinition>(STUDIES.map((one) => [one.id, one]));
+const STUDIES_BY_ID = new Map<unknown, StudyDefinition>(STUDIES.map((one) => [one.id, one]));
 
-export function study(id: unknown): StudyDefinition | undefined {
-  return BY_ID.get(id);
+export function findStudyDefinition(id: unknown): StudyDefinition | undefined {
+  return STUDIES_BY_ID.get(id);
 }
 
 /** Returns the parameters that an indicator has, each with its rule. */
 export function getParameterRules({ defaults }: StudyDefinition): [key: ParamKey, rule: ParameterRule][] {
-  return (Object.keys(defaults) as ParamKey[]).map((key) => [key, PARAMS[key]]);
+  return (Object.keys(defaults) as ParamKey[]).map((key) => [key, PARAMETER_RULES[key]]);
 }

@@ -1,40 +1,40 @@
 /** Which indicators are enabled, hidden or favourites, for all charts. Some can be closed by the server's owner. */
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
-import { getChartSettings, flag } from '../model/settings';
-import { study } from './catalogue';
+import { getChartSettings, flag } from '../model/chart-settings';
+import { findStudyDefinition } from './catalogue';
 
 type ListKey = 'chartStudies' | 'chartStudyHidden' | 'chartStudyFav';
 
-function known(ids: unknown): string[] {
-  return Array.isArray(ids) ? [...new Set<string>(ids.filter((id) => study(id)))] : [];
+function filterKnownStudies(ids: unknown): string[] {
+  return Array.isArray(ids) ? [...new Set<string>(ids.filter((id) => findStudyDefinition(id)))] : [];
 }
 
-function read(key: ListKey): string[] {
-  return known(getChartSettings()[key]);
+function readStudyList(key: ListKey): string[] {
+  return filterKnownStudies(getChartSettings()[key]);
 }
 
 /** Adds an indicator to the end of a stored list, or removes it. */
-function enlist(key: ListKey, id: string, isListed: boolean): void {
-  if (!study(id)) return;
-  const others = read(key).filter((other) => other !== id);
+function updateStudyList(key: ListKey, id: string, isListed: boolean): void {
+  if (!findStudyDefinition(id)) return;
+  const others = readStudyList(key).filter((other) => other !== id);
   getChartSettings()[key] = isListed ? [...others, id] : others;
   save();
 }
 
 /** Returns the enabled indicators in the order in which they were enabled, which is also the order of their panes. */
 export function studies(): string[] {
-  return read('chartStudies');
+  return readStudyList('chartStudies');
 }
 
 /** Returns the indicators that are enabled but hidden. */
 export function hiddenStudies(): string[] {
-  return read('chartStudyHidden');
+  return readStudyList('chartStudyHidden');
 }
 
 /** Stores which indicators are enabled. A disabled indicator is no longer marked as hidden. */
 export function setStudies(ids: readonly string[]): void {
-  const on = known(ids);
+  const on = filterKnownStudies(ids);
   const hidden = hiddenStudies().filter((id) => on.includes(id));
   Object.assign(getChartSettings(), { chartStudies: on, chartStudyHidden: hidden });
   save();
@@ -46,15 +46,15 @@ export function setStudyEnabled(id: string, isEnabled: boolean): void {
 }
 
 export function setStudyHidden(id: string, isHidden: boolean): void {
-  enlist('chartStudyHidden', id, isHidden);
+  updateStudyList('chartStudyHidden', id, isHidden);
 }
 
 export function studyFavorites(): string[] {
-  return read('chartStudyFav');
+  return readStudyList('chartStudyFav');
 }
 
 export function toggleStudyFavorite(id: string): void {
-  enlist('chartStudyFav', id, !studyFavorites().includes(id));
+  updateStudyList('chartStudyFav', id, !studyFavorites().includes(id));
 }
 
 /** The indicators that the owner of the server can close, each with the name of its feature. */
@@ -66,7 +66,7 @@ export const GATES: Readonly<Record<string, string>> = {
 
 /** Returns whether the server's owner allows an indicator, or null if it can't be closed. */
 export function studyGate(id: string): { visible: boolean; hidden?: boolean } | null {
-  const feature = study(id) && GATES[id];
+  const feature = findStudyDefinition(id) && GATES[id];
   return (feature && QZ.cond?.feature(feature)) || null;
 }
 
@@ -79,12 +79,12 @@ export function studyAllowed(id: string): boolean {
 
 /** Whether an indicator can be shown for an instrument. */
 export function studyFits(id: string, instrumentKey: string): boolean {
-  const only = study(id)?.only;
+  const only = findStudyDefinition(id)?.only;
   return !only || instrumentKey.startsWith(`${only}:`);
 }
 
 /** Returns the indicators that are visible on charts of this instrument. */
-export function getDrawnStudies(instrumentKey: string): string[] {
+export function getVisibleStudies(instrumentKey: string): string[] {
   if (flag('hideStudies')) return [];
   const hidden = hiddenStudies();
   return studies().filter((id) => !hidden.includes(id) && studyAllowed(id) && studyFits(id, instrumentKey));

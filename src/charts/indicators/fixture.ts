@@ -3,12 +3,12 @@ import { vi } from 'vitest';
 import { engine } from '../../diary/engine';
 import { store } from '../../foundation/store';
 import { HOUR } from '../../foundation/time/durations';
-import type { SettingsRecord } from '../model/settings';
+import type { SettingsRecord } from '../model/chart-settings';
 import type { Candle, Chart } from '../model/types';
 import type { StudyHost } from './types';
 
 /** Creates hourly candles with random prices, the same at every call. */
-export function createWanderingCandles(count: number): Candle[] {
+export function createRandomCandles(count: number): Candle[] {
   let seed = 7;
   const chance = (): number => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
   let c = 100;
@@ -21,7 +21,7 @@ export function createWanderingCandles(count: number): Candle[] {
 }
 
 /** Opens a new diary with these settings; `saves` is the spy that counts its saves. */
-export function openDiary(settingsToAdd: SettingsRecord = {}) {
+export function openTestDiary(settingsToAdd: SettingsRecord = {}) {
   const diary = engine.newDb();
   Object.assign(diary.settings, settingsToAdd);
   const { settings } = engine.set(diary);

@@ -1,23 +1,23 @@
 import { expect, it } from 'vitest';
 import type { ChartLayout } from '../model/types';
-import { createStudyHost, openDiary } from './fixture';
+import { createStudyHost, openTestDiary } from './fixture';
 import {
   getManualPaneRange,
-  paneCross,
-  paneGeometry,
-  paneHeight,
+  getPaneValueAt,
+  computePaneGeometry,
+  computePanesHeight,
   resetPaneScale,
   resizePanes,
-  scalePaneY,
+  scalePaneValues,
   setPaneLayout,
 } from './pane-layout';
 
 const { key } = createStudyHost();
 
 function chartWith(chartStudies: string[], stored: unknown, paneH: number) {
-  const diary = openDiary({ chartStudies, chartPaneLayout: { [key]: stored } });
+  const diary = openTestDiary({ chartStudies, chartPaneLayout: { [key]: stored } });
   const layout = { padT: 30, plotH: 370, paneH } as ChartLayout;
-  const heights = (): number[] => paneGeometry(key, layout).map(({ height }) => Number(height.toFixed(1)));
+  const heights = (): number[] => computePaneGeometry(key, layout).map(({ height }) => Number(height.toFixed(1)));
   return { ...diary, host: createStudyHost({ layout }), heights };
 }
 
@@ -30,7 +30,7 @@ it.each([
   [['rsi'], 'damaged', 98],
 ])('gives %j with the layout %j %i of 600 px', (ids, stored, height) => {
   chartWith(ids, stored, 0);
-  expect(paneHeight(key, 600, 30, 25)).toBe(height);
+  expect(computePanesHeight(key, 600, 30, 25)).toBe(height);
 });
 
 it('shares the height by weights, and keeps those of panes that are away', () => {
@@ -48,10 +48,10 @@ it("zooms a pane's scale around its middle, within reason, until it is reset", (
   const { host, saves } = chartWith(['rsi'], { ranges: { rsi: { lo: 5, hi: 5 } } }, 100);
   expect(getManualPaneRange(key, 'rsi')).toBeNull();
   host.paneScales.set('rsi', { lo: 0, hi: 100, top: 400, height: 100 });
-  expect([paneCross(host, 425)?.v, paneCross(host, 399)]).toEqual([75, null]);
-  scalePaneY(host, 450, 1e6, false);
+  expect([getPaneValueAt(host, 425)?.v, getPaneValueAt(host, 399)]).toEqual([75, null]);
+  scalePaneValues(host, 450, 1e6, false);
   expect(getManualPaneRange(key, 'rsi')?.hi).toBeCloseTo(50 + 50 * Math.exp(1.5));
-  for (let turn = 0; turn < 100; turn++) scalePaneY(host, 450, -1e6, false);
+  for (let turn = 0; turn < 100; turn++) scalePaneValues(host, 450, -1e6, false);
   expect(getManualPaneRange(key, 'rsi')?.hi).toBeGreaterThan(50);
   expect(saves).not.toHaveBeenCalled();
   resetPaneScale(host, 450);
@@ -61,7 +61,7 @@ it("zooms a pane's scale around its middle, within reason, until it is reset", (
 
 it('keeps the layouts of 120 instruments, and never drops the one just written', () => {
   const others = Array.from({ length: 120 }, (_, index) => [`tv:${index}`, {}]);
-  const { settings } = openDiary({ chartPaneLayout: Object.fromEntries([[key, {}], ...others]) });
+  const { settings } = openTestDiary({ chartPaneLayout: Object.fromEntries([[key, {}], ...others]) });
   const kept = (): string[] => Object.keys(settings.chartPaneLayout as object);
   setPaneLayout(createStudyHost(), { ratio: 0.3 }, true);
   expect([kept().length, ...kept().slice(0, 2)]).toEqual([120, key, 'tv:1']);

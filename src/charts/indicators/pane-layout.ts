@@ -5,11 +5,11 @@
 import { save } from '../../app/save';
 import { clamp } from '../../foundation/helpers';
 import { isPositive, isRecord } from '../../foundation/type-guards';
-import { storeForInstrument, readSettingsRecord, type SettingsRecord } from '../model/settings';
-import { fmtV } from '../model/short-numbers';
+import { storeForInstrument, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';
+import { formatChartValue } from '../model/short-numbers';
 import type { ChartLayout, ValueRange } from '../model/types';
 import { studyKind } from './study-params';
-import { getDrawnStudies } from './enabled-studies';
+import { getVisibleStudies } from './enabled-studies';
 import type { VerticalBand, StudyHost } from './types';
 
 /** The stored fields are `ratio`, `weights` and `ranges`. They may be invalid, so each is checked when it is read. */
@@ -19,24 +19,24 @@ export interface PaneGeometry extends VerticalBand {
   id: string;
 }
 
-type Heights = Pick<ChartLayout, 'padT' | 'plotH' | 'paneH'>;
+type PlotHeights = Pick<ChartLayout, 'padT' | 'plotH' | 'paneH'>;
 
 /** The layout at the moment when the user began to drag a border. */
 export interface PaneResizeStart {
-  stored: PaneLayout;
+  paneLayout: PaneLayout;
   rows: PaneGeometry[];
-  layout: Heights;
+  layout: PlotHeights;
 }
 
 /** Panes that are lower than this aren't painted. */
 export const MIN_PANE_HEIGHT = 32;
 
 /** Returns the visible indicators that have a pane of their own. */
-export function panes(instrumentKey: string): string[] {
-  return getDrawnStudies(instrumentKey).filter((id) => studyKind(id) === 'pane');
+export function getPaneStudies(instrumentKey: string): string[] {
+  return getVisibleStudies(instrumentKey).filter((id) => studyKind(id) === 'pane');
 }
 
-function paneLayout(instrumentKey: string): PaneLayout {
+function getPaneLayout(instrumentKey: string): PaneLayout {
   return readSettingsRecord(instrumentKey, readSettingsRecord('chartPaneLayout'));
 }
 
@@ -47,11 +47,11 @@ export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, sho
 }
 
 /** Returns the total height of the panes in pixels. */
-export function paneHeight(instrumentKey: string, chartHeight: number, padT = 30, padB = 25): number {
-  const count = panes(instrumentKey).length;
+export function computePanesHeight(instrumentKey: string, chartHeight: number, padT = 30, padB = 25): number {
+  const count = getPaneStudies(instrumentKey).length;
   if (count === 0) return 0;
   const available = Math.max(0, chartHeight - padT - padB);
-  const { ratio } = paneLayout(instrumentKey);
+  const { ratio } = getPaneLayout(instrumentKey);
   const share = isPositive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
   const minPlotHeight = Math.min(110, available * 0.55);
   const minHeight = Math.min(count * 48, available * 0.28);
@@ -59,18 +59,18 @@ export function paneHeight(instrumentKey: string, chartHeight: number, padT = 30
 }
 
 /** Returns the part of a pane's height that doesn't depend on its weight. */
-function floorOf(paneH: number, count: number): number {
+function getMinHeightPerPane(paneH: number, count: number): number {
   return Math.min(38, (paneH / count) * 0.65);
 }
 
-export function paneGeometry(instrumentKey: string, { padT, plotH, paneH }: Heights): PaneGeometry[] {
-  const ids = panes(instrumentKey);
-  const weights = readSettingsRecord('weights', paneLayout(instrumentKey));
+export function computePaneGeometry(instrumentKey: string, { padT, plotH, paneH }: PlotHeights): PaneGeometry[] {
+  const ids = getPaneStudies(instrumentKey);
+  const weights = readSettingsRecord('weights', getPaneLayout(instrumentKey));
   const weightOf = (id: string): number => {
     const weight = weights[id];
     return isPositive(weight) ? clamp(weight, 0.05, 20) : 1;
   };
-  const floor = floorOf(paneH, ids.length);
+  const floor = getMinHeightPerPane(paneH, ids.length);
   const perWeight = (paneH - floor * ids.length) / ids.reduce((sum, id) => sum + weightOf(id), 0);
   let top = padT + plotH;
   return ids.map((id) => {
@@ -80,17 +80,17 @@ export function paneGeometry(instrumentKey: string, { padT, plotH, paneH }: Heig
   });
 }
 
-export function paneAt({ key, chart }: StudyHost, y: number): PaneGeometry | null {
-  const rows = chart.layout ? paneGeometry(key, chart.layout) : [];
+export function findPaneAt({ key, chart }: StudyHost, y: number): PaneGeometry | null {
+  const rows = chart.layout ? computePaneGeometry(key, chart.layout) : [];
   return rows.find(({ top, height }) => y >= top && y < top + height) ?? null;
 }
 
 export function capturePaneResizeStart({ key, chart: { layout } }: StudyHost): PaneResizeStart | null {
-  return layout && { stored: paneLayout(key), rows: paneGeometry(key, layout), layout: { ...layout } };
+  return layout && { paneLayout: getPaneLayout(key), rows: computePaneGeometry(key, layout), layout: { ...layout } };
 }
 
-function movedBorder(
-  { stored: paneLayout, rows, layout: { plotH, paneH } }: PaneResizeStart,
+function computeLayoutAfterDrag(
+  { paneLayout, rows, layout: { plotH, paneH } }: PaneResizeStart,
   index: number,
   delta: number,
 ): PaneLayout {
@@ -100,7 +100,7 @@ function movedBorder(
   const total = upper.height + lower.height;
   const least = Math.min(30, total * 0.2);
   const above = clamp(upper.height + delta, least, total - least);
-  const floor = floorOf(paneH, rows.length);
+  const floor = getMinHeightPerPane(paneH, rows.length);
   const spare = (row: PaneGeometry): number =>
     Math.max(0.05, (row === upper ? above : row === lower ? total - above : row.height) - floor);
   const scale = 10 / Math.max(1, ...rows.map(spare));
@@ -118,28 +118,28 @@ export function resizePanes(
 ): PaneLayout | null {
   const from = start ?? capturePaneResizeStart(host);
   if (!from || from.rows.length === 0) return null;
-  const layout = movedBorder(from, index, delta);
+  const layout = computeLayoutAfterDrag(from, index, delta);
   setPaneLayout(host, layout, shouldSave);
   return layout;
 }
 
 /** Returns the range of values that the user has set for a pane. */
 export function getManualPaneRange(instrumentKey: string, studyId: string): ValueRange | null {
-  const range = readSettingsRecord('ranges', paneLayout(instrumentKey))[studyId];
+  const range = readSettingsRecord('ranges', getPaneLayout(instrumentKey))[studyId];
   if (!isRecord(range)) return null;
   const { lo, hi } = range;
   return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
 }
 
-function setRange(host: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
-  const stored = paneLayout(host.key);
+function setPaneRange(host: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
+  const stored = getPaneLayout(host.key);
   const { [id]: _old, ...others } = readSettingsRecord('ranges', stored);
   setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
 }
 
 /** Scales the values of the pane at this height; a positive `delta` shows a wider range. */
-export function scalePaneY(host: StudyHost, y: number, delta: number, shouldSave: boolean): void {
-  const id = paneAt(host, y)?.id ?? '';
+export function scalePaneValues(host: StudyHost, y: number, delta: number, shouldSave: boolean): void {
+  const id = findPaneAt(host, y)?.id ?? '';
   const scale = host.paneScales.get(id);
   if (!scale || !Number.isFinite(delta)) return;
   const mid = (scale.lo + scale.hi) / 2;
@@ -148,20 +148,20 @@ export function scalePaneY(host: StudyHost, y: number, delta: number, shouldSave
   const range = { lo: mid - span / 2, hi: mid + span / 2 };
   // The next pointer event may come before the next frame.
   Object.assign(scale, range);
-  setRange(host, id, range, shouldSave);
+  setPaneRange(host, id, range, shouldSave);
 }
 
 export function resetPaneScale(host: StudyHost, y: number): void {
-  const pane = paneAt(host, y);
-  if (pane) setRange(host, pane.id, null, true);
+  const pane = findPaneAt(host, y);
+  if (pane) setPaneRange(host, pane.id, null, true);
 }
 
 /** Returns the value at a height of the canvas, or null if no pane is painted there. */
-export function paneCross({ paneScales }: StudyHost, y: number): { id: string; v: number; text: string } | null {
+export function getPaneValueAt({ paneScales }: StudyHost, y: number): { id: string; v: number; text: string } | null {
   for (const [id, { lo, hi, top, height }] of paneScales) {
     if (!(height > 0 && hi > lo) || y < top || y > top + height) continue;
     const v = hi - ((y - top) / height) * (hi - lo);
-    return { id, v, text: fmtV(v) };
+    return { id, v, text: formatChartValue(v) };
   }
   return null;
 }

@@ -1,10 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
-import { openDiary } from './fixture';
+import { openTestDiary } from './fixture';
 import { frameStart } from './frame-cache';
-import { studyHex } from './palette';
+import { parseHexColor } from './study-palette';
 import { resetStudyPalette, setStudyParams, studyName, studyParams } from './study-params';
 import {
-  getDrawnStudies,
+  getVisibleStudies,
   hiddenStudies,
   setStudyHidden,
   setStudies,
@@ -23,7 +23,7 @@ describe('stored parameters', () => {
     ['bigtrades', { min: null }, { min: 100_000 }, 'Big Trades'],
     ['atr', 'damaged', { period: 14 }, 'ATR 14'],
   ])('of %s %j read soundly', (id, patch, read, name) => {
-    openDiary({ chartStudyParams: { [id]: patch } });
+    openTestDiary({ chartStudyParams: { [id]: patch } });
     expect(studyParams(id)).toMatchObject(read);
     expect(studyName(id)).toBe(name);
   });
@@ -40,23 +40,23 @@ describe('stored parameters', () => {
     ],
     [{}, undefined],
   ])('take the change %j', (change, stored) => {
-    const { settings } = openDiary({ chartStudyParams: { macd: { signal: 5, hist: false, color: '#112233' } } });
+    const { settings } = openTestDiary({ chartStudyParams: { macd: { signal: 5, hist: false, color: '#112233' } } });
     setStudyParams('macd', change);
     expect(settings.chartStudyParams).toEqual({ macd: stored });
   });
 
   it('lose only their colours to the look, also within a frame', () => {
-    openDiary({ chartStudyParams: { rsi: { period: 7, color: '#112233' } } });
+    openTestDiary({ chartStudyParams: { rsi: { period: 7, color: '#112233' } } });
     frameStart();
     expect(studyParams('rsi').color).toBe('#112233');
     resetStudyPalette('rsi');
     expect(studyParams('rsi')).toMatchObject({ period: 7, color: '#5AA2FF' });
-    expect(['rgba(47 128 255 / 0.5)', 'hsl(1, 2%, 3%)', '#12345'].map(studyHex)).toEqual(['#2F80FF', null, null]);
+    expect(['rgba(47 128 255 / 0.5)', 'hsl(1, 2%, 3%)', '#12345'].map(parseHexColor)).toEqual(['#2F80FF', null, null]);
   });
 
   it('are saved once after a run of quiet changes', () => {
     vi.useFakeTimers();
-    const { saves } = openDiary();
+    const { saves } = openTestDiary();
     for (const period of [5, 6, 7]) {
       setStudyParams('atr', { period }, true);
       vi.advanceTimersByTime(599);
@@ -69,14 +69,14 @@ describe('stored parameters', () => {
 });
 
 it('draws what is switched on and not hidden; switched off and on again, an indicator comes last and shows', () => {
-  const { settings } = openDiary({ chartStudies: 'damaged' });
+  const { settings } = openTestDiary({ chartStudies: 'damaged' });
   expect(studies()).toEqual([]);
   setStudies(['rsi', 'rsi', 'constructor', 'macd']);
   setStudyHidden('rsi', true);
-  expect([studies(), getDrawnStudies('tv:X')]).toEqual([['rsi', 'macd'], ['macd']]);
+  expect([studies(), getVisibleStudies('tv:X')]).toEqual([['rsi', 'macd'], ['macd']]);
   setStudyEnabled('rsi', false);
   setStudyEnabled('rsi', true);
-  expect([hiddenStudies(), getDrawnStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
+  expect([hiddenStudies(), getVisibleStudies('tv:X')]).toEqual([[], ['macd', 'rsi']]);
   settings.chartKit = { hideStudies: true };
-  expect(getDrawnStudies('tv:X')).toEqual([]);
+  expect(getVisibleStudies('tv:X')).toEqual([]);
 });

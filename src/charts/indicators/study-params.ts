@@ -1,28 +1,35 @@
 /** The parameters of indicators. Only values that differ from the defaults are stored. */
 import { save } from '../../app/save';
 import { isRecord } from '../../foundation/type-guards';
-import { ensureSettingsRecord, readSettingsRecord, type SettingsRecord } from '../model/settings';
-import { getParameterRules, study, type StudyKind } from './catalogue';
+import { ensureSettingsRecord, readSettingsRecord, type SettingsRecord } from '../model/chart-settings';
+import { getParameterRules, findStudyDefinition, type StudyKind } from './catalogue';
 import { clearFrameCache, cachePerFrame } from './frame-cache';
-import { type Palette, STUDY_COLORS, studyHex, studyPalette } from './palette';
-import { DEFAULT_LINE_WIDTH, findDisorderedPair, type ParamValues, valid, LINE_WIDTH_RULE } from './parameters';
+import { type StudyPalette, STUDY_COLORS, parseHexColor, studyPalette } from './study-palette';
+import {
+  DEFAULT_LINE_WIDTH,
+  findDisorderedPair,
+  type ParamValues,
+  parseParameter,
+  LINE_WIDTH_RULE,
+} from './parameter-rules';
 
 /** The type lists the parameters of all indicators, but an indicator has only those in its `defaults`. */
-export type StudyParams = Readonly<ParamValues & Palette & { width: number }>;
+export type StudyParams = Readonly<ParamValues & StudyPalette & { width: number }>;
 
-export function getStoredStudyPatch(id: string): Readonly<SettingsRecord> {
+export function getStoredStudyParams(id: string): Readonly<SettingsRecord> {
   return readSettingsRecord(id, readSettingsRecord('chartStudyParams'));
 }
 
 function readParams(id: string): SettingsRecord {
-  const entry = study(id);
+  const entry = findStudyDefinition(id);
   if (!entry) return {};
-  const stored = getStoredStudyPatch(id);
+  const stored = getStoredStudyParams(id);
   const params: SettingsRecord = {
     ...studyPalette(id),
-    width: valid(LINE_WIDTH_RULE, stored['width']) ?? DEFAULT_LINE_WIDTH,
+    width: parseParameter(LINE_WIDTH_RULE, stored['width']) ?? DEFAULT_LINE_WIDTH,
   };
-  for (const [key, rule] of getParameterRules(entry)) params[key] = valid(rule, stored[key]) ?? entry.defaults[key];
+  for (const [key, rule] of getParameterRules(entry))
+    params[key] = parseParameter(rule, stored[key]) ?? entry.defaults[key];
   for (const key of findDisorderedPair(params)) params[key] = entry.defaults[key];
   return params;
 }
@@ -32,20 +39,20 @@ export function studyParams(id: string): StudyParams {
   return cachePerFrame(`params ${id}`, () => readParams(id) as unknown as StudyParams);
 }
 
-const QUIET_MS = 600;
-let quietSave: ReturnType<typeof setTimeout> | undefined;
+const SAVE_DELAY_MS = 600;
+let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * Replaces the stored parameters. With `shouldSaveLater` the diary is saved only after the last of several quick
  * changes.
  */
-export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, shouldSaveLater = false): void {
+export function replaceStoredStudyParams(id: string, patch: Readonly<SettingsRecord>, shouldSaveLater = false): void {
   const patches = ensureSettingsRecord('chartStudyParams');
   if (Object.keys(patch).length > 0) patches[id] = patch;
   else delete patches[id];
   clearFrameCache();
-  clearTimeout(quietSave);
-  if (shouldSaveLater) quietSave = setTimeout(save, QUIET_MS);
+  clearTimeout(saveTimer);
+  if (shouldSaveLater) saveTimer = setTimeout(save, SAVE_DELAY_MS);
   else save();
 }
 
@@ -54,23 +61,23 @@ export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, s
  * to the theme's.
  */
 export function setStudyParams(id: string, change: unknown, shouldSaveLater = false): void {
-  const entry = study(id);
+  const entry = findStudyDefinition(id);
   if (!entry || !isRecord(change)) return;
-  const stored = Object.keys(change).length > 0 ? getStoredStudyPatch(id) : {};
+  const stored = Object.keys(change).length > 0 ? getStoredStudyParams(id) : {};
   const requested = { ...stored, ...change };
   const patch: SettingsRecord = {};
   for (const [key, rule] of [...getParameterRules(entry), ['width', LINE_WIDTH_RULE] as const]) {
-    const value = valid(rule, requested[key]);
+    const value = parseParameter(rule, requested[key]);
     if (rule.kind === 'number') patch[key] = value;
     else {
-      const chosen = value ?? valid(rule, stored[key]);
+      const chosen = value ?? parseParameter(rule, stored[key]);
       if (key !== 'width' && chosen !== entry.defaults[key]) patch[key] = chosen;
     }
   }
-  for (const role of STUDY_COLORS) patch[role] = studyHex(requested[role]);
+  for (const role of STUDY_COLORS) patch[role] = parseHexColor(requested[role]);
   for (const key of Object.keys(patch)) if (patch[key] == null) delete patch[key];
   for (const key of findDisorderedPair({ ...entry.defaults, ...patch })) delete patch[key];
-  replaceStudyPatch(id, patch, shouldSaveLater);
+  replaceStoredStudyParams(id, patch, shouldSaveLater);
 }
 
 /** Resets all colours of an indicator to those of the theme. */
@@ -80,7 +87,7 @@ export function resetStudyPalette(id: string): void {
 
 /** Returns how an indicator is drawn. The volume is "under" the candles unless the user has moved it to a pane. */
 export function studyKind(id: string): StudyKind | 'under' | undefined {
-  return id === 'volume' && studyParams(id).overlay ? 'under' : study(id)?.kind;
+  return id === 'volume' && studyParams(id).overlay ? 'under' : findStudyDefinition(id)?.kind;
 }
 
 /** Returns how many candles an indicator needs before its first value. */
@@ -91,7 +98,7 @@ export function getWarmUpLength(id: string): number {
 
 /** Returns an indicator's name with its current parameters, such as "RSI 14". */
 export function studyName(id: string): string {
-  const entry = study(id);
+  const entry = findStudyDefinition(id);
   if (!entry) return '';
   const { period, fast, slow, signal, mult, smooth, ma, maType, maPeriod } = studyParams(id);
   const getAverageSuffix = (over: number): string => (ma ? ` · ${maType.toUpperCase()} ${over}` : '');

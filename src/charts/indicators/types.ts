@@ -3,7 +3,7 @@ import type { TradeBubbles, LiquidationDots } from '../../market/events/events-b
 import type { EventSeries } from '../../market/events/events';
 import type { Candle, Chart, ChartLayout, ValueRange } from '../model/types';
 import type { BollingerBands } from './maths/averages';
-import type { HeatLevels } from './maths/heat-levels';
+import type { LiquidationLevels } from './maths/liquidation-levels';
 import type { Macd, Stochastic } from './maths/oscillators';
 import type { ValueColumn } from './maths/column-calculator';
 import type { VolumeColumns } from './maths/volumes';
@@ -16,33 +16,33 @@ export type StudyValue =
   | ({ form: 'macd'; main: ValueColumn } & Macd)
   | ({ form: 'stoch'; main: ValueColumn } & Stochastic)
   | ({ form: 'volume'; main: ValueColumn } & VolumeColumns)
-  | { form: 'heat'; main?: never; heat: HeatLevels }
+  | { form: 'heat'; main?: never; heat: LiquidationLevels }
   | { form: 'dots'; main?: never; at: (LiquidationDots | null)[] }
   | { form: 'bubbles'; main?: never; at: TradeBubbles['at'] };
 
 export type StudyValueOf<Form extends StudyValue['form']> = Extract<StudyValue, { form: Form }>;
 
 /** Values that can be updated when the last candle changes or new ones are added. */
-export interface TrackedValues {
+export interface UpdatableStudyValue {
   value: StudyValue;
   /** Recomputes the last candle and adds new ones. */
   update(): void;
 }
 
-export interface ValueCache {
+export interface StudyValueCache {
   pts: readonly Candle[];
   /** `sig` describes the inputs of the values; `end` describes the last candle at the last update. */
   sig: string;
   end: string;
   length: number;
-  tracked: TrackedValues[];
+  updatableValues: UpdatableStudyValue[];
   /** The values by indicator id, in the order of painting. */
   v: Map<string, StudyValue>;
 }
 
-export type EventId = 'bigtrades' | 'liqmap';
+export type EventStudyId = 'bigtrades' | 'liqmap';
 
-export interface EventRequest {
+export interface StudyEventRequest {
   /** The instrument and the options of the request, as text. */
   sig: string;
   from: number;
@@ -61,10 +61,10 @@ export interface StudyHost {
   readonly chart: Chart;
   /** The key of the instrument. */
   readonly key: string;
-  cache: ValueCache | null;
-  eventData: Partial<Record<EventId, EventSeries>>;
+  cache: StudyValueCache | null;
+  eventData: Partial<Record<EventStudyId, EventSeries>>;
   eventVersion: number;
-  eventRequest: EventRequest | null;
+  eventRequest: StudyEventRequest | null;
   /** The scale of each pane in the last frame, by indicator id. */
   paneScales: Map<string, ValueRange & VerticalBand>;
 }

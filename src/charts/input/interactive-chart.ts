@@ -3,7 +3,7 @@ import { clamp } from '../../foundation/helpers';
 import { ChartState } from '../model/chart-state';
 import type { ChartPoint, ValueRange } from '../model/types';
 import { isFlatRange } from '../model/value-range';
-import { getBarIndexAt, getEndPosition, clampBarCount, getViewportWithBarAt } from '../model/viewport';
+import { getBarIndexAt, getRightEdgeForNewestBar, clampBarCount, getViewportWithBarAt } from '../model/viewport';
 
 /** The duration of the animated scroll to the newest data, in milliseconds. */
 const SCROLL_MS = 280;
@@ -11,11 +11,11 @@ const SCROLL_MS = 280;
  * After a quick drag the chart continues to glide. Its lowest starting speed and the speed at which it stops are in
  * pixels per millisecond; each millisecond multiplies the speed by `FRICTION`.
  */
-const LEAST_FLING = 0.05;
+const MIN_GLIDE_SPEED = 0.05;
 const FRICTION = 0.992;
-const AT_REST = 0.02;
+const GLIDE_STOP_SPEED = 0.02;
 /** Numbers of a wider range wouldn't fit on the scale. */
-const WIDEST_RANGE = 1e18;
+const MAX_VALUE_RANGE = 1e18;
 
 export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extends ChartState<P> {
   /** The id of the next animation frame of a glide or scroll. */
@@ -30,7 +30,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     return this.layout && this.vp ? Math.round(getBarIndexAt(x, this.vp, this.layout)) : -1;
   }
 
-  private barAt(x: number): number {
+  private getNearestBarIndex(x: number): number {
     return clamp(this.indexAt(x), 0, this.points().length - 1);
   }
 
@@ -42,7 +42,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
   }
 
   /** Zooms to a number of bars, with the given bar at this horizontal position. */
-  place(bar: number, x: number, bars: number): void {
+  showBarAt(bar: number, x: number, bars: number): void {
     if (!this.layout || !this.vp) return;
     Object.assign(this.vp, getViewportWithBarAt(bar, x, clampBarCount(bars, this.points().length), this.layout));
     this.draw();
@@ -50,7 +50,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
 
   zoomAt(x: number, factor: number): void {
     if (!this.layout || !this.vp) return;
-    this.place(getBarIndexAt(x, this.vp, this.layout), x, this.vp.bars * factor);
+    this.showBarAt(getBarIndexAt(x, this.vp, this.layout), x, this.vp.bars * factor);
     this.checkOlder();
   }
 
@@ -58,22 +58,22 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     if (!this.layout || dy === 0) return;
     const { lo, hi, plotH } = this.layout;
     const change = ((hi - lo) / plotH) * dy;
-    this.scaleByHand({ lo: lo + change, hi: hi + change });
+    this.setManualScale({ lo: lo + change, hi: hi + change });
   }
 
   scaleY(dy: number): void {
     if (!this.layout) return;
     const { lo, hi } = this.layout;
     const [middle, half] = [(lo + hi) / 2, ((hi - lo) / 2) * Math.exp(dy * 0.006)];
-    this.scaleByHand({ lo: middle - half, hi: middle + half });
+    this.setManualScale({ lo: middle - half, hi: middle + half });
   }
 
   /**
    * Sets the range of the price scale. The layout changes at once, because the next pointer event may come before the
    * next frame.
    */
-  private scaleByHand(range: ValueRange): void {
-    if (!this.layout || isFlatRange(range) || range.hi - range.lo > WIDEST_RANGE) return;
+  private setManualScale(range: ValueRange): void {
+    if (!this.layout || isFlatRange(range) || range.hi - range.lo > MAX_VALUE_RANGE) return;
     this.yManual = range;
     Object.assign(this.layout, range);
     this.draw();
@@ -86,7 +86,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
 
   setCross(x: number, y: number): void {
     if (!this.layout) return;
-    this.cross = { i: this.barAt(x), y };
+    this.cross = { i: this.getNearestBarIndex(x), y };
     this.drawPointer();
   }
 
@@ -98,7 +98,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
 
   setMeasure(x1: number, x2: number): void {
     if (!this.layout) return;
-    this.measure = { i1: this.barAt(x1), i2: this.barAt(x2) };
+    this.measure = { i1: this.getNearestBarIndex(x1), i2: this.getNearestBarIndex(x2) };
     this.cross = null;
     this.drawPointer();
   }
@@ -121,7 +121,7 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
   }
 
   /** Highlights the bar that a click at this position would pick. */
-  highlightPick(x: number): void {
+  highlightBarToPick(x: number): void {
     if (!this.picking) return;
     this.picking.i = this.indexAt(x);
     this.drawPointer();
@@ -134,12 +134,12 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     this.drawPointer();
   }
 
-  pick(x: number): void {
+  pickBarAt(x: number): void {
     const { picking } = this;
     if (!picking || this.points().length === 0) return;
     this.cross = null;
     this.cancelPick();
-    picking.cb(this.barAt(x));
+    picking.cb(this.getNearestBarIndex(x));
   }
 
   stopAnimation(): void {
@@ -159,19 +159,19 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
 
   /** Lets the chart glide on after a drag. The speed is in pixels per millisecond. */
   inertia(speed: number): void {
-    if (Math.abs(speed) < LEAST_FLING) return;
+    if (Math.abs(speed) < MIN_GLIDE_SPEED) return;
     let before = 0;
     this.animate((elapsed) => {
       const currentSpeed = speed * FRICTION ** elapsed;
       this.panBy(currentSpeed * (elapsed - before));
       this.render();
       before = elapsed;
-      return Math.abs(currentSpeed) >= AT_REST;
+      return Math.abs(currentSpeed) >= GLIDE_STOP_SPEED;
     });
   }
 
   scrollToEnd(animate = false): void {
-    const end = (): number => getEndPosition(this.points().length);
+    const end = (): number => getRightEdgeForNewestBar(this.points().length);
     const distance = end() - (this.vp?.right ?? 0);
     this.animate((elapsed) => {
       const remaining = animate ? Math.max(0, 1 - elapsed / SCROLL_MS) : 0;

@@ -1,17 +1,17 @@
 /** The chart that receives the keyboard shortcuts: the one that was created, clicked or given a tool last. */
-import type { ChartKit } from './kit';
+import type { ChartKit } from './chart-kit';
 
-let last: ChartKit | null = null;
+let lastUsedKit: ChartKit | null = null;
 
 /** Makes a chart the one that receives keyboard shortcuts. */
 export function setActive(kit: ChartKit | null): void {
-  last = kit;
+  lastUsedKit = kit;
 }
 
 /** Returns the active chart's kit, if that chart exists and is visible. */
 export function active(): ChartKit | null {
-  if (last?.chart.dead) last = null;
-  return last && last.chart.el.getClientRects().length > 0 ? last : null;
+  if (lastUsedKit?.chart.dead) lastUsedKit = null;
+  return lastUsedKit && lastUsedKit.chart.el.getClientRects().length > 0 ? lastUsedKit : null;
 }
 
 /** Handles a key on the active chart and returns whether it was a shortcut. */

@@ -4,16 +4,16 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { addDollarSign } from '../../foundation/text/money';
 import type { EventSeries, TradeSide } from '../../market/events/events';
 import type { StudyHost } from '../indicators/types';
-import { values } from '../indicators/values';
+import { getStudyValues } from '../indicators/study-values';
 import { compact } from '../model/short-numbers';
 import type { Candle } from '../model/types';
 
-type Sum = readonly [name: string, usd: number | undefined, tone: 'pos' | 'neg'];
+type SideAmount = readonly [name: string, usd: number | undefined, tone: 'pos' | 'neg'];
 
-const STATES = { partial: null, unsupported: 'нет данных', unavailable: 'источник недоступен' };
+const STATE_TEXTS = { partial: null, unsupported: 'нет данных', unavailable: 'источник недоступен' };
 
-function part(title: string, series: EventSeries | undefined, amounts: readonly Sum[]): Markup {
-  const state = series ? STATES[series.state] : 'загрузка…';
+function renderStudyEvents(title: string, series: EventSeries | undefined, amounts: readonly SideAmount[]): Markup {
+  const state = series ? STATE_TEXTS[series.state] : 'загрузка…';
   const sides = amounts
     .filter(([, usd]) => usd)
     .map(
@@ -24,14 +24,14 @@ function part(title: string, series: EventSeries | undefined, amounts: readonly 
   return html`<span class="lg-ev">${translateWithMarkup('{a}: {b}', { a: T(title), b: content })}</span>`;
 }
 
-export function eventLegend(host: StudyHost, candleIndex: number, points: Candle[]): Markup {
-  const all = values(host, points);
+export function renderEventLegend(host: StudyHost, candleIndex: number, points: Candle[]): Markup {
+  const all = getStudyValues(host, points);
   const [dots, bubbles] = [all.get('liqmap'), all.get('bigtrades')];
   const parts: Markup[] = [];
   if (dots?.form === 'dots') {
     const { long, short } = dots.at[candleIndex] ?? {};
     parts.push(
-      part('Ликвидации', host.eventData.liqmap, [
+      renderStudyEvents('Ликвидации', host.eventData.liqmap, [
         ['лонги', long?.usd, 'neg'],
         ['шорты', short?.usd, 'pos'],
       ]),
@@ -41,7 +41,7 @@ export function eventLegend(host: StudyHost, candleIndex: number, points: Candle
     const sumSide = (of: TradeSide): number | undefined =>
       bubbles.at[candleIndex]?.reduce((all, { side, usd }) => all + (side === of ? usd : 0), 0);
     parts.push(
-      part('Крупные сделки', host.eventData.bigtrades, [
+      renderStudyEvents('Крупные сделки', host.eventData.bigtrades, [
         ['покупки', sumSide('buy'), 'pos'],
         ['продажи', sumSide('sell'), 'neg'],
       ]),

@@ -4,34 +4,34 @@
 import { save } from '../../app/save';
 import { type PaneResizeStart, capturePaneResizeStart, resizePanes, setPaneLayout } from '../indicators/pane-layout';
 import type { StudyHost } from '../indicators/types';
-import { stopEvent, findPressedAttribute } from './study-buttons';
+import { stopEvent, findClickedAttribute } from './study-buttons';
 
-interface SplitDrag {
+interface BorderDrag {
   pointer: number;
   startY: number;
   index: number;
   base: PaneResizeStart;
 }
 
-function splitOf(event: Event): number | null {
-  const index = findPressedAttribute(event, 'data-cki-split');
+function getBorderIndex(event: Event): number | null {
+  const index = findClickedAttribute(event, 'data-cki-split');
   return index === null ? null : Number(index);
 }
 
 export class PaneBorders {
-  private drag: SplitDrag | null = null;
+  private drag: BorderDrag | null = null;
 
   /** The listeners are on `handles` and disappear with that element. */
   constructor(
     private readonly host: StudyHost,
     handles: HTMLElement,
   ) {
-    const ofDrag = (then: (event: PointerEvent, drag: SplitDrag) => void) => (event: PointerEvent) => {
+    const ofDrag = (then: (event: PointerEvent, drag: BorderDrag) => void) => (event: PointerEvent) => {
       if (event.pointerId !== this.drag?.pointer) return;
       stopEvent(event);
       then(event, this.drag);
     };
-    handles.addEventListener('pointerdown', (event) => this.press(event));
+    handles.addEventListener('pointerdown', (event) => this.startDrag(event));
     handles.addEventListener(
       'pointermove',
       ofDrag(({ clientY }, { index, startY, base }) => resizePanes(host, index, clientY - startY, base, false)),
@@ -45,9 +45,9 @@ export class PaneBorders {
         lost,
         ofDrag(() => this.cancel()),
       );
-    handles.addEventListener('keydown', (event) => this.key(event));
+    handles.addEventListener('keydown', (event) => this.handleKey(event));
     handles.addEventListener('dblclick', (event) => {
-      if (splitOf(event) === null) return;
+      if (getBorderIndex(event) === null) return;
       stopEvent(event);
       setPaneLayout(host, {}, true);
     });
@@ -61,12 +61,12 @@ export class PaneBorders {
 
   /** Ends a drag and restores the former layout. */
   cancel(): void {
-    if (this.drag) setPaneLayout(this.host, this.drag.base.stored, false);
+    if (this.drag) setPaneLayout(this.host, this.drag.base.paneLayout, false);
     this.drag = null;
   }
 
-  private press(event: PointerEvent): void {
-    const index = splitOf(event);
+  private startDrag(event: PointerEvent): void {
+    const index = getBorderIndex(event);
     const base = capturePaneResizeStart(this.host);
     if (index === null || !base || event.button !== 0 || this.drag) return;
     stopEvent(event);
@@ -78,8 +78,8 @@ export class PaneBorders {
     }
   }
 
-  private key(event: KeyboardEvent): void {
-    const index = splitOf(event);
+  private handleKey(event: KeyboardEvent): void {
+    const index = getBorderIndex(event);
     if (index === null) return;
     const step = event.shiftKey ? 30 : 10;
     if (event.key === 'Home' || event.key === 'Enter') setPaneLayout(this.host, {}, true);

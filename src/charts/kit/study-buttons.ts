@@ -2,12 +2,12 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup } from '../../foundation/text/markup';
-import { refreshStudies } from '../indicators/refresh';
-import { studySettingsSheet } from '../indicators/sheets/settings-sheet';
+import { refreshStudies } from '../indicators/refresh-studies';
+import { studySettingsSheet } from '../indicators/sheets/study-settings-sheet';
 import { studyName } from '../indicators/study-params';
 import { setStudyHidden, setStudyEnabled } from '../indicators/enabled-studies';
-import { flag, setFlag } from '../model/settings';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { flag, setFlag } from '../model/chart-settings';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** Hides or shows an indicator on all charts. */
 export function hideStudy(id: string, hidden: boolean): void {
@@ -21,7 +21,7 @@ export function removeStudy(id: string): void {
   refreshStudies();
 }
 
-function showStudy(id: string): void {
+function showHiddenStudy(id: string): void {
   if (flag('hideStudies')) setFlag('hideStudies', false);
   hideStudy(id, false);
 }
@@ -29,11 +29,11 @@ function showStudy(id: string): void {
 const ACTIONS = {
   settings: { label: 'Настройки индикатора', icon: 'settings', run: (id: string) => studySettingsSheet(id) },
   hide: { label: 'Скрыть индикатор', icon: 'eye', run: (id: string) => hideStudy(id, true) },
-  show: { label: 'Показать индикатор', icon: 'eyeOff', run: showStudy },
+  show: { label: 'Показать индикатор', icon: 'eyeOff', run: showHiddenStudy },
   remove: { label: 'Удалить индикатор', icon: 'close', run: removeStudy },
 };
 
-export function studyActions(id: string, hidden: boolean): Markup {
+export function renderStudyButtons(id: string, hidden: boolean): Markup {
   const buttons = (['settings', hidden ? 'show' : 'hide', 'remove'] as const).map((action) => {
     const label = T(ACTIONS[action].label);
     return html`<button type="button" data-cki-action="${action}" data-cki-id="${id}" aria-label="${T('{a}: {b}', { a: label, b: studyName(id) })}" title="${label}">${icon(ACTIONS[action].icon)}</button>`;
@@ -47,25 +47,25 @@ export function stopEvent(event: Event): void {
 }
 
 /** Returns the attribute's value from the nearest element around the click that has it. */
-export function findPressedAttribute(event: Event, attribute: string): string | null {
-  return closestTarget(event, `[${attribute}]`)?.getAttribute(attribute) || null;
+export function findClickedAttribute(event: Event, attribute: string): string | null {
+  return findClosestTarget(event, `[${attribute}]`)?.getAttribute(attribute) || null;
 }
 
-function pressButton(event: Event): void {
-  const id = findPressedAttribute(event, 'data-cki-id');
+function handleButtonClick(event: Event): void {
+  const id = findClickedAttribute(event, 'data-cki-id');
   if (!id) return;
   stopEvent(event);
-  ACTIONS[findPressedAttribute(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
+  ACTIONS[findClickedAttribute(event, 'data-cki-action') as keyof typeof ACTIONS].run(id);
 }
 
-function openSettings(event: Event): void {
-  const id = findPressedAttribute(event, 'data-cki-chip') ?? findPressedAttribute(event, 'data-cki-head');
-  if (!id || findPressedAttribute(event, 'data-cki-action')) return;
+function handleDoubleClick(event: Event): void {
+  const id = findClickedAttribute(event, 'data-cki-chip') ?? findClickedAttribute(event, 'data-cki-head');
+  if (!id || findClickedAttribute(event, 'data-cki-action')) return;
   stopEvent(event);
   studySettingsSheet(id);
 }
 
 export function bindStudyButtons(chart: HTMLElement, signal: AbortSignal): void {
-  chart.addEventListener('click', pressButton, { signal });
-  chart.addEventListener('dblclick', openSettings, { signal });
+  chart.addEventListener('click', handleButtonClick, { signal });
+  chart.addEventListener('dblclick', handleDoubleClick, { signal });
 }

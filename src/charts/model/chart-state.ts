@@ -16,10 +16,16 @@ import type {
   ViewOptions,
   Viewport,
 } from './types';
-import { isAtEnd, defaultBars, getEndPosition, getMaxCandleCount, getViewportForRange } from './viewport';
+import {
+  isAtEnd,
+  getDefaultBarCount,
+  getRightEdgeForNewestBar,
+  getMaxCandleCount,
+  getViewportForRange,
+} from './viewport';
 
 /** Older history is loaded when no more than this number of bars are left of the view. */
-const NEAR_OLDEST = 12;
+const LOAD_OLDER_MARGIN = 12;
 
 export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   readonly kind: ChartKind;
@@ -31,7 +37,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   measure: Chart['measure'] = null;
   picking: Chart['picking'] = null;
   /** The fractional index of the bar between two fingers that pinch the chart. */
-  pinched = 0;
+  pinchedBarIndex = 0;
   layout: ChartLayout | null = null;
   kit?: ChartKitHooks | null;
   exhausted = false;
@@ -47,7 +53,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   abstract draw(): void;
   abstract liveDraw(): void;
   protected abstract width(): number;
-  protected abstract showLoading(): void;
+  protected abstract updatePlaceholder(): void;
 
   get loadingOlder(): boolean {
     return this.olderRequest !== null;
@@ -58,36 +64,36 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     return points ?? [];
   }
 
-  plotted(): PlotData {
+  getPlotData(): PlotData {
     const data = this.data ?? {};
     const shape = this.kind === 'price' ? this.type : this.kind;
     return { data, shape, points: this.points(), series: this.data?.series ?? [] } as PlotData;
   }
 
   defaultBars(n: number): number {
-    return defaultBars(n, this.width());
+    return getDefaultBarCount(n, this.width());
   }
 
-  defaultView(): Viewport {
+  getDefaultViewport(): Viewport {
     const n = this.points().length;
-    return { right: getEndPosition(n), bars: this.defaultBars(n) };
+    return { right: getRightEdgeForNewestBar(n), bars: this.defaultBars(n) };
   }
 
   measureInfo(): Measurement | null {
-    return this.measure && measureBars(this.plotted(), this.measure.i1, this.measure.i2);
+    return this.measure && measureBars(this.getPlotData(), this.measure.i1, this.measure.i2);
   }
 
   set(data: ChartData<P>, { keepView, fitAll, range }: ViewOptions = {}): void {
     const before = this.points();
     this.data = data;
     this.exhausted = false;
-    this.awaitOlder(null);
+    this.setOlderRequest(null);
     const points = this.points();
     if (!keepView) this.measure = null;
     if (keepView && this.vp && before.length > 0) this.keepView(this.vp, before);
     else {
       this.yManual = this.cross = null;
-      this.vp = this.openingView(points, { fitAll, range });
+      this.vp = this.getInitialViewport(points, { fitAll, range });
     }
     this.draw();
     this.checkOlder();
@@ -97,10 +103,12 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
    * Returns which bars are in view when new data are shown. The element's width is read only if it is needed, because
    * reading it may make the browser compute the page's layout.
    */
-  private openingView(points: readonly P[], { fitAll, range }: ViewOptions): Viewport {
+  private getInitialViewport(points: readonly P[], { fitAll, range }: ViewOptions): Viewport {
     if (range && points.length > 0)
       return getViewportForRange(points, range, this.kind === 'price' ? getMaxCandleCount(this.width()) : Infinity);
-    return fitAll ? { right: getEndPosition(points.length), bars: points.length + 3 } : this.defaultView();
+    return fitAll
+      ? { right: getRightEdgeForNewestBar(points.length), bars: points.length + 3 }
+      : this.getDefaultViewport();
   }
 
   /** Keeps the same times in view after new data. A view that showed the newest bar continues to show it. */
@@ -108,30 +116,30 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     const points = this.points();
     const following = isAtEnd(vp, before.length) ? vp.right + points.length - before.length : null;
     const anchor = clamp(Math.round(vp.right), 0, before.length - 1);
-    this.shift(findIndexAtTime(points, before[anchor]?.t ?? 0) - anchor);
+    this.shiftBarIndexes(findIndexAtTime(points, before[anchor]?.t ?? 0) - anchor);
     vp.right = following ?? vp.right;
   }
 
   /** Adjusts all stored bar indexes after bars were added or removed at the beginning. */
-  private shift(by: number): void {
+  private shiftBarIndexes(by: number): void {
     if (this.vp) this.vp.right += by;
     if (this.cross) this.cross.i += by;
     if (this.measure) this.measure = { i1: this.measure.i1 + by, i2: this.measure.i2 + by };
     if (this.picking?.i != null) this.picking.i += by;
-    this.pinched += by;
+    this.pinchedBarIndex += by;
   }
 
-  private replaceFront(points: P[]): void {
+  private replacePoints(points: P[]): void {
     if (!this.data?.points) return;
-    this.shift(points.length - this.data.points.length);
+    this.shiftBarIndexes(points.length - this.data.points.length);
     this.data.points = points;
     this.draw();
   }
 
   dropOldest(count: number): void {
-    this.awaitOlder(null);
+    this.setOlderRequest(null);
     this.exhausted = false;
-    this.replaceFront(this.points().slice(count));
+    this.replacePoints(this.points().slice(count));
   }
 
   setType(type: PriceType): void {
@@ -141,7 +149,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
 
   reset(): void {
     this.yManual = null;
-    this.vp = this.defaultView();
+    this.vp = this.getDefaultViewport();
     this.draw();
   }
 
@@ -161,17 +169,17 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   checkOlder(): void {
     const { vp } = this;
     if (!this.opts.onNeedOlder || this.loadingOlder || this.exhausted || this.dead || !vp) return;
-    if (vp.right - vp.bars <= NEAR_OLDEST) void this.loadOlder();
+    if (vp.right - vp.bars <= LOAD_OLDER_MARGIN) void this.loadOlder();
   }
 
-  private awaitOlder(request: object | null): void {
+  private setOlderRequest(request: object | null): void {
     this.olderRequest = request;
-    this.showLoading();
+    this.updatePlaceholder();
   }
 
   private async loadOlder(): Promise<void> {
     const request = {};
-    this.awaitOlder(request);
+    this.setOlderRequest(request);
     let loaded: P[] | null | undefined;
     try {
       loaded = await this.opts.onNeedOlder?.(this.points()[0]);
@@ -179,10 +187,10 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
       // What is shown stays, and new data may ask again.
     }
     if (this.olderRequest !== request || this.dead) return;
-    this.awaitOlder(null);
+    this.setOlderRequest(null);
     const points = this.points();
     const older = loaded?.filter(({ t }) => t < (points[0]?.t ?? Infinity)) ?? [];
     if (older.length === 0) this.exhausted = true;
-    else this.replaceFront([...older, ...points]);
+    else this.replacePoints([...older, ...points]);
   }
 }

@@ -4,19 +4,19 @@ import { i18n } from '../../foundation/i18n';
 import type { Markup } from '../../foundation/text/markup';
 import { formatUsd } from '../../foundation/text/money';
 import { MINUTE } from '../../foundation/time/durations';
-import { flat, minutes } from '../fixture';
-import { renderBarLegend, marksLegend } from './legend';
-import { markIndex } from './marks';
+import { createFlatCandle, createMinuteCandles } from '../fixture';
+import { renderBarLegend, renderMarksLegend } from './legend';
+import { markIndex } from './marks-by-bar';
 import { measureBars } from './measurement';
 import type { PlotData } from './points';
-import type { ChartData, ValueFormatter, TradeMark, Value } from './types';
+import type { ChartData, ValueFormatter, TradeMark, ValuePoint } from './types';
 
 function read(markup: Markup | undefined): string {
   const pieces = String(markup).split(/<[^>]+>/);
   return pieces.join(' ').replace(/\s+/g, ' ').trim();
 }
 
-function lines(rows: (number | null)[][], data: ChartData<Value> = {}): PlotData {
+function lines(rows: (number | null)[][], data: ChartData<ValuePoint> = {}): PlotData {
   const series = rows.map((row, k) => ({ name: `s${k}`, color: '#000', points: row.map((v, t) => ({ t, v })) }));
   return { shape: 'lines', data, series, points: series[0]?.points ?? [] };
 }
@@ -25,17 +25,21 @@ function lines(rows: (number | null)[][], data: ChartData<Value> = {}): PlotData
 const portfolio: PlotData = {
   shape: 'line',
   data: {},
-  points: [flat(0, 100), { ...flat(1, 165), flow: 50 }, { ...flat(2, 33), flow: -99 }],
+  points: [
+    createFlatCandle(0, 100),
+    { ...createFlatCandle(1, 165), flow: 50 },
+    { ...createFlatCandle(2, 33), flow: -99 },
+  ],
 };
 
-function bars(values: number[], data: ChartData<Value>): PlotData {
+function bars(values: number[], data: ChartData<ValuePoint>): PlotData {
   return { shape: 'bars', data, points: values.map((v, t) => ({ t, v })) };
 }
 
 afterEach(() => i18n.set('ru'));
 
 it('a candle tells its prices and its change from the close before', () => {
-  const points = [{ t: 0, o: 8, h: 11, l: 7, c: 10 }, flat(1, 10), flat(2, 0.00001234)];
+  const points = [{ t: 0, o: 8, h: 11, l: 7, c: 10 }, createFlatCandle(1, 10), createFlatCandle(2, 0.00001234)];
   const plotData: PlotData = { shape: 'candles', data: {}, points };
   expect(read(renderBarLegend(plotData, 0))).toBe('Откр 8,00 Макс 11,00 Мин 7,00 Закр 10,00 +2,00 (+25,00%)');
   i18n.set('en');
@@ -49,7 +53,7 @@ it('a candle tells its prices and its change from the close before', () => {
 const dollars: ValueFormatter = (price, like) => formatUsd(price, false, like);
 
 function change(...closes: number[]): string {
-  const points = closes.map((c, t) => flat(t, c));
+  const points = closes.map((c, t) => createFlatCandle(t, c));
   return read(renderBarLegend({ shape: 'line', data: { fmt: dollars }, points }, 1));
 }
 
@@ -75,7 +79,7 @@ it('few lines are all named; of many, the largest that have a value', () => {
 it('a mark falls on the bar that holds its moment, and is placed anew when the list changes', () => {
   const marks: TradeMark[] = [-1, 1.5 * MINUTE, 3 * MINUTE - 1, 3 * MINUTE, NaN].map((t) => ({ t, side: 'buy' }));
   const chart = { data: { marks, tfMs: MINUTE } };
-  const points = minutes(0, 3);
+  const points = createMinuteCandles(0, 3);
   const placed = markIndex(chart, points);
   expect([...placed.keys()]).toEqual([1, 2]);
   expect(markIndex(chart, points)).toBe(placed);
@@ -85,7 +89,7 @@ it('a mark falls on the bar that holds its moment, and is placed anew when the l
 
 it('three marks of a bar are named, the rest counted, and no text is taken for markup', () => {
   const marks = (['out', 'in', 'sell', 'buy', 'buy'] as const).map((side) => ({ t: 0, side, text: `<${side}>` }));
-  expect(read(marksLegend({ shape: 'line', data: { marks }, points: minutes(0, 1) }, 0))).toBe(
+  expect(read(renderMarksLegend({ shape: 'line', data: { marks }, points: createMinuteCandles(0, 1) }, 0))).toBe(
     '▲ &lt;buy&gt; ▲ &lt;buy&gt; ▼ &lt;sell&gt; +2',
   );
 });

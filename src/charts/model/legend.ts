@@ -1,39 +1,41 @@
 /** The legend line over the plot, with the values of one bar. */
 import { i18n } from '../../foundation/i18n';
-import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { earned } from './earned';
-import { markIndex, MARK_SIDES } from './marks';
+import { computeChangeWithoutFlow } from './change-without-flow';
+import { markIndex, MARK_SIDES } from './marks-by-bar';
 import { isKnownValue, type PlotData } from './points';
 import type { Candle, ValueFormatter, MarkSide, ChartLineSeries } from './types';
-import { priceDec } from './value-scale';
+import { priceDec } from './price-scale';
 import { num, pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 
-const MOST_SERIES = 6;
-const MOST_MARKS = 3;
+const MAX_SERIES = 6;
+const MAX_MARKS = 3;
 const MARK_SIGNS: Record<MarkSide, string> = { buy: '▲', sell: '▼', in: '⊕', out: '⊖' };
-const MARK_TONES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: '', out: '' };
+const MARK_CLASSES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: '', out: '' };
 /** The short names of open, high, low and close. All other languages use the English ones. */
 const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
 
 /** Formats with two decimals, or with more if the value is so small that it would be shown as 0. */
-const plainNumber: ValueFormatter = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
+const formatPlainNumber: ValueFormatter = (value) => num(value, value && Math.abs(value) < 0.001 ? priceDec(value) : 2);
 
-export function getValueFormat({ data }: PlotData): ValueFormatter {
-  return data.fmt ?? plainNumber;
+export function getValueFormatter({ data }: PlotData): ValueFormatter {
+  return data.fmt ?? formatPlainNumber;
 }
 
-function orDash(value: number | null | undefined, fmt: ValueFormatter): string {
+function formatOrDash(value: number | null | undefined, fmt: ValueFormatter): string {
   return isKnownValue(value) ? fmt(value) : '—';
 }
 
-function priceLegend(
+function renderPriceLegend(
   { o, h, l, c, flow = 0 }: Candle,
   previous: Candle | undefined,
   fmt: ValueFormatter,
   candles: boolean,
 ): Markup {
-  const { change, atWork: capital } = previous ? earned(previous.c, flow, c) : earned(o, 0, c);
+  const { change, capital } = previous
+    ? computeChangeWithoutFlow(previous.c, flow, c)
+    : computeChangeWithoutFlow(o, 0, c);
   const tone = change >= 0 ? 'pos' : 'neg';
   const written = fmt(change, c);
   const amount = change === 0 ? '0' : `${getFormattedNumberSign(written) > 0 ? '+' : ''}${written}`;
@@ -45,25 +47,25 @@ function priceLegend(
 }
 
 /** Replaces a line's colour with the one in which the theme paints it. */
-type Inked = (color: string) => string;
+type ThemeColorMapper = (color: string) => string;
 
-function seriesLegend(
+function renderSeriesLegend(
   all: readonly ChartLineSeries[],
   index: number,
   fmt: ValueFormatter,
-  mapColor: Inked,
+  mapColor: ThemeColorMapper,
   usesLastValues: boolean,
 ): Markup {
   const valueOf = ({ points }: ChartLineSeries): number | null | undefined =>
     points[index]?.v ?? (usesLastValues ? points.findLast(({ v }) => isKnownValue(v))?.v : null);
   const sizeOf = (series: ChartLineSeries): number => Math.abs(valueOf(series) ?? 0);
   const shown =
-    all.length <= MOST_SERIES
+    all.length <= MAX_SERIES
       ? all
       : all.filter((series) => isKnownValue(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
-  const segments = shown.slice(0, MOST_SERIES).map((series) => {
-    const sign = colorSwatch(sanitizeColor(all.length === 1 ? mapColor(series.color) : series.color));
-    return html`<span>${sign}${series.name} <b>${orDash(valueOf(series), series.fmt ?? fmt)}</b></span>`;
+  const segments = shown.slice(0, MAX_SERIES).map((series) => {
+    const sign = renderColorSwatch(sanitizeColor(all.length === 1 ? mapColor(series.color) : series.color));
+    return html`<span>${sign}${series.name} <b>${formatOrDash(valueOf(series), series.fmt ?? fmt)}</b></span>`;
   });
   return html`${segments}`;
 }
@@ -72,28 +74,28 @@ function seriesLegend(
 export function renderBarLegend(
   plotData: PlotData,
   barIndex: number,
-  mapColor: Inked = (color) => color,
+  mapColor: ThemeColorMapper = (color) => color,
   usesLastValues = false,
 ): Markup {
-  const fmt = getValueFormat(plotData);
-  if (plotData.shape === 'lines') return seriesLegend(plotData.series, barIndex, fmt, mapColor, usesLastValues);
+  const fmt = getValueFormatter(plotData);
+  if (plotData.shape === 'lines') return renderSeriesLegend(plotData.series, barIndex, fmt, mapColor, usesLastValues);
   if (plotData.shape === 'bars') {
     const value = plotData.points[barIndex]?.v;
     const tone = plotData.data.signed && isKnownValue(value) ? (value >= 0 ? 'pos' : 'neg') : '';
-    return html`<span>${plotData.data.label} <b class="${tone}">${orDash(value, fmt)}</b></span>`;
+    return html`<span>${plotData.data.label} <b class="${tone}">${formatOrDash(value, fmt)}</b></span>`;
   }
   const candle = plotData.points[barIndex];
   if (!candle) return html``;
-  return priceLegend(candle, plotData.points[barIndex - 1], fmt, plotData.shape === 'candles');
+  return renderPriceLegend(candle, plotData.points[barIndex - 1], fmt, plotData.shape === 'candles');
 }
 
-export function marksLegend(plotData: PlotData, index: number): Markup {
+export function renderMarksLegend(plotData: PlotData, index: number): Markup {
   const ofBar = markIndex(plotData, plotData.points).get(index);
   const all = MARK_SIDES.flatMap((side) =>
     (ofBar?.[side] ?? []).map(
-      ({ text }) => html`<span class="lg-mark ${MARK_TONES[side]}">${MARK_SIGNS[side]} ${text}</span>`,
+      ({ text }) => html`<span class="lg-mark ${MARK_CLASSES[side]}">${MARK_SIGNS[side]} ${text}</span>`,
     ),
   );
-  const more = all.length > MOST_MARKS && html` <b>+${all.length - MOST_MARKS}</b>`;
-  return html`${all.slice(0, MOST_MARKS)}${more}`;
+  const more = all.length > MAX_MARKS && html` <b>+${all.length - MAX_MARKS}</b>`;
+  return html`${all.slice(0, MAX_MARKS)}${more}`;
 }

@@ -1,7 +1,7 @@
 /** The measurement that the user makes between two bars. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { earned } from './earned';
-import { getValueFormat } from './legend';
+import { computeChangeWithoutFlow } from './change-without-flow';
+import { getValueFormatter } from './legend';
 import { isKnownValue, type PlotData } from './points';
 import { fmtCrossTime } from './time-labels';
 import { i18n } from '../../foundation/i18n';
@@ -23,9 +23,9 @@ export interface Measurement {
 }
 
 /** The word for bars. All other languages use "bars". */
-const BARS_WORD: Partial<Record<string, string>> = { ru: 'св.', zh: '根K线' };
+const BAR_UNITS: Partial<Record<string, string>> = { ru: 'св.', zh: '根K线' };
 
-function valuesAt(plotData: PlotData, a: number, b: number): (number | null | undefined)[] {
+function getValuesAtEnds(plotData: PlotData, a: number, b: number): (number | null | undefined)[] {
   if (plotData.shape === 'bars') return [plotData.points[a]?.v, plotData.points[b]?.v];
   if (plotData.shape !== 'lines') return [plotData.points[a]?.c, plotData.points[b]?.c];
   return (
@@ -34,13 +34,13 @@ function valuesAt(plotData: PlotData, a: number, b: number): (number | null | un
 }
 
 /** Returns the sum of the bars for incomes and flows, which can be added up, and null for all other data. */
-function totalOf(plotData: PlotData, a: number, b: number): number | null {
+function sumSignedBars(plotData: PlotData, a: number, b: number): number | null {
   if (plotData.shape !== 'bars' || !plotData.data.signed || plotData.data.mode === 'pct') return null;
   return sum(plotData.points.slice(a, b + 1), ({ v }) => v);
 }
 
 /** Returns the money that was paid into the portfolio after bar `a`. Only candles of a portfolio have flows. */
-function flowAfter(plotData: PlotData, a: number, b: number): number {
+function sumFlowsAfter(plotData: PlotData, a: number, b: number): number {
   if (plotData.shape === 'bars' || plotData.shape === 'lines') return 0;
   return sum(plotData.points.slice(a + 1, b + 1), ({ flow }) => flow);
 }
@@ -49,12 +49,12 @@ export function measureBars(plotData: PlotData, i1: number, i2: number): Measure
   const { data, points } = plotData;
   const clampIndex = (index: number): number => clamp(index, 0, points.length - 1);
   const [a, b] = [clampIndex(Math.min(i1, i2)), clampIndex(Math.max(i1, i2))];
-  const [va, vb] = valuesAt(plotData, a, b);
+  const [va, vb] = getValuesAtEnds(plotData, a, b);
   if (!isKnownValue(va) || !isKnownValue(vb)) return null;
-  const fmt = getValueFormat(plotData);
-  const total = totalOf(plotData, a, b);
+  const fmt = getValueFormatter(plotData);
+  const total = sumSignedBars(plotData, a, b);
   // The change is computed as for a single candle of this length.
-  const { change, atWork: capital } = earned(va, flowAfter(plotData, a, b), vb);
+  const { change, capital } = computeChangeWithoutFlow(va, sumFlowsAfter(plotData, a, b), vb);
   const dv = total ?? change;
   const relative = total !== null || capital === 0 ? '' : ` (${pct(dv / Math.abs(capital))})`;
   const amount = fmt(dv, vb);
@@ -66,7 +66,7 @@ export function measureBars(plotData: PlotData, i1: number, i2: number): Measure
     html`<span>${timeOf(a)} → ${timeOf(b)}</span>`,
     html`<b class="${dv === 0 ? '' : signClass(dv)}">${written}</b>`,
     total === null && html`<span>${fmt(va)} → ${fmt(vb)}</span>`,
-    b > a && html`<span class="muted">${b - a + Number(total !== null)} ${BARS_WORD[i18n.lang] ?? 'bars'}</span>`,
+    b > a && html`<span class="muted">${b - a + Number(total !== null)} ${BAR_UNITS[i18n.lang] ?? 'bars'}</span>`,
   ];
   return { a, b, va, vb, dv, html: html`${segments}` };
 }

@@ -1,16 +1,16 @@
 /** Functions for lists of chart points that are sorted by time. */
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
-import type { Candle, ChartData, ChartPoint, ChartLineSeries, Value } from './types';
+import type { Candle, ChartData, ChartPoint, ChartLineSeries, ValuePoint } from './types';
 
-type Timed = { readonly t: number };
+type TimedPoint = { readonly t: number };
 
 /** The data of a chart, together with the shape in which they are painted. */
 export type PlotData = { data: ChartData<ChartPoint> } & (
   | { shape: 'candles'; points: Candle[] }
   | { shape: 'line'; points: Candle[] }
-  | { shape: 'bars'; points: Value[] }
-  | { shape: 'lines'; points: Value[]; series: ChartLineSeries[] }
+  | { shape: 'bars'; points: ValuePoint[] }
+  | { shape: 'lines'; points: ValuePoint[]; series: ChartLineSeries[] }
 );
 
 export function isKnownValue(value: number | null | undefined): value is number {
@@ -18,19 +18,19 @@ export function isKnownValue(value: number | null | undefined): value is number 
 }
 
 /** Returns the average time between two points, or a day if there is only one. */
-export function spacing(points: readonly Timed[]): number {
+export function getAverageSpacing(points: readonly TimedPoint[]): number {
   const first = points[0];
   const last = points.at(-1);
   return first && last && points.length > 1 ? (last.t - first.t) / (points.length - 1) : DAY;
 }
 
 /** Returns the number of points before a moment, which is also the index of the first point at or after it. */
-export function countPointsBefore(points: readonly Timed[], moment: number): number {
+export function countPointsBefore(points: readonly TimedPoint[], moment: number): number {
   return binarySearch(0, points.length, (i) => (points[i]?.t ?? NaN) < moment);
 }
 
 /** Returns the index of the last point at or before a moment, or −1 if there is none. */
-export function findIndexAtTime(points: readonly Timed[], moment: number): number {
+export function findIndexAtTime(points: readonly TimedPoint[], moment: number): number {
   return binarySearch(0, points.length, (i) => (points[i]?.t ?? NaN) <= moment) - 1;
 }
 
@@ -38,7 +38,11 @@ export function findIndexAtTime(points: readonly Timed[], moment: number): numbe
  * Returns the new points, preceded by older ones that are already loaded. Without an overlap the older ones are left
  * out, because there would be a gap.
  */
-export function mergeOlderPoints<P extends Timed>(fresh: readonly P[], loaded: readonly P[], barLength: number): P[] {
+export function mergeOlderPoints<P extends TimedPoint>(
+  fresh: readonly P[],
+  loaded: readonly P[],
+  barLength: number,
+): P[] {
   const [first, lastLoaded] = [fresh[0], loaded.at(-1)];
   const overlap = first && lastLoaded && lastLoaded.t + barLength >= first.t;
   return overlap ? [...loaded.slice(0, countPointsBefore(loaded, first.t)), ...fresh] : [...fresh];

@@ -3,7 +3,7 @@ import { clamp } from '../../foundation/helpers';
 import type { Candle, ChartLayout } from './types';
 
 /** The smallest distance in pixels between the centres of two labels. */
-const TAG_PITCH = 20;
+const MIN_TAG_DISTANCE = 20;
 
 /**
  * Returns the vertical centre of the current price's label, which stays at the plot's edge if the price is out of view.
@@ -17,5 +17,5 @@ export function createTagShifter(points: readonly Candle[], layout: ChartLayout)
   const last = points.at(-1)?.c;
   if (last === undefined) return (y) => y;
   const price = getPriceTagY(layout, last);
-  return (y) => (y < price ? Math.min(y, price - TAG_PITCH) : Math.max(y, price + TAG_PITCH));
+  return (y) => (y < price ? Math.min(y, price - MIN_TAG_DISTANCE) : Math.max(y, price + MIN_TAG_DISTANCE));
 }

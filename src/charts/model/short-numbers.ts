@@ -1,7 +1,7 @@
 /** Formats the short numbers on charts. */
 import { getBillionSuffix, num, getSmallNumberDecimals } from '../../foundation/text/numbers';
 
-const units = () =>
+const getUnits = () =>
   [
     [1e9, getBillionSuffix()],
     [1e6, 'M'],
@@ -11,7 +11,7 @@ const units = () =>
 /** Formats an amount or a volume in a short form, such as 1.23K, 5.6M or 120. */
 export function compact(value: number): string {
   const size = Math.abs(value);
-  const unit = Number.isFinite(value) ? units().find(([least]) => size >= least) : undefined;
+  const unit = Number.isFinite(value) ? getUnits().find(([least]) => size >= least) : undefined;
   return unit ? num(value / unit[0], 2, { trim: true }) + unit[1] : num(value, size >= 10 ? 0 : 2, { trim: true });
 }
 
@@ -31,7 +31,7 @@ const DECIMALS = [
 ] as const;
 
 /** Formats a value for the labels of indicators and drawings, with more decimals for smaller values. */
-export function fmtV(value: number): string {
+export function formatChartValue(value: number): string {
   if (value === 0) return '0';
   return num(
     value,

@@ -2,14 +2,14 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import '../../lang/en';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
+import { createDiary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
 import { computeTimeLabels } from './time-axis';
 import { chooseTimeStep } from './time-steps';
 import { fmtCrossTime } from './time-labels';
 
 function zone(tz: string): void {
-  const doc = diary();
+  const doc = createDiary();
   doc.settings.tz = tz;
   engine.set(doc);
 }

@@ -1,7 +1,7 @@
 /** Computes which bars have a label on the time axis, without a canvas. */
 import { binarySearch } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
-import { spacing } from './points';
+import { getAverageSpacing } from './points';
 import { chooseTimeStep } from './time-steps';
 import { formatBarLabel, getCalendarUnit, formatCalendarLabel } from './time-labels';
 
@@ -31,16 +31,16 @@ export interface TimeLabel {
  * The width per label in pixels for a font of 10.5 px: the ideal width, the smallest one, and the one for evenly spaced
  * labels.
  */
-const ROOM = 74;
-const LEAST_ROOM = 56;
-const EVEN_ROOM = 120;
-const MARGIN = 20;
+const IDEAL_LABEL_WIDTH = 74;
+const MIN_LABEL_WIDTH = 56;
+const EVEN_LABEL_WIDTH = 120;
+const EDGE_MARGIN = 20;
 
 /**
  * Returns the first bar from `from` on that begins another calendar unit than the bar before it, or `last` + 1 if there
  * is none.
  */
-function nextTurn(getUnit: (bar: number) => string, from: number, last: number): number {
+function findNextUnitStart(getUnit: (bar: number) => string, from: number, last: number): number {
   const before = getUnit(from - 1);
   let same = from - 1;
   let other = from;
@@ -52,29 +52,37 @@ function nextTurn(getUnit: (bar: number) => string, from: number, last: number):
  * Creates a label wherever a new calendar unit begins. It searches for these bars, because converting every bar's time
  * to the time zone would be slow.
  */
-function cellLabels({ i0, i1, points, x, slot }: TimeAxisInput, barLength: number, scale: number): TimeLabel[] {
-  const step = chooseTimeStep((spacing(points) / slot) * ROOM * scale, barLength);
+function createCalendarLabels(
+  { i0, i1, points, x, slot }: TimeAxisInput,
+  barLength: number,
+  scale: number,
+): TimeLabel[] {
+  const step = chooseTimeStep((getAverageSpacing(points) / slot) * IDEAL_LABEL_WIDTH * scale, barLength);
   const timeOf = (i: number): number => points[i]?.t ?? 0;
   const getUnit = (i: number): string => getCalendarUnit(timeOf(i), step);
-  const minBarDistance = Math.max(1, Math.ceil((LEAST_ROOM * scale) / slot));
+  const minBarDistance = Math.max(1, Math.ceil((MIN_LABEL_WIDTH * scale) / slot));
   const labels: TimeLabel[] = [];
-  for (let i = nextTurn(getUnit, Math.max(1, i0), i1); i <= i1; i = nextTurn(getUnit, i + minBarDistance, i1))
+  for (
+    let i = findNextUnitStart(getUnit, Math.max(1, i0), i1);
+    i <= i1;
+    i = findNextUnitStart(getUnit, i + minBarDistance, i1)
+  )
     labels.push({ x: x(i), text: formatCalendarLabel(timeOf(i), step, timeOf(i - 1)) });
   return labels;
 }
 
-function evenLabels(
+function createEvenLabels(
   { i0, i1, points, x, slot, left, width }: TimeAxisInput,
   barLength: number,
   scale: number,
 ): TimeLabel[] {
-  const every = Math.max(1, Math.round((EVEN_ROOM * scale) / Math.max(1, slot)));
+  const every = Math.max(1, Math.round((EVEN_LABEL_WIDTH * scale) / Math.max(1, slot)));
   // If labels are days apart, they show the date, because the time alone would mean nothing.
   const labelPrecision = every * barLength < DAY ? barLength : Math.max(barLength, DAY);
   const labels: TimeLabel[] = [];
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
-    if (point && x(i) > left + MARGIN && x(i) < left + width - MARGIN)
+    if (point && x(i) > left + EDGE_MARGIN && x(i) < left + width - EDGE_MARGIN)
       labels.push({ x: x(i), text: formatBarLabel(point.t, labelPrecision) });
   }
   return labels;
@@ -85,8 +93,8 @@ function evenLabels(
  * distances.
  */
 export function computeTimeLabels(plot: TimeAxisInput): TimeLabel[] {
-  const barLength = plot.tfMs || spacing(plot.points);
+  const barLength = plot.tfMs || getAverageSpacing(plot.points);
   const scale = plot.fontPx / 10.5;
-  const labels = cellLabels(plot, barLength, scale);
-  return labels.length < 2 && plot.i1 > plot.i0 ? evenLabels(plot, barLength, scale) : labels;
+  const labels = createCalendarLabels(plot, barLength, scale);
+  return labels.length < 2 && plot.i1 > plot.i0 ? createEvenLabels(plot, barLength, scale) : labels;
 }

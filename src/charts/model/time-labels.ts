@@ -7,16 +7,16 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { isoDate } from '../../foundation/time/days';
 import { pad } from '../../foundation/helpers';
 
-function shortYear(date: Date): string {
+function formatShortYear(date: Date): string {
   return pad(date.getFullYear() % 100);
 }
 
-function monthOf(date: Date): string {
+function getMonthName(date: Date): string {
   return i18n.names('MONTHS_AXIS')[date.getMonth()] ?? '';
 }
 
-function dayLabel(date: Date): string {
-  const month = monthOf(date);
+function formatDay(date: Date): string {
+  const month = getMonthName(date);
   switch (i18n.lang) {
     case 'zh':
       return `${month}${date.getDate()}日`;
@@ -62,15 +62,15 @@ export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, previ
     case 'm':
     case 'h': {
       const newDay = previousMs === null || isoAt(previousMs) !== isoDate(date);
-      return newDay ? dayLabel(date) : fmtTime(ms, false);
+      return newDay ? formatDay(date) : fmtTime(ms, false);
     }
     case 'd': {
       const newYear = previousMs !== null && zd(previousMs).getFullYear() !== date.getFullYear();
-      return newYear && january ? String(date.getFullYear()) : dayLabel(date);
+      return newYear && january ? String(date.getFullYear()) : formatDay(date);
     }
     case 'M':
       if (january) return String(date.getFullYear());
-      return count >= 3 ? `${monthOf(date)} ${shortYear(date)}` : monthOf(date);
+      return count >= 3 ? `${getMonthName(date)} ${formatShortYear(date)}` : getMonthName(date);
     case 'Y':
       return String(date.getFullYear());
   }
@@ -80,8 +80,8 @@ export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, previ
 export function formatBarLabel(ms: number, barLength: number): string {
   if (barLength < DAY) return fmtTime(ms, barLength < MINUTE);
   const date = zd(ms);
-  if (barLength < 28 * DAY) return dayLabel(date);
-  return barLength < 365 * DAY ? `${monthOf(date)} ${shortYear(date)}` : String(date.getFullYear());
+  if (barLength < 28 * DAY) return formatDay(date);
+  return barLength < 365 * DAY ? `${getMonthName(date)} ${formatShortYear(date)}` : String(date.getFullYear());
 }
 
 /** Formats the date and time at the crosshair. */
@@ -90,7 +90,8 @@ export function fmtCrossTime(ms: number, intraday = false, seconds = false): str
   if (seconds) return `${day} ${fmtTime(ms)}`;
   const date = zd(ms);
   const weekday = i18n.names('WEEKDAYS')[date.getDay()] ?? '';
-  const parts = i18n.lang === 'zh' ? [`${date.getFullYear()}年${day}`, weekday] : [weekday, day, `'${shortYear(date)}`];
+  const parts =
+    i18n.lang === 'zh' ? [`${date.getFullYear()}年${day}`, weekday] : [weekday, day, `'${formatShortYear(date)}`];
   if (intraday) parts.push(fmtTime(ms, false));
   return parts.filter(Boolean).join(' ');
 }

@@ -8,8 +8,15 @@ export interface TimeStep {
   count: number;
 }
 
-const LENGTH: Readonly<Record<TimeUnit, number>> = { s: SECOND, m: MINUTE, h: HOUR, d: DAY, M: 30 * DAY, Y: 365 * DAY };
-const COUNTS: readonly (readonly [TimeUnit, readonly number[]])[] = [
+const UNIT_LENGTHS: Readonly<Record<TimeUnit, number>> = {
+  s: SECOND,
+  m: MINUTE,
+  h: HOUR,
+  d: DAY,
+  M: 30 * DAY,
+  Y: 365 * DAY,
+};
+const UNIT_COUNTS: readonly (readonly [TimeUnit, readonly number[]])[] = [
   ['s', [1, 5, 15, 30]],
   ['m', [1, 5, 15, 30]],
   ['h', [1, 2, 3, 6, 12]],
@@ -17,24 +24,24 @@ const COUNTS: readonly (readonly [TimeUnit, readonly number[]])[] = [
   ['M', [1, 3, 6]],
   ['Y', [1]],
 ];
-const STEPS: readonly TimeStep[] = COUNTS.flatMap(([unit, counts]) => counts.map((count) => ({ unit, count })));
+const STEPS: readonly TimeStep[] = UNIT_COUNTS.flatMap(([unit, counts]) => counts.map((count) => ({ unit, count })));
 const YEAR: TimeStep = { unit: 'Y', count: 1 };
 
-function lengthOf({ unit, count }: TimeStep): number {
-  return LENGTH[unit] * count;
+function getStepLength({ unit, count }: TimeStep): number {
+  return UNIT_LENGTHS[unit] * count;
 }
 
 /** Returns the step of one bar, because labels can't be placed between bars. */
-function stepOfBar(barLength: number): TimeStep {
-  if (barLength >= LENGTH.Y) return YEAR;
+function getShortestStep(barLength: number): TimeStep {
+  if (barLength >= UNIT_LENGTHS.Y) return YEAR;
   if (barLength >= 28 * DAY) return { unit: 'M', count: 1 };
   if (barLength >= DAY) return { unit: 'd', count: 1 };
   const unit = barLength >= HOUR ? 'h' : barLength >= MINUTE ? 'm' : 's';
-  return { unit, count: Math.max(1, Math.round(barLength / LENGTH[unit])) };
+  return { unit, count: Math.max(1, Math.round(barLength / UNIT_LENGTHS[unit])) };
 }
 
 /** Returns the shortest step that is at least `minLength` milliseconds and not shorter than a bar. */
 export function chooseTimeStep(minLength: number, barLength: number): TimeStep {
-  const step = STEPS.find((candidate) => lengthOf(candidate) >= minLength) ?? YEAR;
-  return lengthOf(step) < barLength ? stepOfBar(barLength) : step;
+  const step = STEPS.find((candidate) => getStepLength(candidate) >= minLength) ?? YEAR;
+  return getStepLength(step) < barLength ? getShortestStep(barLength) : step;
 }

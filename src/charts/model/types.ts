@@ -1,6 +1,6 @@
 /** The types of charts: their data and options, their state, and the hooks through which other code paints on them. */
 import type { Markup } from '../../foundation/text/markup';
-import type { ScaleMode } from './value-scale';
+import type { ScaleMode } from './price-scale';
 
 /** A position on the canvas in CSS pixels, from its top left corner. */
 export interface Point {
@@ -25,14 +25,14 @@ export interface Candle {
 }
 
 /** A bar of a bar chart or a point of a line. Null is a missing value, which isn't painted. */
-export interface Value {
+export interface ValuePoint {
   t: number;
   v: number | null;
   /** In a mirrored bar chart, the length of the second bar, which is painted below zero. */
   under?: number;
 }
 
-export type ChartPoint = Candle | Value;
+export type ChartPoint = Candle | ValuePoint;
 /** Formats a value. With `like`, it has as many decimals as that price. */
 export type ValueFormatter = (value: number, like?: number) => string;
 
@@ -40,7 +40,7 @@ export interface ChartLineSeries {
   name: string;
   color: string;
   /** The points have the same times and indexes as those of the chart's first series. */
-  points: Value[];
+  points: ValuePoint[];
   width?: number;
   /** Whether the area under the line is filled with a gradient. */
   area?: boolean;

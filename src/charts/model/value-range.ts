@@ -2,37 +2,41 @@
 import { isKnownValue, type PlotData } from './points';
 import type { ValueRange, ReferenceLine } from './types';
 
-const MARGIN = 0.07;
+const RANGE_MARGIN = 0.07;
 /** The smallest range of a mirrored bar chart, so that an empty one has whole numbers on its scale. */
-const LEAST_MIRRORED = 10;
+const MIN_MIRRORED_VALUE = 10;
 /** The relative difference below which two values count as equal, because of rounding errors. */
-const FLAT = 1e-9;
+const FLAT_TOLERANCE = 1e-9;
 
 export function isFlatRange({ lo, hi }: ValueRange): boolean {
-  return !(hi - lo > Math.max(Math.abs(lo), Math.abs(hi)) * FLAT);
+  return !(hi - lo > Math.max(Math.abs(lo), Math.abs(hi)) * FLAT_TOLERANCE);
 }
 
-function widen(range: ValueRange, value: number | null | undefined): void {
+function extendRange(range: ValueRange, value: number | null | undefined): void {
   if (!isKnownValue(value)) return;
   if (value < range.lo) range.lo = value;
   if (value > range.hi) range.hi = value;
 }
 
-function extremes(plotData: PlotData, i0: number, i1: number): ValueRange {
+function findValueExtremes(plotData: PlotData, i0: number, i1: number): ValueRange {
   const range = { lo: Infinity, hi: -Infinity };
-  if (plotData.shape === 'bars' || (plotData.shape === 'lines' && plotData.data.zero)) widen(range, 0);
+  if (plotData.shape === 'bars' || (plotData.shape === 'lines' && plotData.data.zero)) extendRange(range, 0);
   if (plotData.shape === 'lines') {
-    for (const { points } of plotData.series) for (let i = i0; i <= i1; i++) widen(range, points[i]?.v);
+    for (const { points } of plotData.series) for (let i = i0; i <= i1; i++) extendRange(range, points[i]?.v);
   }
   for (let i = i0; i <= i1; i++) {
     if (plotData.shape === 'candles') {
-      widen(range, plotData.points[i]?.h);
-      widen(range, plotData.points[i]?.l);
-    } else if (plotData.shape === 'line') widen(range, plotData.points[i]?.c);
-    else if (plotData.shape === 'bars') widen(range, plotData.points[i]?.v);
+      extendRange(range, plotData.points[i]?.h);
+      extendRange(range, plotData.points[i]?.l);
+    } else if (plotData.shape === 'line') extendRange(range, plotData.points[i]?.c);
+    else if (plotData.shape === 'bars') extendRange(range, plotData.points[i]?.v);
   }
   if (plotData.shape === 'bars' && plotData.data.mirrored) {
-    const most = Math.max(LEAST_MIRRORED, range.hi, ...plotData.points.slice(i0, i1 + 1).map(({ under = 0 }) => under));
+    const most = Math.max(
+      MIN_MIRRORED_VALUE,
+      range.hi,
+      ...plotData.points.slice(i0, i1 + 1).map(({ under = 0 }) => under),
+    );
     return { lo: -most, hi: most };
   }
   return range.lo <= range.hi ? range : { lo: 0, hi: 1 };
@@ -42,13 +46,13 @@ function extremes(plotData: PlotData, i0: number, i1: number): ValueRange {
  * Extends the range to include reference lines near it. A distant line would compress the values, so it stays outside
  * and is shown as an arrow.
  */
-function takeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)[]): void {
+function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)[]): void {
   const near = 0.6 * Math.max(range.hi - range.lo, Math.abs(range.hi) * 0.01);
   for (const line of lines) {
     if (!line || !isKnownValue(line.v)) continue;
     const { v, focus } = line;
     if ((v > range.lo - near && v < range.hi + near) || (focus && v > range.lo / 3 && v < range.hi * 3))
-      widen(range, v);
+      extendRange(range, v);
   }
 }
 
@@ -57,12 +61,12 @@ function takeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)
  * volume.
  */
 export function computeAutoRange(plotData: PlotData, i0: number, i1: number, volumeHeightShare: number): ValueRange {
-  const range = extremes(plotData, i0, i1);
-  takeNearLines(range, plotData.data.refLines ?? []);
+  const range = findValueExtremes(plotData, i0, i1);
+  includeNearLines(range, plotData.data.refLines ?? []);
   const extension = isFlatRange(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;
   const [lo, hi] = [range.lo - extension, range.hi + extension];
-  const below = MARGIN + volumeHeightShare / Math.max(0.2, 1 - volumeHeightShare);
-  return { lo: lo - (hi - lo) * below, hi: hi + (hi - lo) * MARGIN };
+  const below = RANGE_MARGIN + volumeHeightShare / Math.max(0.2, 1 - volumeHeightShare);
+  return { lo: lo - (hi - lo) * below, hi: hi + (hi - lo) * RANGE_MARGIN };
 }
 
 export function clampRange(range: ValueRange, bounds: readonly [number, number] | undefined): ValueRange {

@@ -3,17 +3,17 @@ import { clamp } from '../../foundation/helpers';
 import { countPointsBefore, findIndexAtTime } from './points';
 import type { ChartLayout, Viewport } from './types';
 
-const LEAST_BARS = 6;
+const MIN_BARS = 6;
 /** The width per bar in pixels: when a chart opens, and the smallest one when a range is shown. */
-const USUAL_SLOT = 7;
-const LEAST_CANDLE_SLOT = 3;
+const DEFAULT_SLOT_WIDTH = 7;
+const MIN_CANDLE_SLOT_WIDTH = 3;
 
-export function defaultBars(pointCount: number, width: number): number {
-  return Math.max(8, Math.min(pointCount + 3, Math.max(30, Math.round(width / USUAL_SLOT))));
+export function getDefaultBarCount(pointCount: number, width: number): number {
+  return Math.max(8, Math.min(pointCount + 3, Math.max(30, Math.round(width / DEFAULT_SLOT_WIDTH))));
 }
 
 /** Returns the viewport's right edge when the newest bar is in view, with two empty slots after it. */
-export function getEndPosition(pointCount: number): number {
+export function getRightEdgeForNewestBar(pointCount: number): number {
   return pointCount + 1;
 }
 
@@ -22,26 +22,26 @@ export function isAtEnd({ right }: Viewport, pointCount: number): boolean {
 }
 
 export function clampBarCount(bars: number, pointCount: number): number {
-  return clamp(bars, LEAST_BARS, Math.max(12, 1.6 * pointCount + 10));
+  return clamp(bars, MIN_BARS, Math.max(12, 1.6 * pointCount + 10));
 }
 
 /**
  * Corrects a viewport: at most half of the plot is empty after the last bar, and at least the first four bars stay in
  * view.
  */
-export function hold(vp: Viewport, pointCount: number): void {
+export function clampViewport(vp: Viewport, pointCount: number): void {
   vp.bars = clampBarCount(vp.bars, pointCount);
   vp.right = clamp(vp.right, Math.min(pointCount - 1, 3), pointCount - 1 + vp.bars / 2);
 }
 
 /** Returns the indexes of the first and the last bar to paint: those in view and one more on each side. */
-export function getPaintedRange({ right, bars }: Viewport, pointCount: number): [i0: number, i1: number] {
+export function getPaintedBarRange({ right, bars }: Viewport, pointCount: number): [i0: number, i1: number] {
   return [Math.max(0, Math.floor(right - bars) - 1), Math.min(pointCount - 1, Math.ceil(right) + 1)];
 }
 
 /** Returns how many candles can be shown before they get too thin to read. */
 export function getMaxCandleCount(width: number): number {
-  return Math.max(40, Math.round(width / LEAST_CANDLE_SLOT));
+  return Math.max(40, Math.round(width / MIN_CANDLE_SLOT_WIDTH));
 }
 
 export function getViewportForRange(
@@ -57,18 +57,18 @@ export function getViewportForRange(
   return { right: i1 + margin, bars: count + margin + 0.5 };
 }
 
-type Plot = Pick<ChartLayout, 'padL' | 'plotW'>;
+type PlotWidth = Pick<ChartLayout, 'padL' | 'plotW'>;
 
-function slotsToEdge(x: number, bars: number, { padL, plotW }: Plot): number {
+function countSlotsToRightEdge(x: number, bars: number, { padL, plotW }: PlotWidth): number {
   return ((padL + plotW - x) * bars) / plotW;
 }
 
 /** Returns the fractional index of the bar at a horizontal position. */
-export function getBarIndexAt(x: number, { right, bars }: Viewport, plot: Plot): number {
-  return right - slotsToEdge(x, bars, plot) + 0.5;
+export function getBarIndexAt(x: number, { right, bars }: Viewport, plot: PlotWidth): number {
+  return right - countSlotsToRightEdge(x, bars, plot) + 0.5;
 }
 
 /** Returns the viewport with `barCount` bars in which a bar is at a horizontal position. */
-export function getViewportWithBarAt(barIndex: number, x: number, barCount: number, plot: Plot): Viewport {
-  return { right: barIndex + slotsToEdge(x, barCount, plot) - 0.5, bars: barCount };
+export function getViewportWithBarAt(barIndex: number, x: number, barCount: number, plot: PlotWidth): Viewport {
+  return { right: barIndex + countSlotsToRightEdge(x, barCount, plot) - 0.5, bars: barCount };
 }

@@ -5,13 +5,13 @@
 export class CanvasSurface {
   private ctx: CanvasRenderingContext2D | null = null;
   private copy: HTMLCanvasElement | null = null;
-  private copied = false;
+  private isCopied = false;
   private ratio = 1;
 
   constructor(private readonly canvas: HTMLCanvasElement) {}
 
   /** Whether the canvas already has the resolution for this size. */
-  fits(w: number, h: number): boolean {
+  hasSize(w: number, h: number): boolean {
     const ratio = window.devicePixelRatio || 1;
     return this.canvas.width === Math.round(w * ratio) && this.canvas.height === Math.round(h * ratio);
   }
@@ -19,34 +19,34 @@ export class CanvasSurface {
   /** Clears the canvas, gives it this size in CSS pixels, and returns its context. */
   clearAndResize(w: number, h: number): CanvasRenderingContext2D | null {
     this.ratio = window.devicePixelRatio || 1;
-    if (!this.fits(w, h)) {
+    if (!this.hasSize(w, h)) {
       this.canvas.width = Math.round(w * this.ratio);
       this.canvas.height = Math.round(h * this.ratio);
     }
-    this.copied = false;
+    this.isCopied = false;
     this.ctx ??= this.canvas.getContext('2d');
-    this.showOnly(null);
+    this.replacePicture(null);
     return this.ctx;
   }
 
   /** Saves a copy of the picture, before something is painted over it. */
-  keep(): void {
-    if (this.copied) return;
+  savePicture(): void {
+    if (this.isCopied) return;
     const { width, height } = this.canvas;
     const copy = (this.copy ??= document.createElement('canvas'));
     if (copy.width !== width || copy.height !== height) Object.assign(copy, { width, height });
     const ctx = copy.getContext('2d');
     ctx?.clearRect(0, 0, width, height);
     ctx?.drawImage(this.canvas, 0, 0);
-    this.copied = true;
+    this.isCopied = true;
   }
 
   /** Removes everything that was painted over the picture. */
   restorePicture(): void {
-    if (this.copied) this.showOnly(this.copy);
+    if (this.isCopied) this.replacePicture(this.copy);
   }
 
-  private showOnly(picture: HTMLCanvasElement | null): void {
+  private replacePicture(picture: HTMLCanvasElement | null): void {
     const { ctx, canvas, ratio } = this;
     ctx?.resetTransform();
     ctx?.clearRect(0, 0, canvas.width, canvas.height);

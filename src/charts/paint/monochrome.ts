@@ -1,11 +1,11 @@
 import { hueOf } from '../../foundation/pictures/colors';
-import type { ChartColours } from './colours';
+import type { ChartColours } from './theme-colours';
 
 /** A colour whose channels differ by less than this counts as grey. */
-const GREY = 0.12;
+const GREY_THRESHOLD = 0.12;
 
 /** Returns the channels as numbers from 0 to 1. */
-function channels(digits: string): [red: number, green: number, blue: number] {
+function parseColourChannels(digits: string): [red: number, green: number, blue: number] {
   const channel = (at: number): number => parseInt(digits.slice(at, at + 2), 16) / 255;
   return [channel(1), channel(3), channel(5)];
 }
@@ -17,8 +17,8 @@ function channels(digits: string): [red: number, green: number, blue: number] {
 export function inkOf(color: string, { ink, inkGold, axis, pos, neg }: ChartColours): string {
   if (!ink || !color.startsWith('#')) return color;
   const digits = color.length === 4 ? color.replace(/[0-9a-f]/gi, '$&$&') : color.slice(0, 7);
-  const rgb = channels(digits);
-  if (Math.max(...rgb) - Math.min(...rgb) < GREY) return axis;
+  const rgb = parseColourChannels(digits);
+  if (Math.max(...rgb) - Math.min(...rgb) < GREY_THRESHOLD) return axis;
   const hue = hueOf(digits) ?? 0;
   if (hue >= 90 && hue < 170) return pos;
   if (hue >= 345 || hue < 15) return neg;

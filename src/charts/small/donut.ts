@@ -11,7 +11,7 @@ export interface DonutPart {
 }
 
 /** The length in pixels with which even the smallest part is visible. */
-const LEAST = 0.5;
+const MIN_ARC_LENGTH = 0.5;
 
 /**
  * Renders a ring chart that starts at the top and goes clockwise. `gap` is the space between two parts. `hoverGrowth`
@@ -33,7 +33,7 @@ export function donut(
   let before = 0;
   const arcs = shown.map(({ value, color, name, key }) => {
     const length = (value / total) * around;
-    const drawn = Math.max(LEAST, shown.length > 1 ? length - gap : length);
+    const drawn = Math.max(MIN_ARC_LENGTH, shown.length > 1 ? length - gap : length);
     const offset = before && -before;
     before += length;
     return html`<circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="${color}" stroke-width="${thickness}" stroke-dasharray="${drawn.toFixed(2)} ${(around - drawn).toFixed(2)}" stroke-dashoffset="${offset.toFixed(2)}" transform="rotate(-90 ${centre} ${centre})" data-name="${name}"${key != null && html` data-key="${key}"`}><title>${name}</title></circle>`;

@@ -1,6 +1,6 @@
 /** Small line charts without scales, next to a number. */
 import type { SparklineCanvas, SparklinePoints } from '../../foundation/ui/tips/sparkline-tooltips';
-import { type PixelPoint, strokePath } from '../paint/stroke-path';
+import { type PixelPoint, strokePathWithArea } from '../paint/stroke-path-with-area';
 
 export interface SparklineOptions {
   /** False leaves out the filled area under the line. */
@@ -8,10 +8,10 @@ export interface SparklineOptions {
 }
 
 /** The size in pixels that is assumed while the canvas has no layout yet. */
-const SIZE = { width: 80, height: 28 };
-const LINE = 1.6;
+const FALLBACK_SIZE = { width: 80, height: 28 };
+const LINE_WIDTH = 1.6;
 /** The relative difference below which values count as equal, because of rounding errors. */
-const EQUAL = 1e-9;
+const EQUAL_TOLERANCE = 1e-9;
 
 /** Returns the positions of the known values in a box of this size, or null if there are fewer than two. */
 export function computeSparklinePoints(
@@ -23,7 +23,7 @@ export function computeSparklinePoints(
   if (known.length < 2) return null;
   let low = Math.min(...known.map(({ value }) => value));
   let high = Math.max(...known.map(({ value }) => value));
-  if (high - low <= EQUAL * Math.max(Math.abs(high), Math.abs(low))) {
+  if (high - low <= EQUAL_TOLERANCE * Math.max(Math.abs(high), Math.abs(low))) {
     low -= 1;
     high += 1;
   }
@@ -35,7 +35,7 @@ export function computeSparklinePoints(
 }
 
 /** Clears a canvas and prepares it for painting in CSS pixels at the screen's resolution. */
-function prepare(canvas: HTMLCanvasElement, width: number, height: number): CanvasRenderingContext2D | null {
+function prepareCanvas(canvas: HTMLCanvasElement, width: number, height: number): CanvasRenderingContext2D | null {
   const ratio = globalThis.devicePixelRatio || 1;
   const [w, h] = [Math.round(width * ratio), Math.round(height * ratio)];
   if (canvas.width !== w) canvas.width = w;
@@ -54,10 +54,10 @@ export function spark(
   { area = true }: SparklineOptions = {},
 ): void {
   if (!canvas) return;
-  const width = canvas.clientWidth || SIZE.width;
-  const height = canvas.clientHeight || SIZE.height;
-  const ctx = prepare(canvas, width, height);
+  const width = canvas.clientWidth || FALLBACK_SIZE.width;
+  const height = canvas.clientHeight || FALLBACK_SIZE.height;
+  const ctx = prepareCanvas(canvas, width, height);
   const line = computeSparklinePoints(values, width, height);
   canvas._spk = line && { ...line, color };
-  if (ctx && line) strokePath(ctx, line.pts, color, LINE, height, area);
+  if (ctx && line) strokePathWithArea(ctx, line.pts, color, LINE_WIDTH, height, area);
 }

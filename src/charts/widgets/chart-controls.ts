@@ -5,22 +5,28 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { series } from '../../market/series';
 import type { Timeframe } from '../../market/types';
 import type { PriceType } from '../model/types';
-import { marksOn } from './notes/marks';
+import { marksOn } from './notes/trade-marks';
 import { tfLabel } from './timeframes';
 import './chart-controls.css';
 import { $, $$ } from '../../foundation/ui/elements';
 import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
 
-export function createSvgIcon(strokedPath: string, filledPath = ''): Markup {
+export function renderSvgIcon(strokedPath: string, filledPath = ''): Markup {
   const shapes = html`<path d="${strokedPath}"/>${filledPath && html`<path fill="currentColor" d="${filledPath}"/>`}`;
   return html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true">${shapes}</svg>`;
 }
 
-export const ICON_MARKS = createSvgIcon('M7 12.5V20M17 11.5V4', 'M7 4l3.4 6.5H3.6zM17 20l3.4-6.5h-6.8z');
-export const ICON_REPLAY = createSvgIcon('M4.5 9A8 8 0 1 1 4 13M4 4.5V9h4.5', 'M10.5 9.2v5.6l4.6-2.8z');
-export const ICON_TRADE = createSvgIcon('M8 19V5M4 9l4-4 4 4M16 5v14M12 15l4 4 4-4');
+export const ICON_MARKS = renderSvgIcon('M7 12.5V20M17 11.5V4', 'M7 4l3.4 6.5H3.6zM17 20l3.4-6.5h-6.8z');
+export const ICON_REPLAY = renderSvgIcon('M4.5 9A8 8 0 1 1 4 13M4 4.5V9h4.5', 'M10.5 9.2v5.6l4.6-2.8z');
+export const ICON_TRADE = renderSvgIcon('M8 19V5M4 9l4-4 4 4M16 5v14M12 15l4 4 4-4');
 
-function choice(attribute: string, value: string, chosen: string, content: Markup | string, label?: string): Markup {
+function renderChoiceButton(
+  attribute: string,
+  value: string,
+  chosen: string,
+  content: Markup | string,
+  label?: string,
+): Markup {
   const on = value === chosen;
   const name = label && html`aria-label="${label}" title="${label}"`;
   return html`<button type="button" class="${on && 'active'}" aria-pressed="${String(on)}" data-${attribute}="${value}" ${name}>${content}</button>`;
@@ -28,14 +34,14 @@ function choice(attribute: string, value: string, chosen: string, content: Marku
 
 /** Renders a button for each timeframe. */
 export function tfButtons(tf: string, attribute: string, list: readonly Timeframe[] = series.TF_LIST): Markup {
-  const buttons = list.map((code) => choice(attribute, code, tf, tfLabel(code)));
+  const buttons = list.map((code) => renderChoiceButton(attribute, code, tf, tfLabel(code)));
   return html`<div class="seg quiet tv-tf" role="group">${buttons}</div>`;
 }
 
 export function renderChartTypeButtons(type: PriceType, attribute: string): Markup {
   const buttons = [
-    choice(attribute, 'candles', type, icon('candles'), T('Свечи')),
-    choice(attribute, 'line', type, icon('line'), T('Линия')),
+    renderChoiceButton(attribute, 'candles', type, icon('candles'), T('Свечи')),
+    renderChoiceButton(attribute, 'line', type, icon('line'), T('Линия')),
   ];
   return html`<div class="seg quiet tv-type" role="group">${buttons}</div>`;
 }

@@ -3,22 +3,22 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
+import { createDiary } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 import type { PortfolioCandles } from '../../market/portfolio/valuation';
 import { series } from '../../market/series';
-import { later, minutes } from '../fixture';
+import { createDeferred, createMinuteCandles } from '../fixture';
 import { PortfolioChart, type PortfolioChartOptions } from './portfolio-chart';
 
 const NOW = Date.UTC(2026, 2, 10, 12) / MINUTE;
 
-let asked: ReturnType<typeof later<PortfolioCandles>>[];
+let asked: ReturnType<typeof createDeferred<PortfolioCandles>>[];
 let widget: PortfolioChart;
 
 const upTo = (last: number, count = 400): PortfolioCandles =>
-  minutes(last - count + 1, count).map((candle) => ({ ...candle, d: '2026-03-10' }));
+  createMinuteCandles(last - count + 1, count).map((candle) => ({ ...candle, d: '2026-03-10' }));
 const closes = () => widget.chart.points().map(({ c }) => c);
 const live = (usd: number): void => widget.live({ usd, d: '2026-03-10', pnl: 0 } as LiveView);
 
@@ -34,12 +34,14 @@ async function answer(list: PortfolioCandles | Error, request = asked.at(-1)): P
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW * MINUTE });
-  engine.set(diary());
+  engine.set(createDiary());
   asked = [];
   vi.spyOn(series, 'portfolioCached').mockReturnValue(null);
   vi.spyOn(series, 'prefetch').mockReturnValue();
   vi.spyOn(series, 'older').mockResolvedValue([]);
-  vi.spyOn(series, 'portfolio').mockImplementation(() => (asked[asked.length] = later<PortfolioCandles>()).answer);
+  vi.spyOn(series, 'portfolio').mockImplementation(
+    () => (asked[asked.length] = createDeferred<PortfolioCandles>()).answer,
+  );
 });
 
 afterEach(() => {

@@ -9,7 +9,7 @@ import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
 import { series } from '../../market/series';
 import { create } from '../chart';
-import { getChartSettings } from '../model/settings';
+import { getChartSettings } from '../model/chart-settings';
 import type { Chart, ChartOptions, PriceType } from '../model/types';
 import {
   renderFullscreenButton,
@@ -22,10 +22,10 @@ import {
   renderChartToolButton,
   renderChartTypeButtons,
 } from './chart-controls';
-import { fullscreenChart } from './fullscreen';
-import { hasPortfolioMarks, portfolioMarks, toggleMarks } from './notes/marks';
-import { PortfolioHistory } from './portfolio-history';
-import { isKeyOf, getTimeframeForRange } from './timeframes';
+import { fullscreenChart } from './fullscreen-chart';
+import { hasPortfolioMarks, portfolioMarks, toggleMarks } from './notes/trade-marks';
+import { PortfolioCandleHistory } from './portfolio-candle-history';
+import { isKeyOf, getTimeframeForPeriod } from './timeframes';
 import { menu } from '../../foundation/ui/menus/menus';
 import { setText, $ } from '../../foundation/ui/elements';
 import { curSym } from '../../foundation/text/money';
@@ -51,15 +51,15 @@ export interface PortfolioChartOptions {
 export class PortfolioChart {
   readonly state: { range: string | null; tf: PortfolioTimeframe; type: PriceType };
   readonly chart: Chart;
-  private history: PortfolioHistory | null = null;
-  private readonly life = new AbortController();
+  private history: PortfolioCandleHistory | null = null;
+  private readonly abortController = new AbortController();
 
   constructor(
     readonly host: HTMLElement,
     readonly opts: PortfolioChartOptions = {},
   ) {
     const { range = null, fullscreen, legend } = opts;
-    const tf = opts.tf ?? (range ? getTimeframeForRange(range) : getChartSettings().chartTf);
+    const tf = opts.tf ?? (range ? getTimeframeForPeriod(range) : getChartSettings().chartTf);
     const type = opts.lineOnly ? 'line' : parsePriceType(getChartSettings().chartType);
     this.state = { range, tf: isKeyOf(series.TF, tf) ? tf : '1D', type };
     setInnerHtml(host, this.markup());
@@ -67,13 +67,13 @@ export class PortfolioChart {
       type,
       fullscreen,
       legend,
-      onNeedOlder: (first) => first && this.history?.older(first.t),
+      onNeedOlder: (first) => first && this.history?.loadOlder(first.t),
     });
-    handleButtonClicks(host, this.life.signal, {
+    handleButtonClicks(host, this.abortController.signal, {
       ptf: (code) => this.setTf(code),
       ptype: (code) => this.setType(parsePriceType(code)),
       pcur: (_, button) => this.offerCurrencies(button),
-      pmarks: () => this.flipMarks(),
+      pmarks: () => this.toggleTradeMarks(),
       pfs: () => this.openFullscreen(),
     });
     this.load();
@@ -106,7 +106,7 @@ export class PortfolioChart {
     setText(note, '');
     setText($('[data-pcur]', this.host), curSym(cur));
     this.history?.end();
-    this.history = new PortfolioHistory(this.chart, { tf, cur, range }, (e) =>
+    this.history = new PortfolioCandleHistory(this.chart, { tf, cur, range }, (e) =>
       setText(note, e === null ? '' : T('Не удалось загрузить котировки: {e}', { e })),
     );
     this.history.begin();
@@ -115,15 +115,15 @@ export class PortfolioChart {
   }
 
   /** Loads the candles again after the diary has changed. */
-  follow(): void {
+  reloadAfterEdit(): void {
     // The minute candles that were loaded during scrolling are from before the change, so they are loaded again.
     const isWhole = !series.TF[this.state.tf].fine;
-    if (isWhole && this.history?.subject.cur === this.curNow()) this.history.follow();
+    if (isWhole && this.history?.query.cur === this.curNow()) this.history.reloadAfterEdit();
     else this.load();
   }
 
   live(view: LiveView | null): void {
-    if (this.history?.subject.cur !== this.curNow()) this.load();
+    if (this.history?.query.cur !== this.curNow()) this.load();
     if (view) this.history?.live(view);
   }
 
@@ -132,7 +132,7 @@ export class PortfolioChart {
   }
 
   destroy(): void {
-    this.life.abort();
+    this.abortController.abort();
     this.history?.end();
     this.history = null;
     this.chart.destroy();
@@ -169,7 +169,7 @@ export class PortfolioChart {
     });
   }
 
-  private flipMarks(): void {
+  private toggleTradeMarks(): void {
     const on = toggleMarks();
     if (this.chart.data) this.chart.data.marks = on ? portfolioMarks() : [];
     this.chart.draw();

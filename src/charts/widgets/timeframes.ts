@@ -26,7 +26,7 @@ export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
 };
 
 /** The names of timeframes that the portfolio's chart doesn't have. All other languages use the English ones. */
-const LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru' | 'en' | 'zh', string>>> = {
+const TIMEFRAME_LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru' | 'en' | 'zh', string>>> = {
   '1s': { ru: '1с', en: '1s', zh: '1秒' },
   '30m': { ru: '30м', en: '30m', zh: '30分' },
   '1W': { ru: '1Н', en: '1W', zh: '1周' },
@@ -42,11 +42,11 @@ export function isKeyOf<Table extends object>(table: Table, code: unknown): code
 }
 
 export function tfLabel(tf: Timeframe): string {
-  return isKeyOf(LABELS, tf) ? LABELS[tf][i18n.base()] : series.tfLabel(tf);
+  return isKeyOf(TIMEFRAME_LABELS, tf) ? TIMEFRAME_LABELS[tf][i18n.base()] : series.tfLabel(tf);
 }
 
 /** The number of days in each period, and the best timeframe for it. */
-const RANGES = {
+const PERIODS = {
   '1D': [1, '5m'],
   '1W': [7, '1h'],
   '1M': [30, '4h'],
@@ -55,8 +55,8 @@ const RANGES = {
   '1Y': [365, '1D'],
 } as const;
 
-export function getTimeframeForRange(period: string): PortfolioTimeframe {
-  return isKeyOf(RANGES, period) ? RANGES[period][1] : '1D';
+export function getTimeframeForPeriod(period: string): PortfolioTimeframe {
+  return isKeyOf(PERIODS, period) ? PERIODS[period][1] : '1D';
 }
 
 /**
@@ -65,6 +65,6 @@ export function getTimeframeForRange(period: string): PortfolioTimeframe {
  */
 export function rangeMs(range: string | null | undefined, custom = state.period): Record<'from' | 'to', number | null> {
   if (range !== 'CUSTOM')
-    return { from: isKeyOf(RANGES, range) ? Date.now() - RANGES[range][0] * DAY : null, to: null };
+    return { from: isKeyOf(PERIODS, range) ? Date.now() - PERIODS[range][0] * DAY : null, to: null };
   return { from: custom.from ? dayStartMs(custom.from) : null, to: custom.to ? dayEndMs(custom.to) : null };
 }

@@ -8,36 +8,36 @@ import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
 import type { RecordAuthor, FeedItem } from '../rules/records';
 
-const STAFF = new Set<unknown>(['admin', 'official']);
+const STAFF_ROLES = new Set<unknown>(['admin', 'official']);
 
-export function authorHtml(record: RecordAuthor, avatarSize = 32): Markup {
+export function renderAuthor(record: RecordAuthor, avatarSize = 32): Markup {
   const avatarAndName = html`${avatar(record.avatar, record.author || 'JV', avatarSize, record.glow)}${nameHtml(record.author || T('Аноним'), record)}`;
   const line = record.authorId
     ? html`<button type="button" class="v-who" data-vuser="${record.authorId}">${avatarAndName}</button>`
     : html`<span class="v-who">${avatarAndName}</span>`;
-  return html`${line}${STAFF.has(record.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
+  return html`${line}${STAFF_ROLES.has(record.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
 }
 
 /** The header of a post that comes from X. */
-export function xHead({ author, handle }: FeedItem): Markup {
+export function renderXAuthor({ author, handle }: FeedItem): Markup {
   const [initial = '?'] = String(author ?? '');
   return html`<span class="v-who"><span class="v-disc" aria-hidden="true">${initial}</span><bdi>${author}</bdi>
     <span role="img" aria-label="X">𝕏</span>${handle && html`<bdi class="v-time">${handle}</bdi>`}</span>`;
 }
 
 /** The time in milliseconds, or null if the text holds no valid date. */
-export function momentOf(at: string | number | undefined): number | null {
+export function parseTimestamp(at: string | number | undefined): number | null {
   return (at && new Date(at).getTime()) || null;
 }
 
-export function timeHtml(at: string | number | undefined): MarkupPart {
-  const timestamp = momentOf(at);
+export function renderAge(at: string | number | undefined): MarkupPart {
+  const timestamp = parseTimestamp(at);
   return timestamp && html`<span class="v-time">${relTime(timestamp)}</span>`;
 }
 
 /** Updates the age of a post whose card is already on the page. */
 export function updateAgeText(card: Element | null, at: string | number | undefined): void {
-  const timestamp = card && momentOf(at);
+  const timestamp = card && parseTimestamp(at);
   if (timestamp) setText($('.v-head > .v-time', card), relTime(timestamp));
 }
 

@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import type { FeedItem } from '../rules/records';
-import { postHtml } from './card';
+import { renderPost } from './card';
 
 vi.stubGlobal('QZ_SERVER_BASE', 'https://own.example');
 afterAll(() => vi.unstubAllGlobals());
@@ -41,7 +41,7 @@ test.each<[string, Partial<FeedItem>, Record<string, number>, inThread?: boolean
     { spy: 0, 'data-vimg="1|0"': 1, '--ratio:2"': 1 },
   ],
 ])('%s', (_, item, pieces, inThread = false) => {
-  const markup = String(postHtml({ id: '1', feed: 'community', text: 'text', ...item }, inThread));
+  const markup = String(renderPost({ id: '1', feed: 'community', text: 'text', ...item }, inThread));
   const counted = Object.keys(pieces).map((piece) => [piece, markup.split(piece).length - 1]);
   expect(Object.fromEntries(counted)).toEqual(pieces);
 });

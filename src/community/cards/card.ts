@@ -7,15 +7,15 @@ import { clamp } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { reactionsHtml } from '../reactions/row';
+import { renderReactions } from '../reactions/reaction-row';
 import type { FeedItem, UploadedPicture } from '../rules/records';
-import { authorHtml, renderMenuButton, timeHtml, xHead } from './author';
+import { renderAuthor, renderMenuButton, renderAge, renderXAuthor } from './author';
 import './card.css';
 
-const MOST_CELLS = 4;
-const MOST_TICKERS = 6;
-const MOST_SOURCES = 6;
-const LAZY = html`alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer"`;
+const MAX_PICTURES = 4;
+const MAX_TICKERS = 6;
+const MAX_SOURCES = 6;
+const IMAGE_ATTRIBUTES = html`alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer"`;
 
 /** The pictures that are stored on the app server, with their full addresses. */
 export function getPostPictures({ images }: FeedItem): UploadedPicture[] {
@@ -25,31 +25,34 @@ export function getPostPictures({ images }: FeedItem): UploadedPicture[] {
   });
 }
 
-function imagesHtml(item: FeedItem): MarkupPart {
-  const shown = getPostPictures(item).slice(0, MOST_CELLS);
+function renderPictures(item: FeedItem): MarkupPart {
+  const shown = getPostPictures(item).slice(0, MAX_PICTURES);
   const [first] = shown;
   if (!first) return null;
   const ratio = first.w && first.h ? clamp(first.w / first.h, 0.5, 2) : 1.5;
   const cells = shown.map(
     ({ url }, i) =>
-      html`<button type="button" data-vimg="${item.id}|${i}" aria-label="${T('Фото')}"><img ${LAZY} src="${url}" data-err="hide"></button>`,
+      html`<button type="button" data-vimg="${item.id}|${i}" aria-label="${T('Фото')}"><img ${IMAGE_ATTRIBUTES} src="${url}" data-err="hide"></button>`,
   );
   return html`<div class="v-pics n${shown.length}" style="--ratio:${ratio}">${cells}</div>`;
 }
 
-function outlet(label: MarkupPart, url?: string, title?: string): Markup {
+function renderLinkButton(label: MarkupPart, url?: string, title?: string): Markup {
   return html`<button type="button" class="v-outlet" data-vurl="${url}" data-vtitle="${title}">${label}</button>`;
 }
 
-function sourcesHtml({ sources, kind, url, title, author }: FeedItem): MarkupPart {
-  const shown = sources?.slice(0, MOST_SOURCES) ?? [];
-  if (shown.length === 0) return url && outlet([icon('globe'), T('Источник')], url, title || author);
-  if (kind === 'x') return outlet(T('Открыть в X'), shown[0]?.url);
+function renderSources({ sources, kind, url, title, author }: FeedItem): MarkupPart {
+  const shown = sources?.slice(0, MAX_SOURCES) ?? [];
+  if (shown.length === 0) return url && renderLinkButton([icon('globe'), T('Источник')], url, title || author);
+  if (kind === 'x') return renderLinkButton(T('Открыть в X'), shown[0]?.url);
   const lead =
     shown.length > 1
       ? html`<span class="v-confirmed">${icon('check')}${T('Подтверждено изданиями: {n}', { n: shown.length })}</span>`
       : html`<span>${T('Источник')}</span>`;
-  return [lead, shown.map((one) => outlet(html`<bdi class="ell">${one.name}</bdi>`, one.url, title || one.name))];
+  return [
+    lead,
+    shown.map((one) => renderLinkButton(html`<bdi class="ell">${one.name}</bdi>`, one.url, title || one.name)),
+  ];
 }
 
 export function renderReplyCount({ comments }: FeedItem): Markup {
@@ -60,22 +63,22 @@ export function renderImportantBadge(): Markup {
   return html`<span class="badge v-mark" title="${T('Важная новость')}">${icon('zap')}${T('Важно')}</span>`;
 }
 
-function head(item: FeedItem, isNews: boolean): Markup {
+function renderHeader(item: FeedItem, isNews: boolean): Markup {
   // News of a publication isn't written by the team, so the author gets no team badge.
-  const who = item.kind === 'x' ? xHead(item) : authorHtml(item.sources ? { ...item, authorRole: '' } : item);
-  return html`<div class="v-head">${who}${timeHtml(item.at)}${isNews && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
+  const who = item.kind === 'x' ? renderXAuthor(item) : renderAuthor(item.sources ? { ...item, authorRole: '' } : item);
+  return html`<div class="v-head">${who}${renderAge(item.at)}${isNews && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
 }
 
-function bar(item: FeedItem, isInThread: boolean): Markup {
+function renderActionBar(item: FeedItem, isInThread: boolean): Markup {
   const { id, feed } = item;
   const share = html`<button type="button" class="v-act" data-vshare="${id}" aria-label="${T('Поделиться')}" title="${T('Поделиться')}">${icon('send')}</button>`;
   const replies = html`<button type="button" class="v-act" data-vthread="${id}">${renderReplyCount(item)}</button>`;
   const buttons = html`<span class="v-end">${feed !== 'news' && share}${!isInThread && replies}</span>`;
-  return html`<div class="v-bar">${reactionsHtml(id, item, buttons, true)}</div>`;
+  return html`<div class="v-bar">${renderReactions(id, item, buttons, true)}</div>`;
 }
 
 /** In a thread the whole text is shown, without buttons that open the article or the replies. */
-export function postHtml(item: FeedItem, isInThread = false): Markup {
+export function renderPost(item: FeedItem, isInThread = false): Markup {
   const { id, title } = item;
   const isNews = item.feed === 'news' || Boolean(item.sources);
   const opensReader = isNews && !isInThread && html`data-vread="${id}"`;
@@ -83,21 +86,21 @@ export function postHtml(item: FeedItem, isInThread = false): Markup {
   // Only four lines are shown, so none of them should be blank.
   const text = isShortened ? item.text?.replace(/\n\s*\n/g, '\n') : item.text;
   const cover = isNews && server.imageUrl(item.image);
-  const tickers = item.symbols?.slice(0, MOST_TICKERS).map((ticker) => html`<bdi class="badge">${ticker}</bdi>`);
-  const sources = sourcesHtml(item);
+  const tickers = item.symbols?.slice(0, MAX_TICKERS).map((ticker) => html`<bdi class="badge">${ticker}</bdi>`);
+  const sources = renderSources(item);
   const parts = [
-    head(item, isNews),
+    renderHeader(item, isNews),
     cover &&
-      html`<button type="button" class="v-cover" tabindex="-1" aria-hidden="true" ${opensReader}><img ${LAZY} src="${cover}" data-err="parent"></button>`,
+      html`<button type="button" class="v-cover" tabindex="-1" aria-hidden="true" ${opensReader}><img ${IMAGE_ATTRIBUTES} src="${cover}" data-err="parent"></button>`,
     title &&
       html`<h3 class="v-title" dir="auto">${opensReader ? html`<button type="button" ${opensReader}>${title}</button>` : title}</h3>`,
     text && html`<p class="v-text ${isShortened && 'cut'}" dir="auto" ${isShortened}>${text}</p>`,
     tickers?.length ? html`<div class="v-tags">${tickers}</div>` : null,
-    imagesHtml(item),
+    renderPictures(item),
     sources && html`<div class="v-sources">${sources}</div>`,
     isShortened &&
       html`<button type="button" class="link v-read" ${isShortened}>${icon('expand')}${T('Читать полностью')}</button>`,
-    bar(item, isInThread),
+    renderActionBar(item, isInThread),
   ];
   return html`<article class="v-post" data-vpost="${id}">${parts}</article>`;
 }

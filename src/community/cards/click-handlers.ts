@@ -4,19 +4,19 @@ import { QZ } from '../../foundation/qz';
 import { openArticle } from '../kit/open-url';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
 import { openImageViewer } from '../kit/image-viewer';
-import { type ReactionTarget, createReactionClickHandlers } from '../reactions/react';
+import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
 import { getPostPictures } from './card';
 import { findPost, type Post } from './post-registry';
 import { openPostMenu } from './menu';
-import { reader } from './reader';
-import { share } from './share';
+import { openNewsReader } from './news-reader';
+import { sharePost } from './share-post';
 
 export function getPostReactionTarget(id: string): ReactionTarget | undefined {
   const record = findPost(id);
   return record && { record, send: (kind, on) => server.react(record.feed, id, kind, on) };
 }
 
-function onPost(action: (post: Post) => unknown): (id: string) => void {
+function withPost(action: (post: Post) => unknown): (id: string) => void {
   return (id) => {
     const post = findPost(id);
     if (post) action(post);
@@ -35,9 +35,9 @@ export function createCardClickHandlers(openReplies: (post: Post) => void): Clic
       const urls = post ? getPostPictures(post).map(({ url }) => url) : [];
       openImageViewer(urls, Number(value.slice(separator + 1)));
     },
-    vthread: onPost(openReplies),
-    vmenu: onPost((post) => openPostMenu(post, () => openReplies(post))),
-    vread: onPost(reader),
-    vshare: onPost(share),
+    vthread: withPost(openReplies),
+    vmenu: withPost((post) => openPostMenu(post, () => openReplies(post))),
+    vread: withPost(openNewsReader),
+    vshare: withPost(sharePost),
   };
 }

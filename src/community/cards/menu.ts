@@ -5,18 +5,18 @@ import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
-import { needAccount } from '../kit/need-account';
+import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
 import type { FeedReply } from '../rules/records';
 import { changeReplyCount, removePostEverywhere, type Post } from './post-registry';
-import { openReportSheet } from './report';
+import { openReportSheet } from './report-sheet';
 import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-const PREVIEW = 160;
+const PREVIEW_LENGTH = 160;
 
-function entry(text: string, icon: string, action: () => unknown, cls = ''): SheetButton {
+function createMenuEntry(text: string, icon: string, action: () => unknown, cls = ''): SheetButton {
   return {
     text,
     icon,
@@ -29,12 +29,12 @@ function entry(text: string, icon: string, action: () => unknown, cls = ''): She
 }
 
 function openMenu(title: string, text: string | undefined, entries: (SheetButton | false | undefined)[]): void {
-  const body = html`<p class="v-text sub" dir="auto">${text?.slice(0, PREVIEW)}</p>`;
+  const body = html`<p class="v-text sub" dir="auto">${text?.slice(0, PREVIEW_LENGTH)}</p>`;
   // A sheet with stacked buttons shows the last button at the top.
   openSheet({ title, body, stack: true, buttons: entries.filter((one) => !!one).toReversed() });
 }
 
-async function deleted(
+async function confirmAndDelete(
   title: string,
   warning: string,
   successText: string,
@@ -54,15 +54,15 @@ async function deleted(
   return true;
 }
 
-function reportEntry({ feed, id }: Post, replyId: string | null, onHidden: () => void): SheetButton {
+function createReportEntry({ feed, id }: Post, replyId: string | null, onHidden: () => void): SheetButton {
   const lead = T('Что не так с этой записью? Три жалобы от разных людей скрывают её до проверки.');
   async function send(reason: string): Promise<void> {
     const hidden = (await server.report<{ hidden?: boolean } | null>(feed, id, reason, replyId))?.hidden;
     toast(hidden ? T('Жалоба отправлена — запись скрыта до проверки') : T('Жалоба отправлена — спасибо'), 'ok', 3200);
     if (hidden) onHidden();
   }
-  return entry(T('Пожаловаться'), 'info', () => {
-    if (!needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) openReportSheet(T('Пожаловаться'), lead, send);
+  return createMenuEntry(T('Пожаловаться'), 'info', () => {
+    if (!askGuestToSignIn(T('Чтобы пожаловаться, нужен аккаунт'))) openReportSheet(T('Пожаловаться'), lead, send);
   });
 }
 
@@ -70,13 +70,13 @@ export function openPostMenu(post: Post, onReply: () => void): void {
   const { feed, id, mine } = post;
   async function remove(): Promise<void> {
     const send = (): Promise<unknown> => server.removePost(feed, id);
-    if (await deleted(T('Удалить пост?'), T('Пост и ответы под ним исчезнут у всех.'), T('Пост удалён'), send))
+    if (await confirmAndDelete(T('Удалить пост?'), T('Пост и ответы под ним исчезнут у всех.'), T('Пост удалён'), send))
       removePostEverywhere(id);
   }
   openMenu(T('Пост от {a}', { a: post.author || 'Jovimar' }), post.text, [
-    (mine || server.isAdmin()) && entry(T('Удалить пост'), 'trash', remove, 'danger'),
-    !mine && reportEntry(post, null, () => removePostEverywhere(id)),
-    !mine && entry(T('Ответить'), 'chat', onReply),
+    (mine || server.isAdmin()) && createMenuEntry(T('Удалить пост'), 'trash', remove, 'danger'),
+    !mine && createReportEntry(post, null, () => removePostEverywhere(id)),
+    !mine && createMenuEntry(T('Ответить'), 'chat', onReply),
   ]);
 }
 
@@ -89,11 +89,12 @@ export function openReplyMenu(post: Post, reply: FeedReply, onReply: () => void,
   }
   const send = (): Promise<unknown> => server.removeComment(post.feed, post.id, id);
   async function remove(): Promise<void> {
-    if (await deleted(T('Удалить ответ?'), T('Ответ исчезнет у всех.'), T('Ответ удалён'), send)) removeReply();
+    if (await confirmAndDelete(T('Удалить ответ?'), T('Ответ исчезнет у всех.'), T('Ответ удалён'), send))
+      removeReply();
   }
   openMenu(T('Ответ от {a}', { a }), reply.text, [
-    !mine && entry(T('Ответить {a}', { a }), 'chat', onReply),
-    (mine || server.isAdmin()) && entry(T('Удалить ответ'), 'trash', remove, 'danger'),
-    !mine && reportEntry(post, id, removeReply),
+    !mine && createMenuEntry(T('Ответить {a}', { a }), 'chat', onReply),
+    (mine || server.isAdmin()) && createMenuEntry(T('Удалить ответ'), 'trash', remove, 'danger'),
+    !mine && createReportEntry(post, id, removeReply),
   ]);
 }

@@ -2,7 +2,7 @@
  * Finds loaded posts. A post is one object, shared by all lists and sheets that show it, so that a change is visible in
  * all of them.
  */
-import { updateReactionChips } from '../reactions/row';
+import { updateReactionChips } from '../reactions/reaction-row';
 import type { FeedKind, FeedItem } from '../rules/records';
 import { renderReplyCount } from './card';
 import { setHtml, $$ } from '../../foundation/ui/elements';
@@ -10,21 +10,21 @@ import { setHtml, $$ } from '../../foundation/ui/elements';
 /** A post with the feed that it belongs to, which every request about the post has to name. */
 export type Post = FeedItem & { feed: FeedKind };
 
-export interface PostHolder {
+export interface PostCollection {
   find(id: string): Post | undefined;
   /** Called when the post was deleted or hidden. */
-  drop(id: string): void;
+  removePost(id: string): void;
 }
 
-export const postHolders = new Set<PostHolder>();
+export const postCollections = new Set<PostCollection>();
 
 export function findPost(id: string): Post | undefined {
-  return [...postHolders].map((collection) => collection.find(id)).find(Boolean);
+  return [...postCollections].map((collection) => collection.find(id)).find(Boolean);
 }
 
 /** Removes a deleted or hidden post from all lists that show it. */
 export function removePostEverywhere(id: string): void {
-  for (const collection of postHolders) collection.drop(id);
+  for (const collection of postCollections) collection.removePost(id);
 }
 
 export function changeReplyCount(id: string, change: number): void {
@@ -35,7 +35,7 @@ export function changeReplyCount(id: string, change: number): void {
 }
 
 /** If a post received from the server is already loaded, the loaded object is updated and returned. */
-export function hold(item: FeedItem, feed: FeedKind): Post {
+export function mergeIntoLoadedPost(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
   const loaded = findPost(item.id);
   if (!loaded) return fresh;

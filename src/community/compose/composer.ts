@@ -6,7 +6,7 @@ import { addPictures, pictureTiles } from '../../account/outbox/pictures';
 import { saveDraftPictures, loadDraftPictures } from '../../account/outbox/draft-pictures';
 import { server } from '../../account/server';
 import { closeOnUserChange } from '../../account/sheets/close-on-user-change';
-import { errorMessage, uid } from '../../foundation/helpers';
+import { getErrorMessage, uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
@@ -16,13 +16,13 @@ import { focusUnlessTyping } from '../../foundation/ui/focus';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { needAccount } from '../kit/need-account';
-import { submitOnce, isSameJson, createSubmission } from '../kit/submission';
+import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
+import { submitOnce, isSameJson, createTextSubmission } from '../kit/text-submission';
 import { MAX_POST_PICTURES } from '../rules/limits';
 import type { FeedKind, FeedItem } from '../rules/records';
 import { recoverPublishedPost, showPublishedToast, unsentPosts, type UnsentPost } from './unsent-post';
-import { check, getComposerLimits, type ComposerInput } from './form';
-import { composerHtml } from './markup';
+import { validatePost, getComposerLimits, type ComposerInput } from './validate-post';
+import { renderComposerForm } from './render-composer-form';
 import { $, setText } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { loading } from '../../foundation/ui/loading-overlay';
@@ -30,7 +30,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface ComposeOptions {
-  published(item: FeedItem): void;
+  onPublished(item: FeedItem): void;
   /**
    * Set for an article about the coin of a chart: `sym` is the coin's ticker, and `shot` takes a screenshot of the
    * chart.
@@ -39,31 +39,31 @@ export interface ComposeOptions {
 }
 
 const TITLES = { news: 'Новость', community: 'Новый пост', ideas: 'Новая идея' };
-const LARGEST_KB = 850;
+const MAX_PICTURE_KB = 850;
 
-const accountReason = (): string => T('Чтобы писать посты, нужен аккаунт');
-const nameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
+const getAccountReason = (): string => T('Чтобы писать посты, нужен аккаунт');
+const getNameReason = (): string => T('Чтобы писать в «Ruzer», выберите имя — его увидят все');
 
-function field({ body }: Sheet, name: keyof ComposerInput): HTMLInputElement | null {
+function findField({ body }: Sheet, name: keyof ComposerInput): HTMLInputElement | null {
   return $<HTMLInputElement>(`[name="${name}"]`, body);
 }
 
-interface Strip {
+interface PictureStrip {
   /** In the order in which the user added them. */
   pictures: Picture[];
   /** Resolves when the pictures of the stored draft have been loaded. */
-  ready: Promise<void>;
+  restored: Promise<void>;
 }
 
-function pictureStrip(
+function createPictureStrip(
   sheet: Sheet,
   draftId: string,
   hasStoredDraft: boolean,
   takeScreenshot?: () => Promise<Picture>,
-): Strip {
+): PictureStrip {
   const pictures: Picture[] = [];
   const strip = $('[data-strip]', sheet.body);
-  if (!strip) return { pictures, ready: Promise.resolve() };
+  if (!strip) return { pictures, restored: Promise.resolve() };
   const shotButton =
     takeScreenshot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
   const draw = (): boolean => renew(strip, pictureTiles(pictures, shotButton));
@@ -88,8 +88,10 @@ function pictureStrip(
   }
 
   async function choosePictures(): Promise<void> {
-    const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(errorMessage(error), 'err'));
-    if (!sheet.closed) await addPictures(pictures, files ?? [], LARGEST_KB);
+    const files = await store
+      .openFiles('image/*', true)
+      .catch((error: unknown) => toast(getErrorMessage(error), 'err'));
+    if (!sheet.closed) await addPictures(pictures, files ?? [], MAX_PICTURE_KB);
     redrawAndSave();
   }
 
@@ -101,32 +103,32 @@ function pictureStrip(
   strip.addEventListener('click', delegateClicks({ unpin: removePicture, pick: choosePictures, shot: addScreenshot }));
   draw();
   if (!hasStoredDraft && takeScreenshot) void addScreenshot();
-  return { pictures, ready: hasStoredDraft ? restorePictures() : Promise.resolve() };
+  return { pictures, restored: hasStoredDraft ? restorePictures() : Promise.resolve() };
 }
 
 /**
  * Opens the composer. If the result of the last post isn't known, asks the server first whether that post was
  * published.
  */
-export function compose(feed: FeedKind, options: ComposeOptions): void {
+export function openPostComposer(feed: FeedKind, options: ComposeOptions): void {
   const userId = server.user()?.id;
   const draftKey = [userId, feed, options.article?.sym].join(' ');
   const unconfirmed = unsentPosts.get(draftKey)?.sending.unheard;
   const openIfSameUser = (): void => {
-    if (server.user()?.id === userId) openComposer(feed, draftKey, options);
+    if (server.user()?.id === userId) openComposerSheet(feed, draftKey, options);
   };
-  if (unconfirmed) void recoverPublishedPost(draftKey, unconfirmed.draft, options.published).then(openIfSameUser);
+  if (unconfirmed) void recoverPublishedPost(draftKey, unconfirmed.draft, options.onPublished).then(openIfSameUser);
   else openIfSameUser();
 }
 
-function openComposer(feed: FeedKind, draftKey: string, { published: onPublished, article }: ComposeOptions): void {
+function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, article }: ComposeOptions): void {
   const limits = getComposerLimits(feed, server.featuresNow());
   const unsent = unsentPosts.get(draftKey);
   const sheet = openSheet({
     title: article ? T('Новая статья') : T(TITLES[feed]),
-    body: composerHtml(limits, article ? 10 : 6, article?.sym),
+    body: renderComposerForm(limits, article ? 10 : 6, article?.sym),
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
-    onOpen: () => focusUnlessTyping(field(sheet, feed === 'ideas' ? 'title' : 'text')),
+    onOpen: () => focusUnlessTyping(findField(sheet, feed === 'ideas' ? 'title' : 'text')),
     onClose: () => {
       saveUnsentPost();
       if (!getUnsentPost()) saveDraftPictures(draftId, []);
@@ -134,12 +136,12 @@ function openComposer(feed: FeedKind, draftKey: string, { published: onPublished
   });
   closeOnUserChange(sheet);
   const draftId = unsent?.draft ?? uid();
-  const submission = unsent?.sending ?? createSubmission(draftId);
-  const { pictures, ready: restored } = pictureStrip(sheet, draftId, unsent !== null, article?.shot);
+  const submission = unsent?.sending ?? createTextSubmission(draftId);
+  const { pictures, restored } = createPictureStrip(sheet, draftId, unsent !== null, article?.shot);
   /** While this is true, the stored draft may have pictures that aren't loaded yet. */
   let isRestoringPictures = unsent !== null;
   void restored.then(() => (isRestoringPictures = false));
-  const readField = (name: keyof ComposerInput): string => field(sheet, name)?.value ?? '';
+  const readField = (name: keyof ComposerInput): string => findField(sheet, name)?.value ?? '';
 
   const readForm = (): ComposerInput => ({
     title: readField('title'),
@@ -162,19 +164,20 @@ function openComposer(feed: FeedKind, draftKey: string, { published: onPublished
   async function publish(button: HTMLButtonElement): Promise<void> {
     await restored;
     const input = readForm();
-    const checked = check(feed, input, pictures);
+    const checked = validatePost(feed, input, pictures);
     if ('problem' in checked) {
-      if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
+      if (checked.field) findField(sheet, checked.field)?.parentElement?.classList.add('bad');
       return toast(checked.problem, 'err', checked.field && 3200);
     }
     // The session may have ended in the meantime. The sign-in sheet then opens over the composer, which keeps its text.
-    if (needAccount(accountReason())) return;
+    if (askGuestToSignIn(getAccountReason())) return;
     const sendPost = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
     if (checked.body.images) loading(true);
     try {
-      const { row, isFormer } = await disableWhilePending(button, submitOnce(submission, input, sendPost)).finally(() =>
-        loading(false),
-      );
+      const { record: row, isEarlierText: isFormer } = await disableWhilePending(
+        button,
+        submitOnce(submission, input, sendPost),
+      ).finally(() => loading(false));
       // If the user changed the text while it was being sent, the composer stays open with the new text.
       if (isFormer || !isSameJson(readForm(), input)) {
         if (sheet.closed) saveUnsentPost();
@@ -187,20 +190,20 @@ function openComposer(feed: FeedKind, draftKey: string, { published: onPublished
       }
       onPublished(row);
     } catch (error) {
-      if (getRequestErrorCode(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
+      if (getRequestErrorCode(error) === 'profile_required') QZ.profile?.editSheet({ reason: getNameReason() });
       else showRequestError(error, 3600);
     }
   }
 
   const updateCharacterCount = (): void =>
-    setText($('[data-counted] .hint', sheet.body), `${readField('text').length} / ${limits.longest}`);
+    setText($('[data-counted] .hint', sheet.body), `${readField('text').length} / ${limits.maxLength}`);
   sheet.body.addEventListener('input', ({ target }) => {
     (target as Element).parentElement?.classList.remove('bad');
     updateCharacterCount();
   });
   if (!unsent) return;
   for (const [name, value] of Object.entries(unsent.typed)) {
-    const typedIn = field(sheet, name as keyof ComposerInput);
+    const typedIn = findField(sheet, name as keyof ComposerInput);
     if (typedIn) typedIn.value = value;
   }
   updateCharacterCount();
@@ -208,7 +211,7 @@ function openComposer(feed: FeedKind, draftKey: string, { published: onPublished
 
 /** Calls `write` if the user is signed in and has a name; otherwise asks for them first. */
 export function runWithAuthorName(write: () => void): void {
-  if (needAccount(accountReason())) return;
+  if (askGuestToSignIn(getAccountReason())) return;
   if (server.user()?.nick) write();
-  else QZ.profile?.editSheet({ reason: nameReason(), done: write });
+  else QZ.profile?.editSheet({ reason: getNameReason(), done: write });
 }

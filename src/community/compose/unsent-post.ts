@@ -1,51 +1,52 @@
 /** Posts that were begun but not published, or whose publication the server hasn't confirmed. */
 import { saveDraftPictures } from '../../account/outbox/draft-pictures';
-import { T, withReason } from '../../foundation/i18n';
+import { T, appendReason } from '../../foundation/i18n';
 import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { SECOND } from '../../foundation/time/durations';
 import { withTimeout } from '../../foundation/time/waiting';
 import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
-import { Drafts } from '../../foundation/drafts';
+import { DraftStorage } from '../../foundation/draft-storage';
 import {
   fetchSubmittedRecord,
   isSameJson,
-  type Submission,
-  createSubmission,
-  restoreSubmission,
-} from '../kit/submission';
+  type TextSubmission,
+  createTextSubmission,
+  restoreTextSubmission,
+} from '../kit/text-submission';
 import type { FeedItem } from '../rules/records';
-import type { ComposerInput } from './form';
+import type { ComposerInput } from './validate-post';
 
 export interface UnsentPost {
   typed: ComposerInput;
   /** The id of the draft, under which its pictures are stored. */
   draft: string;
-  sending: Submission<ComposerInput>;
+  sending: TextSubmission<ComposerInput>;
 }
 
-function typedOf(stored: unknown): ComposerInput {
+function parseComposerInput(stored: unknown): ComposerInput {
   const text = (name: keyof ComposerInput): string => stringOrEmpty(recordOrEmpty(stored)[name]);
   const [title, source, sourceName] = [text('title'), text('source'), text('sourceName')];
   return { title, text: text('text'), tickers: text('tickers'), source, sourceName };
 }
 
-export const unsentPosts = new Drafts<UnsentPost>('post', (stored) => {
+export const unsentPosts = new DraftStorage<UnsentPost>('post', (stored) => {
   const { typed, draft, sending = draft } = recordOrEmpty(stored);
   return typeof draft === 'string'
-    ? { typed: typedOf(typed), draft, sending: restoreSubmission(sending, typedOf) }
+    ? { typed: parseComposerInput(typed), draft, sending: restoreTextSubmission(sending, parseComposerInput) }
     : null;
 });
 
-const BEGINNING = 60;
+const PREVIEW_LENGTH = 60;
 /** How long the composer waits for the server's answer about the last post before it opens anyway, in milliseconds. */
-const PATIENCE = 4 * SECOND;
+const RECOVERY_TIMEOUT = 4 * SECOND;
 
 /** Shows the beginning of the text, because the user may already be writing the next post. */
 export function showPublishedToast({ title, text = '' }: FeedItem): void {
   const characters = [...(title || text)];
-  const preview = characters.slice(0, BEGINNING).join('').trimEnd() + (characters.length > BEGINNING ? '…' : '');
-  toast(withReason(T('Опубликовано'), preview), 'ok', 3600);
+  const preview =
+    characters.slice(0, PREVIEW_LENGTH).join('').trimEnd() + (characters.length > PREVIEW_LENGTH ? '…' : '');
+  toast(appendReason(T('Опубликовано'), preview), 'ok', 3600);
 }
 
 /**
@@ -58,13 +59,13 @@ export async function recoverPublishedPost(
   onPublished: (item: FeedItem) => void,
 ): Promise<void> {
   const item = await withLoadingOverlay(() =>
-    withTimeout(fetchSubmittedRecord<FeedItem>(draftId), PATIENCE).catch(() => null),
+    withTimeout(fetchSubmittedRecord<FeedItem>(draftId), RECOVERY_TIMEOUT).catch(() => null),
   );
   const unsent = unsentPosts.get(draftKey);
   // The response may have arrived in the meantime.
   if (!item || unsent?.sending.unheard?.draft !== draftId) return;
   const isChanged = !isSameJson(unsent.typed, unsent.sending.unheard.typed);
-  unsentPosts.save(draftKey, isChanged ? { ...unsent, sending: createSubmission() } : null);
+  unsentPosts.save(draftKey, isChanged ? { ...unsent, sending: createTextSubmission() } : null);
   if (!isChanged) saveDraftPictures(unsent.draft, []);
   showPublishedToast(item);
   onPublished(item);

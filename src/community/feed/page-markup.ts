@@ -7,17 +7,17 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { avatar } from '../people/avatar';
 import { nameHtml } from '../people/name';
 import type { FeedKind } from '../rules/records';
-import { emptyHtml } from './list';
-import { SUBS } from './sections';
+import { renderEmptyFeed } from './feed-list';
+import { FEED_SECTIONS } from './sections';
 import { chips } from '../../foundation/ui/choices';
 
-const WRITE = {
+const COMPOSE_BUTTONS = {
   news: ['news', 'Написать новость'],
   community: ['edit', 'Написать пост'],
   ideas: ['bulb', 'Предложить идею'],
 } as const;
 
-function guestCard(): Markup {
+function renderGuestCard(): Markup {
   const text = T(
     'Читать можно без аккаунта. Чтобы ставить реакции, писать посты и отвечать, войдите или создайте аккаунт.',
   );
@@ -25,7 +25,7 @@ function guestCard(): Markup {
     <button type="button" class="btn sm primary" data-vacc>${icon('user')}${T('Войти или создать аккаунт')}</button></div>`;
 }
 
-export function meBar(): Markup {
+export function renderAccountBar(): Markup {
   const user = server.user();
   const [name, line] = user?.nick
     ? [nameHtml(user.nick, user), T('Ваш профиль в «Ruzer» — рейтинг, статьи и идеи')]
@@ -34,11 +34,11 @@ export function meBar(): Markup {
 }
 
 /** The user's account, or a sign-in button for guests, and the button that opens the composer. */
-export function top(feed: FeedKind): Markup {
+export function renderFeedHeader(feed: FeedKind): Markup {
   const isSignedIn = server.signedIn();
-  const [iconName, buttonText] = WRITE[feed];
+  const [iconName, buttonText] = COMPOSE_BUTTONS[feed];
   const write = html`<div class="card v-write"><button type="button" class="btn ${isSignedIn && 'primary'}" data-vcompose>${icon(iconName)}${T(buttonText)}</button></div>`;
-  return html`<div class="win v-top">${isSignedIn ? html`<button type="button" class="card v-me" data-vprofile>${meBar()}</button>` : guestCard()}${(feed !== 'news' || server.isAdmin()) && write}</div>`;
+  return html`<div class="win v-top">${isSignedIn ? html`<button type="button" class="card v-me" data-vprofile>${renderAccountBar()}</button>` : renderGuestCard()}${(feed !== 'news' || server.isAdmin()) && write}</div>`;
 }
 
 export function renderFeedFilter(filter: string): Markup {
@@ -50,7 +50,7 @@ export function renderFeedFilter(filter: string): Markup {
 }
 
 /** Null for the whole news feed: its posts are written by admins, so there is nothing to suggest. */
-function whyEmpty(feed: FeedKind, filter: string | null): string | null {
+function getEmptyReason(feed: FeedKind, filter: string | null): string | null {
   if (feed !== 'news') return T('Станьте первым — напишите пост.');
   if (filter !== 'important') return null;
   return T(
@@ -59,11 +59,11 @@ function whyEmpty(feed: FeedKind, filter: string | null): string | null {
 }
 
 export function renderFilteredEmptyFeed(feed: FeedKind, filter: string | null): Markup {
-  const reason = whyEmpty(feed, filter);
-  return emptyHtml(feed, T('Пока пусто'), reason && html`<p>${reason}</p>`);
+  const reason = getEmptyReason(feed, filter);
+  return renderEmptyFeed(feed, T('Пока пусто'), reason && html`<p>${reason}</p>`);
 }
 
-function ideaOffer(): Markup {
+function renderIdeaOffer(): Markup {
   const waiting = QZ.server?.outbox?.('idea').length ?? 0;
   const text = T(
     'Напишите её уже сейчас: она сохранится на устройстве и уйдёт разработчику, как только подключится сервер.',
@@ -74,11 +74,11 @@ function ideaOffer(): Markup {
 }
 
 /** Describes the section while no app server is configured. */
-export function soon(feed: FeedKind): Markup {
-  const { icon: iconName, title, text, points } = SUBS[feed];
+export function renderUnavailableFeed(feed: FeedKind): Markup {
+  const { icon: iconName, title, text, points } = FEED_SECTIONS[feed];
   const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');
   return html`<div class="win v-main"><div class="card v-soon">${icon(iconName)}
     <h3><span class="title">${T(title)}</span><span class="badge v-mark">${T('Скоро')}</span></h3><p class="sub">${T(text)}</p>
     <ul>${points.map((point) => html`<li>${icon('check')}${T(point)}</li>`)}</ul><p class="hint">${note}</p></div>
-    ${feed === 'ideas' && ideaOffer()}</div>`;
+    ${feed === 'ideas' && renderIdeaOffer()}</div>`;
 }

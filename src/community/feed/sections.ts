@@ -4,7 +4,7 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { FeedKind } from '../rules/records';
 
-export const SUBS = {
+export const FEED_SECTIONS = {
   news: {
     name: 'Новости',
     icon: 'news',
@@ -42,11 +42,11 @@ export const SUBS = {
 
 /** Returns the news for an unknown name. */
 export function parseFeed(stored: unknown): FeedKind {
-  return typeof stored === 'string' && Object.hasOwn(SUBS, stored) ? (stored as FeedKind) : 'news';
+  return typeof stored === 'string' && Object.hasOwn(FEED_SECTIONS, stored) ? (stored as FeedKind) : 'news';
 }
 
-export function tabs(active: FeedKind, dataAttribute: string): Markup {
-  const buttons = Object.entries(SUBS).map(
+export function renderFeedTabs(active: FeedKind, dataAttribute: string): Markup {
+  const buttons = Object.entries(FEED_SECTIONS).map(
     ([id, section]) =>
       html`<button type="button" class="${id === active && 'active'}" aria-pressed="${String(id === active)}" data-${dataAttribute}="${id}" title="${T(section.name)}">${icon(section.icon)}<span class="ell">${T(section.name)}</span></button>`,
   );

@@ -8,24 +8,24 @@ import { runInTimeSlices, type SliceableWork } from '../../foundation/time/time-
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { $, el } from '../../foundation/ui/elements';
 import { updateAgeText } from '../cards/author';
-import { postHtml } from '../cards/card';
+import { renderPost } from '../cards/card';
 import type { Post } from '../cards/post-registry';
 
-interface Box {
+interface PostBatch {
   posts: readonly Post[];
   element: HTMLElement;
-  drawn: boolean;
+  isDrawn: boolean;
   height: number;
 }
 
 /** How far outside the window batches are rendered, in pixels. */
-const AHEAD = 6000;
+const RENDER_MARGIN = 6000;
 /** Where in the window the user is assumed to read, as a fraction of its height from the top. */
-const EYE = 0.3;
+const READING_POSITION = 0.3;
 /** Up to this scroll position the list counts as being at its top, in pixels. */
-const AT_TOP = 4;
+const TOP_TOLERANCE = 4;
 
-function cardIn({ element }: Box, id: string): HTMLElement | null {
+function findCard({ element }: PostBatch, id: string): HTMLElement | null {
   return $(`[data-vpost="${CSS.escape(id)}"]`, element);
 }
 
@@ -37,186 +37,188 @@ function focusCard(card: HTMLElement): void {
 /**
  * Renders all cards for two frames, so that the browser remembers their heights for when they are outside the window.
  */
-function showWhole({ element }: Box): void {
+function measureCards({ element }: PostBatch): void {
   element.classList.add('v-new');
   requestAnimationFrame(() => requestAnimationFrame(() => element.classList.remove('v-new')));
 }
 
 export class VirtualPostList {
   readonly element = el(html`<div></div>`);
-  private boxes: Box[] = [];
+  private batches: PostBatch[] = [];
   private scroller: HTMLElement | null = null;
-  private stand = new AbortController();
+  private attachment = new AbortController();
   /**
    * The post at the reading position, and which part of its height is above that position. Null at the top of the list.
    */
-  private place: { id: string; part: number } | null = null;
+  private readingPlace: { id: string; part: number } | null = null;
   /** The width and font with which the heights of the batches were measured. */
-  private measure = '';
+  private layoutKey = '';
 
   get isScrolled(): boolean {
-    return this.place !== null;
+    return this.readingPlace !== null;
   }
 
-  set(posts: readonly Post[]): void {
-    this.boxes = [];
+  setPosts(posts: readonly Post[]): void {
+    this.batches = [];
     this.element.replaceChildren();
     this.add(posts, 'last');
   }
 
   add(posts: readonly Post[], place: 'first' | 'last'): void {
     if (posts.length === 0) return;
-    const batch: Box = { posts, element: el(html`<div class="v-batch"></div>`), drawn: false, height: 0 };
-    this.boxes = place === 'first' ? [batch, ...this.boxes] : [...this.boxes, batch];
+    const batch: PostBatch = { posts, element: el(html`<div class="v-batch"></div>`), isDrawn: false, height: 0 };
+    this.batches = place === 'first' ? [batch, ...this.batches] : [...this.batches, batch];
     if (place === 'first') this.element.prepend(batch.element);
     else this.element.append(batch.element);
     // Rendered even outside the window, because the height of the batch is needed.
-    this.draw(batch);
-    if (place === 'first') this.settle();
-    else this.look();
+    this.drawBatch(batch);
+    if (place === 'first') this.restorePosition();
+    else this.handleScroll();
   }
 
   remove(id: string): void {
-    const batch = this.boxes.find(({ posts }) => posts.some((post) => post.id === id));
+    const batch = this.batches.find(({ posts }) => posts.some((post) => post.id === id));
     if (!batch) return;
     batch.posts = batch.posts.filter((post) => post.id !== id);
-    const card = cardIn(batch, id);
+    const card = findCard(batch, id);
     const next = card?.nextElementSibling ?? batch.element.nextElementSibling?.firstElementChild;
     const hadFocus = card?.contains(document.activeElement);
     card?.remove();
     if (hadFocus && next instanceof HTMLElement) focusCard(next);
-    this.settle();
+    this.restorePosition();
   }
 
   /** Draws a post again. Not needed for reactions and the number of replies, which are updated in place. */
-  redraw(post: Post): void {
-    for (const batch of this.boxes) cardIn(batch, post.id)?.replaceWith(el(postHtml(post)));
+  redrawPost(post: Post): void {
+    for (const batch of this.batches) findCard(batch, post.id)?.replaceWith(el(renderPost(post)));
   }
 
-  focus(id: string): void {
-    const card = this.boxes.map((batch) => cardIn(batch, id)).find(Boolean);
+  focusPost(id: string): void {
+    const card = this.batches.map((batch) => findCard(batch, id)).find(Boolean);
     if (card) focusCard(card);
   }
 
   /** Called when the list is placed on the page; `scroller` is the element that scrolls the list. */
   attachTo(scroller: HTMLElement): void {
-    this.stand.abort();
-    this.stand = new AbortController();
+    this.attachment.abort();
+    this.attachment = new AbortController();
     this.scroller = scroller;
-    this.renewAges();
-    const sizes = new ResizeObserver(() => (this.measure === this.measureNow() ? this.look() : this.settle()));
+    this.updateAges();
+    const sizes = new ResizeObserver(() =>
+      this.layoutKey === this.getLayoutKey() ? this.handleScroll() : this.restorePosition(),
+    );
     sizes.observe(scroller);
-    this.stand.signal.addEventListener('abort', () => sizes.disconnect());
-    scroller.addEventListener('scroll', () => this.look(), { passive: true, signal: this.stand.signal });
+    this.attachment.signal.addEventListener('abort', () => sizes.disconnect());
+    scroller.addEventListener('scroll', () => this.handleScroll(), { passive: true, signal: this.attachment.signal });
     // Waits until the page has set its own scroll position.
-    queueMicrotask(() => this.settle());
+    queueMicrotask(() => this.restorePosition());
   }
 
-  renewAges(): void {
-    for (const batch of this.boxes) for (const post of batch.posts) updateAgeText(cardIn(batch, post.id), post.at);
+  updateAges(): void {
+    for (const batch of this.batches) for (const post of batch.posts) updateAgeText(findCard(batch, post.id), post.at);
   }
 
   /** Called when the list is taken off the page. Only the posts and their heights are kept. */
-  rest(): void {
-    this.stand.abort();
+  detach(): void {
+    this.attachment.abort();
     this.scroller = null;
-    for (const batch of this.boxes) this.empty(batch);
+    for (const batch of this.batches) this.emptyBatch(batch);
   }
 
-  private draw(batch: Box): void {
-    if (batch.drawn) return;
-    batch.drawn = true;
-    setInnerHtml(batch.element, html`${batch.posts.map((post) => postHtml(post))}`);
+  private drawBatch(batch: PostBatch): void {
+    if (batch.isDrawn) return;
+    batch.isDrawn = true;
+    setInnerHtml(batch.element, html`${batch.posts.map((post) => renderPost(post))}`);
     batch.element.style.height = '';
-    showWhole(batch);
+    measureCards(batch);
   }
 
-  private empty(batch: Box): void {
-    batch.drawn = false;
+  private emptyBatch(batch: PostBatch): void {
+    batch.isDrawn = false;
     batch.element.style.height = `${batch.height}px`;
     batch.element.replaceChildren();
   }
 
   /** Scrolls back to the post that the user was reading, after the list has changed. */
-  private settle(): void {
-    this.findPlace();
+  private restorePosition(): void {
+    this.scrollToReadingPlace();
     // Batches rendered just now may have another height than before.
-    if (this.fill()) this.findPlace();
-    this.look();
-    const now = this.measureNow();
-    if (!this.scroller?.clientHeight || now === this.measure) return;
-    const first = this.measure === '';
-    this.measure = now;
-    if (!first) ignoreFailure(runInTimeSlices(this.measureAnew(now)));
+    if (this.updateDrawnBatches()) this.scrollToReadingPlace();
+    this.handleScroll();
+    const now = this.getLayoutKey();
+    if (!this.scroller?.clientHeight || now === this.layoutKey) return;
+    const first = this.layoutKey === '';
+    this.layoutKey = now;
+    if (!first) ignoreFailure(runInTimeSlices(this.remeasureBatches(now)));
   }
 
-  private measureNow(): string {
+  private getLayoutKey(): string {
     const { fontSize, fontFamily } = getComputedStyle(this.element);
     return [this.element.clientWidth, fontSize, fontFamily].join(' ');
   }
 
   /** Measures all batches again after a change of the width or font, so that the scroll bar is right. */
-  private *measureAnew(measure: string): SliceableWork<void> {
-    for (const batch of this.boxes) {
-      if (!this.scroller || this.measure !== measure) return;
-      if (batch.drawn) showWhole(batch);
+  private *remeasureBatches(measure: string): SliceableWork<void> {
+    for (const batch of this.batches) {
+      if (!this.scroller || this.layoutKey !== measure) return;
+      if (batch.isDrawn) measureCards(batch);
       else {
-        this.draw(batch);
+        this.drawBatch(batch);
         batch.height = batch.element.getBoundingClientRect().height;
-        this.empty(batch);
+        this.emptyBatch(batch);
       }
-      this.findPlace();
+      this.scrollToReadingPlace();
       yield;
     }
   }
 
-  private findPlace(): void {
-    const { place, scroller } = this;
-    const batch = place && this.boxes.find(({ posts }) => posts.some(({ id }) => id === place.id));
+  private scrollToReadingPlace(): void {
+    const { readingPlace: place, scroller } = this;
+    const batch = place && this.batches.find(({ posts }) => posts.some(({ id }) => id === place.id));
     if (!batch || !scroller?.clientHeight) return;
-    this.draw(batch);
-    const card = cardIn(batch, place.id)?.getBoundingClientRect();
+    this.drawBatch(batch);
+    const card = findCard(batch, place.id)?.getBoundingClientRect();
     const window = scroller.getBoundingClientRect();
-    const offset = card ? card.top + card.height * place.part - window.top - window.height * EYE : 0;
+    const offset = card ? card.top + card.height * place.part - window.top - window.height * READING_POSITION : 0;
     // A correction by less than a pixel would only stop the user's scrolling.
     if (Math.abs(offset) >= 1) scroller.scrollTop += offset;
   }
 
   /** Renders the batches near the window and empties the others. Returns whether a batch was rendered. */
-  private fill(): boolean {
+  private updateDrawnBatches(): boolean {
     const { top, bottom, height } = this.scroller?.getBoundingClientRect() ?? new DOMRect();
     if (height === 0) return false;
-    const missing: Box[] = [];
-    const far: Box[] = [];
-    for (const batch of this.boxes) {
+    const missing: PostBatch[] = [];
+    const far: PostBatch[] = [];
+    for (const batch of this.batches) {
       const at = batch.element.getBoundingClientRect();
-      if (batch.drawn) batch.height = at.height;
-      const near = at.bottom > top - AHEAD && at.top < bottom + AHEAD;
-      if (near && !batch.drawn) missing.push(batch);
-      if (!near && batch.drawn && !batch.element.contains(document.activeElement)) far.push(batch);
+      if (batch.isDrawn) batch.height = at.height;
+      const near = at.bottom > top - RENDER_MARGIN && at.top < bottom + RENDER_MARGIN;
+      if (near && !batch.isDrawn) missing.push(batch);
+      if (!near && batch.isDrawn && !batch.element.contains(document.activeElement)) far.push(batch);
     }
-    for (const batch of far) this.empty(batch);
-    for (const batch of missing) this.draw(batch);
+    for (const batch of far) this.emptyBatch(batch);
+    for (const batch of missing) this.drawBatch(batch);
     return missing.length > 0;
   }
 
-  private look(): void {
-    this.fill();
+  private handleScroll(): void {
+    this.updateDrawnBatches();
     const { scroller } = this;
     if (!scroller?.clientHeight) return;
     const { top, height } = scroller.getBoundingClientRect();
-    const readingY = top + height * EYE;
+    const readingY = top + height * READING_POSITION;
     const under = (element: Element): boolean => {
       const at = element.getBoundingClientRect();
       return at.top <= readingY && at.bottom > readingY;
     };
-    const batch = scroller.scrollTop > AT_TOP && this.boxes.find(({ element }) => under(element));
+    const batch = scroller.scrollTop > TOP_TOLERANCE && this.batches.find(({ element }) => under(element));
     const card = batch && [...batch.element.children].find(under);
     if (!card) {
-      if (scroller.scrollTop <= AT_TOP) this.place = null;
+      if (scroller.scrollTop <= TOP_TOLERANCE) this.readingPlace = null;
       return;
     }
     const at = card.getBoundingClientRect();
-    this.place = { id: (card as HTMLElement).dataset['vpost'] ?? '', part: (readingY - at.top) / at.height };
+    this.readingPlace = { id: (card as HTMLElement).dataset['vpost'] ?? '', part: (readingY - at.top) / at.height };
   }
 }

@@ -7,7 +7,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
 import './image-viewer.css';
 import { $, setText, el } from '../../foundation/ui/elements';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const FADE_MS = 200;
 const SWIPE_PX = 50;
@@ -16,7 +16,7 @@ const STEPS = new Map([
   ['ArrowRight', 1],
 ]);
 
-function layerHtml(hasSeveral: boolean): Markup {
+function renderViewer(hasSeveral: boolean): Markup {
   const steps = html`<span class="viewer-n"></span>
     <button type="button" data-step="-1" aria-label="‹">${icon('chevL')}</button>
     <button type="button" data-step="1" aria-label="›">${icon('chevR')}</button>`;
@@ -24,7 +24,7 @@ function layerHtml(hasSeveral: boolean): Markup {
     ${hasSeveral && steps}<button type="button" class="viewer-x" aria-label="${T('Закрыть')}">${icon('close')}</button></div>`;
 }
 
-function onSwipe(layer: HTMLElement, step: (by: number) => void): void {
+function listenForSwipes(layer: HTMLElement, step: (by: number) => void): void {
   let from = 0;
   layer.addEventListener('touchstart', ({ changedTouches }) => (from = changedTouches[0]?.clientX ?? 0), {
     passive: true,
@@ -46,7 +46,7 @@ export function openImageViewer(
 ): void {
   const count = urls.length;
   if (count === 0) return;
-  const layer = el(layerHtml(count > 1));
+  const layer = el(renderViewer(count > 1));
   const opener = document.activeElement;
   const previousOverlay = state.overlay;
   const overlay = { close, viewer: true };
@@ -67,7 +67,7 @@ export function openImageViewer(
   }
 
   layer.addEventListener('click', (event) => {
-    const by = closestTarget(event, '[data-step]')?.dataset['step'];
+    const by = findClosestTarget(event, '[data-step]')?.dataset['step'];
     if (by) step(Number(by));
     else if (closesOnImageClick || !(event.target instanceof HTMLImageElement)) close();
   });
@@ -78,7 +78,7 @@ export function openImageViewer(
     else if (event.key === 'Tab') trapFocus(layer, event);
     else step(STEPS.get(event.key) ?? 0);
   });
-  onSwipe(layer, step);
+  listenForSwipes(layer, step);
   step(0);
   state.overlay = overlay;
   document.body.append(layer);

@@ -15,7 +15,7 @@ function list() {
         fail: () => fail(new Error('down')),
       }),
     );
-  const start = () => pager.start(ask);
+  const start = () => pager.loadFirstPage(ask);
   const filled = async (ids: string, next: string): Promise<void> => {
     const first = start();
     asked.at(-1)?.give(ids, next);
@@ -27,15 +27,19 @@ function list() {
 test('asks one further page at a time, adds only what is new and keeps rows and cursor through a failure', async () => {
   const { pager, asked, filled, ids } = list();
   await filled('ab', 'p2');
-  const failing = pager.more();
-  expect(await pager.more()).toBeNull();
+  const failing = pager.loadNextPage();
+  expect(await pager.loadNextPage()).toBeNull();
   asked[1]?.fail();
   expect([(await failing)?.ok, ids(), pager.next]).toEqual([false, 'ab', 'p2']);
 
-  const further = pager.more();
+  const further = pager.loadNextPage();
   asked[2]?.give('bc');
   expect(await further).toMatchObject({ added: [{ id: 'c' }] });
-  expect([await pager.more(), ids(), asked.map(({ cursor }) => cursor)]).toEqual([null, 'abc', [null, 'p2', 'p2']]);
+  expect([await pager.loadNextPage(), ids(), asked.map(({ cursor }) => cursor)]).toEqual([
+    null,
+    'abc',
+    [null, 'p2', 'p2'],
+  ]);
 });
 
 test.each([
@@ -46,11 +50,11 @@ test.each([
 ])('a %s page’s late %s is dropped when the same list has started over', async (page, end) => {
   const { pager, asked, start, filled, ids } = list();
   await filled('ab', 'p2');
-  const late = page === 'first' ? start() : pager.more();
+  const late = page === 'first' ? start() : pager.loadNextPage();
   const anew = start();
   if (end === 'answer') asked[1]?.give('xy', 'stale');
   else asked[1]?.fail();
-  expect([await late, pager.loading]).toEqual([null, true]);
+  expect([await late, pager.isLoading]).toEqual([null, true]);
   asked[2]?.give('c', 'fresh');
   await anew;
   expect([ids(), pager.next]).toEqual(['c', 'fresh']);
@@ -73,6 +77,6 @@ test('an answer made before a record was written or deleted undoes neither, and 
 test('what is no row is left out, and a field that no screen can draw counts as missing', async () => {
   const pager = new Pager<Row>();
   const items = [null, 'a', { text: 'No id' }, { id: 'b', text: 7, symbols: 'BTC', sources: [null], comments: 2 }];
-  await pager.start(async () => ({ items }) as unknown as PageResponse<Row>);
+  await pager.loadFirstPage(async () => ({ items }) as unknown as PageResponse<Row>);
   expect(pager.items).toEqual([{ id: 'b', sources: [], comments: 2 }]);
 });

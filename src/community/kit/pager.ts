@@ -13,36 +13,36 @@ export type PageLoadResult<Item, Page> = { ok: true; added: Item[]; page: Page }
 
 export class Pager<Item extends { id: string }, Page extends PageResponse<Item> = PageResponse<Item>> {
   next: string | null = null;
-  private held = new Map<string, Item>();
-  private ask: ((cursor: string | null) => Promise<Page>) | null = null;
+  private itemsById = new Map<string, Item>();
+  private fetchPage: ((cursor: string | null) => Promise<Page>) | null = null;
   /**
    * The current request. `since` holds the changes made to the list while it runs; they are repeated on the result,
    * which may not include them.
    */
-  private asked: { since: (() => void)[] } | null = null;
+  private request: { since: (() => void)[] } | null = null;
 
   /** `toItem` converts a received row into the item that is stored in the list. */
-  constructor(private readonly take = (row: Item): Item => row) {}
+  constructor(private readonly toItem = (row: Item): Item => row) {}
 
   get items(): Item[] {
-    return [...this.held.values()];
+    return [...this.itemsById.values()];
   }
 
   get size(): number {
-    return this.held.size;
+    return this.itemsById.size;
   }
 
-  get loading(): boolean {
-    return this.asked !== null;
+  get isLoading(): boolean {
+    return this.request !== null;
   }
 
   get(id: string): Item | undefined {
-    return this.held.get(id);
+    return this.itemsById.get(id);
   }
 
   /** Loads the first page. The current items stay until it arrives, and also if the request fails. */
-  start(fetchPage: (cursor: string | null) => Promise<Page>): Promise<PageLoadResult<Item, Page>> {
-    this.ask = fetchPage;
+  loadFirstPage(fetchPage: (cursor: string | null) => Promise<Page>): Promise<PageLoadResult<Item, Page>> {
+    this.fetchPage = fetchPage;
     return this.load(null);
   }
 
@@ -50,49 +50,49 @@ export class Pager<Item extends { id: string }, Page extends PageResponse<Item> 
    * Loads the next page, unless a request is running or there is none. After a failure, the same page can be loaded
    * again.
    */
-  async more(): Promise<PageLoadResult<Item, Page>> {
-    return this.loading || this.next === null ? null : this.load(this.next);
+  async loadNextPage(): Promise<PageLoadResult<Item, Page>> {
+    return this.isLoading || this.next === null ? null : this.load(this.next);
   }
 
   /** Empties the list and ignores the response to a running request. */
   clear(): void {
-    this.held = new Map();
-    this.next = this.asked = null;
+    this.itemsById = new Map();
+    this.next = this.request = null;
   }
 
   /** Returns false if the list already has an item with this id. */
   add(item: Item, place: 'first' | 'last'): boolean {
-    this.asked?.since.push(() => this.add(item, place));
-    if (this.held.has(item.id)) return false;
-    if (place === 'first') this.held = new Map([[item.id, item], ...this.held]);
-    else this.held.set(item.id, item);
+    this.request?.since.push(() => this.add(item, place));
+    if (this.itemsById.has(item.id)) return false;
+    if (place === 'first') this.itemsById = new Map([[item.id, item], ...this.itemsById]);
+    else this.itemsById.set(item.id, item);
     return true;
   }
 
   remove(id: string): boolean {
-    this.asked?.since.push(() => this.remove(id));
-    return this.held.delete(id);
+    this.request?.since.push(() => this.remove(id));
+    return this.itemsById.delete(id);
   }
 
   private async load(cursor: string | null): Promise<PageLoadResult<Item, Page>> {
-    if (!this.ask) return null;
-    const request = (this.asked = { since: [] as (() => void)[] });
-    const result = await this.ask(cursor).then(
+    if (!this.fetchPage) return null;
+    const request = (this.request = { since: [] as (() => void)[] });
+    const result = await this.fetchPage(cursor).then(
       (page) => ({ page }),
       (error: unknown) => ({ error }),
     );
-    if (this.asked !== request) return null;
-    this.asked = null;
+    if (this.request !== request) return null;
+    this.request = null;
     if ('error' in result) return { ok: false, error: result.error };
 
     const { page } = result;
-    if (cursor === null) this.held = new Map();
+    if (cursor === null) this.itemsById = new Map();
     const fresh = parseRecords<Item>(page?.items)
-      .filter(({ id }) => !this.held.has(id))
-      .map(this.take)
+      .filter(({ id }) => !this.itemsById.has(id))
+      .map(this.toItem)
       .filter((item) => this.add(item, 'last'));
     for (const reapply of request.since) reapply();
     this.next = page?.next || null;
-    return { ok: true, page, added: cursor === null ? this.items : fresh.filter(({ id }) => this.held.has(id)) };
+    return { ok: true, page, added: cursor === null ? this.items : fresh.filter(({ id }) => this.itemsById.has(id)) };
   }
 }

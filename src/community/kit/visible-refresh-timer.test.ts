@@ -13,13 +13,13 @@ test('what is drawn anew every minute moves on all the same, until the reader le
   const reading = new VisibleRefreshTimer(element, moveOn);
   const minutes = (count: number): void => {
     for (let n = 0; n < count; n++) {
-      reading.begin();
+      reading.start();
       vi.advanceTimersByTime(MINUTE);
     }
   };
   minutes(10);
   expect(moveOn).toHaveBeenCalledTimes(3);
-  reading.end();
+  reading.stop();
   vi.advanceTimersByTime(10 * MINUTE);
   minutes(2);
   expect(moveOn).toHaveBeenCalledTimes(3);

@@ -2,37 +2,37 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
 
-const REST = 3 * MINUTE;
-const LOOK = 10 * SECOND;
+const REFRESH_INTERVAL = 3 * MINUTE;
+const CHECK_INTERVAL = 10 * SECOND;
 
 export class VisibleRefreshTimer {
-  private moved = 0;
-  private reading: AbortController | null = null;
+  private refreshedAt = 0;
+  private abortController: AbortController | null = null;
 
   constructor(
     private readonly element: HTMLElement,
-    private readonly moveOn: () => void,
+    private readonly refresh: () => void,
   ) {}
 
   /** Does nothing if the timer is already running. */
-  begin(): void {
-    if (this.reading) return;
-    this.moved = Date.now();
-    const { signal } = (this.reading = new AbortController());
-    const timer = setInterval(() => this.look(), LOOK);
-    document.addEventListener('visibilitychange', () => this.look(), { signal });
+  start(): void {
+    if (this.abortController) return;
+    this.refreshedAt = Date.now();
+    const { signal } = (this.abortController = new AbortController());
+    const timer = setInterval(() => this.refreshIfDue(), CHECK_INTERVAL);
+    document.addEventListener('visibilitychange', () => this.refreshIfDue(), { signal });
     signal.addEventListener('abort', () => clearInterval(timer));
   }
 
-  end(): void {
-    this.reading?.abort();
-    this.reading = null;
+  stop(): void {
+    this.abortController?.abort();
+    this.abortController = null;
   }
 
   /** Compares times instead of counting intervals, because a device that sleeps skips them. */
-  private look(): void {
-    if (document.hidden || !isOlderThan(this.moved, REST) || !this.element.checkVisibility()) return;
-    this.moved = Date.now();
-    this.moveOn();
+  private refreshIfDue(): void {
+    if (document.hidden || !isOlderThan(this.refreshedAt, REFRESH_INTERVAL) || !this.element.checkVisibility()) return;
+    this.refreshedAt = Date.now();
+    this.refresh();
   }
 }

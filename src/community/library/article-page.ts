@@ -15,19 +15,19 @@ import { get, remove, save } from './client';
 import { getCachedArticle } from './offline-cache';
 import {
   scheduleRetry,
-  button,
-  cover,
+  renderButton,
+  renderCover,
   setHeaderText,
-  meta,
+  renderArticleMeta,
   renderNoServerNote,
-  note,
+  renderNote,
   renderArticleBadges,
-  waiting,
-} from './pieces';
-import { syncCachedPictures, handleBrokenPictures } from './pictures';
+  renderLoading,
+} from './shared-markup';
+import { syncCachedPictures, handleBrokenPictures } from './cached-pictures';
 import { taskSheet } from './task-sheet';
 import { createPersistentView } from '../kit/persistent-view';
-import { chosen, closed, editor, returnToLibrary } from './navigation';
+import { libraryState, closed, editor, returnToLibrary } from './navigation';
 import './article.css';
 import { withLoadingOverlay } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
@@ -40,32 +40,32 @@ export function view(url: string): void {
   openImageViewer([url], 0, { anyTap: true });
 }
 
-function adminRow({ status }: LibraryArticle): Markup {
+function renderAdminActions({ status }: LibraryArticle): Markup {
   const publishButton =
     status === 'published'
-      ? button('libstatus', T('Снять с публикации'), 'eyeOff')
-      : button('libstatus', T('Опубликовать'), 'send');
-  return html`<section class="card lib-acts">${button('libedit', T('Изменить'), 'edit')}${publishButton}
-    ${button('libdelete', T('Удалить'), 'trash', 'danger')}${button('libtask', T('В задачи JV Control'), 'send')}</section>`;
+      ? renderButton('libstatus', T('Снять с публикации'), 'eyeOff')
+      : renderButton('libstatus', T('Опубликовать'), 'send');
+  return html`<section class="card lib-acts">${renderButton('libedit', T('Изменить'), 'edit')}${publishButton}
+    ${renderButton('libdelete', T('Удалить'), 'trash', 'danger')}${renderButton('libtask', T('В задачи JV Control'), 'send')}</section>`;
 }
 
-function articleHtml(article: LibraryArticle): Markup {
+function renderArticle(article: LibraryArticle): Markup {
   const lead = article.summary && html`<p class="lib-lead" dir="auto">${article.summary}</p>`;
-  return html`<div class="win"><article class="card lib-article" tabindex="0">${cover(article.cover)}${renderArticleBadges(article.status, article.tags ?? [])}
-    <h1 class="title" dir="auto">${article.title}</h1>${meta(article)}${lead}
-    <div class="lib-body">${renderMarkdown(article.body)}</div></article>${isAdmin() && adminRow(article)}</div>`;
+  return html`<div class="win"><article class="card lib-article" tabindex="0">${renderCover(article.cover)}${renderArticleBadges(article.status, article.tags ?? [])}
+    <h1 class="title" dir="auto">${article.title}</h1>${renderArticleMeta(article)}${lead}
+    <div class="lib-body">${renderMarkdown(article.body)}</div></article>${isAdmin() && renderAdminActions(article)}</div>`;
 }
 
-function absent(failure: ServerError | null): Markup {
+function renderMissingArticle(failure: ServerError | null): Markup {
   if (!enabled()) return renderNoServerNote();
-  if (!failure) return waiting();
+  if (!failure) return renderLoading();
   return failure.status === 404
-    ? note(T('Статья удалена или снята с публикации'))
-    : note(T('Нет связи с сервером. Статья откроется, когда связь будет.'), 'cloud');
+    ? renderNote(T('Статья удалена или снята с публикации'))
+    : renderNote(T('Нет связи с сервером. Статья откроется, когда связь будет.'), 'cloud');
 }
 
 /** Opens links in the browser and pictures in the image viewer. */
-function onReaderPress(event: Event): void {
+function handleContentClick(event: Event): void {
   const target = event.target as Element;
   const link = target.closest<HTMLElement>('[data-liburl]');
   if (link) {
@@ -74,8 +74,8 @@ function onReaderPress(event: Event): void {
   } else if (target instanceof HTMLImageElement) view(target.src);
 }
 
-function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
-  const id = chosen.cur ?? '';
+function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void {
+  const id = libraryState.cur ?? '';
   let article = getCachedArticle(id);
   let failure: ServerError | null = null;
   /** Created once and reused whenever the page is drawn again, so that a video keeps playing. */
@@ -83,7 +83,7 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
 
   function draw(): void {
     if (!isOnScreen()) return;
-    renew(page, article ? articleHtml(article) : absent(failure));
+    renew(page, article ? renderArticle(article) : renderMissingArticle(failure));
     setHeaderText('sub', article?.title ?? T('Статья'));
   }
 
@@ -123,7 +123,7 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
   });
 
   handleBrokenPictures(page);
-  page.addEventListener('click', onReaderPress);
+  page.addEventListener('click', handleContentClick);
   page.addEventListener('click', handleAdminClick);
   if (enabled()) void load();
   return (host) => {
@@ -132,14 +132,14 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
   };
 }
 
-function barred(host: HTMLElement): boolean {
+function renderIfUnavailable(host: HTMLElement): boolean {
   if (closed(host)) return true;
-  if (!chosen.cur) returnToLibrary();
-  return !chosen.cur;
+  if (!libraryState.cur) returnToLibrary();
+  return !libraryState.cur;
 }
 
 export const articlePage = createPersistentView({
-  renderIfBarred: barred,
-  subject: () => `${isAdmin()} ${chosen.cur}`,
-  begin,
+  renderIfUnavailable,
+  getSubject: () => `${isAdmin()} ${libraryState.cur}`,
+  createRenderer,
 });

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get, list, remove, save } from './client';
 import { getCachedArticle, getCachedList } from './offline-cache';
-import { purgeUnpublishedArticles } from './unpublished';
-import { video } from './video';
+import { purgeUnpublishedArticles } from './purge-unpublished-articles';
+import { video } from './upload-video';
 import type { LibraryCard } from '../rules/articles';
 
 const { ask, files } = vi.hoisted(() => ({
@@ -17,7 +17,7 @@ vi.mock('../../foundation/storage/aux-records', async (real) => ({
   saveAux: (name: string, value: unknown) => files.set(name, JSON.stringify(value)),
 }));
 
-vi.mock('./pictures', () => ({ syncCachedPictures: async () => {} }));
+vi.mock('./cached-pictures', () => ({ syncCachedPictures: async () => {} }));
 
 beforeEach(() => files.clear());
 

@@ -1,5 +1,5 @@
 /** The requests for the library's articles. Every user may read; only admins may write. */
-import { authed, request, withQuery } from '../../account/client/requests';
+import { authed, request, appendQuery } from '../../account/client/requests';
 import { getRequestErrorCode, createInvalidResponseError } from '../../account/server-error';
 import { isRecord, arrayOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { parseRecords } from '../kit/parse-records';
@@ -7,7 +7,7 @@ import type { FittedPicture } from '../people/jpeg';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard, LibraryPage } from '../rules/articles';
 import { removeCachedArticle, cacheArticle, cacheList } from './offline-cache';
 
-const READING = { timeout: 15_000 };
+const READ_OPTIONS = { timeout: 15_000 };
 
 export interface ArticleListOptions {
   tag?: string | null;
@@ -23,8 +23,8 @@ export function getArticlePath(id: string): string {
 
 /** Fetches one page of the list of articles. */
 export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Promise<LibraryPage> {
-  const path = withQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
-  const response = await request<LibraryPage>('GET', path, null, READING);
+  const path = appendQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
+  const response = await request<LibraryPage>('GET', path, null, READ_OPTIONS);
   if (!isRecord(response)) throw createInvalidResponseError();
   const page = {
     ...response,
@@ -36,7 +36,7 @@ export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Pr
 }
 
 /** Returns the record in a response, or throws if the response contains none. */
-export function requireAnsweredRecord<Row extends { id: string }>(response: unknown): Row {
+export function parseResponseRecord<Row extends { id: string }>(response: unknown): Row {
   const [record] = parseRecords<Row>([response]);
   if (!record) throw createInvalidResponseError();
   return record;
@@ -44,11 +44,11 @@ export function requireAnsweredRecord<Row extends { id: string }>(response: unkn
 
 /** Fetches an article and caches it. An article that is deleted or no longer published is removed from the cache. */
 export async function get(id: string): Promise<LibraryArticle> {
-  const response = await request('GET', getArticlePath(id), null, READING).catch((error: unknown) => {
+  const response = await request('GET', getArticlePath(id), null, READ_OPTIONS).catch((error: unknown) => {
     if (getRequestErrorCode(error) === 'not_found') removeCachedArticle(id);
     throw error;
   });
-  const article = requireAnsweredRecord<LibraryArticle>(response);
+  const article = parseResponseRecord<LibraryArticle>(response);
   if (article.status === 'published') cacheArticle(article);
   else removeCachedArticle(id);
   return article;
@@ -62,7 +62,7 @@ export async function save(
   id: string | null | undefined,
   fields: Partial<ArticleFields> & { baseRev?: string | undefined },
 ): Promise<LibraryArticle> {
-  return requireAnsweredRecord(await authed('POST', id ? getArticlePath(id) : '/library', fields, { timeout: 30_000 }));
+  return parseResponseRecord(await authed('POST', id ? getArticlePath(id) : '/library', fields, { timeout: 30_000 }));
 }
 
 /** Deletes an article. */
@@ -84,5 +84,5 @@ export function task(id: string, action: TaskAction, note?: string): Promise<{ a
 
 /** Uploads a picture for an article. */
 export async function picture(id: string, image: FittedPicture): Promise<LibraryAttachment> {
-  return requireAnsweredRecord(await authed('POST', `${getArticlePath(id)}/media`, { image }, { timeout: 90_000 }));
+  return parseResponseRecord(await authed('POST', `${getArticlePath(id)}/media`, { image }, { timeout: 90_000 }));
 }

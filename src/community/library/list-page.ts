@@ -9,10 +9,19 @@ import { type PageLoadResult, Pager } from '../kit/pager';
 import type { LibraryCard, LibraryPage } from '../rules/articles';
 import { list } from './client';
 import { getCachedList } from './offline-cache';
-import { findArticles } from './find';
-import { scheduleRetry, button, cover, meta, renderNoServerNote, note, renderArticleBadges, waiting } from './pieces';
-import { handleBrokenPictures } from './pictures';
-import { purgeUnpublishedArticles } from './unpublished';
+import { findArticles } from './find-articles';
+import {
+  scheduleRetry,
+  renderButton,
+  renderCover,
+  renderArticleMeta,
+  renderNoServerNote,
+  renderNote,
+  renderArticleBadges,
+  renderLoading,
+} from './shared-markup';
+import { handleBrokenPictures } from './cached-pictures';
+import { purgeUnpublishedArticles } from './purge-unpublished-articles';
 import { createPersistentView } from '../kit/persistent-view';
 import { closed, editor, open } from './navigation';
 import { haptic, $ } from '../../foundation/ui/elements';
@@ -21,48 +30,50 @@ import { chips } from '../../foundation/ui/choices';
 import { isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
 
-const CARD_TAGS = 3;
+const MAX_CARD_TAGS = 3;
 
 /** Kept while the app runs, so that the user finds the same filter when returning to the page. */
 const filter = { tag: '', drafts: false, q: '' };
 
-function card(item: LibraryCard): Markup {
+function renderArticleCard(item: LibraryCard): Markup {
   const summary = item.summary && html`<span class="lib-sum" dir="auto">${item.summary}</span>`;
-  return html`<div class="win"><button type="button" class="card lib-card" data-libopen="${item.id}">${cover(item.cover)}
-    ${renderArticleBadges(item.status, (item.tags ?? []).slice(0, CARD_TAGS), item.pinned)}
-    <b class="title" dir="auto">${item.title}</b>${summary}${meta(item)}</button></div>`;
+  return html`<div class="win"><button type="button" class="card lib-card" data-libopen="${item.id}">${renderCover(item.cover)}
+    ${renderArticleBadges(item.status, (item.tags ?? []).slice(0, MAX_CARD_TAGS), item.pinned)}
+    <b class="title" dir="auto">${item.title}</b>${summary}${renderArticleMeta(item)}</button></div>`;
 }
 
-function cards(items: readonly LibraryCard[]): Markup {
+function renderArticles(items: readonly LibraryCard[]): Markup {
   if (items.length === 0) {
-    if (filter.drafts) return note(T('Черновиков нет'));
-    return note(filter.tag ? T('Статей с этим тегом пока нет') : T('Статей пока нет — команда скоро напишет первые.'));
+    if (filter.drafts) return renderNote(T('Черновиков нет'));
+    return renderNote(
+      filter.tag ? T('Статей с этим тегом пока нет') : T('Статей пока нет — команда скоро напишет первые.'),
+    );
   }
   const found = findArticles(items, filter.q);
   return found.length > 0
-    ? html`<div class="lib-grid">${found.map(card)}</div>`
-    : note(T('Ничего не нашлось'), 'search');
+    ? html`<div class="lib-grid">${found.map(renderArticleCard)}</div>`
+    : renderNote(T('Ничего не нашлось'), 'search');
 }
 
-function adminRow(drafts = 0): Markup {
+function renderAdminActions(drafts = 0): Markup {
   const label = T('Черновики') + (drafts > 0 ? ` · ${drafts}` : '');
-  return html`${button('libnew', T('Статья'), 'plus', 'primary')}
+  return html`${renderButton('libnew', T('Статья'), 'plus', 'primary')}
     <button type="button" class="btn" aria-pressed="${String(filter.drafts)}" data-libdrafts>${icon('edit')}${label}</button>`;
 }
 
-function tagChips(tags: readonly string[]): Markup {
+function renderTagChips(tags: readonly string[]): Markup {
   if (tags.length === 0 || filter.drafts) return html``;
   return chips([['', T('Все')], ...tags.map((tag) => [tag, `#${tag}`] as const)], filter.tag, 'libtag');
 }
 
-function frame(): Markup {
+function renderFrame(): Markup {
   const search = T('Поиск по статьям');
   return html`<div class="lib-list"><div class="win"><section class="card lib-tools"><div class="lib-acts"></div>
     <label class="in">${icon('search')}<input type="search" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${filter.q}"></label>
     <div class="lib-tags"></div></section></div><div class="lib-stale"></div><div class="lib-found"></div></div>`;
 }
 
-function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
+function createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void {
   const pager = new Pager<LibraryCard, LibraryPage>();
   let cached = getCachedList();
   /** The first page of the current filter. Its tags and the number of drafts also hold for the following pages. */
@@ -71,9 +82,12 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
   let page: HTMLElement | null = null;
 
   function renderFound(items: readonly LibraryCard[] | undefined): Markup {
-    if (items) return html`${cards(items)}${pager.next !== null && button('libmore', T('Ещё'), '', 'lib-more')}`;
+    if (items)
+      return html`${renderArticles(items)}${pager.next !== null && renderButton('libmore', T('Ещё'), '', 'lib-more')}`;
     if (!enabled()) return renderNoServerNote();
-    return failed ? note(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud') : waiting();
+    return failed
+      ? renderNote(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud')
+      : renderLoading();
   }
 
   function draw(): void {
@@ -81,8 +95,8 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
     const cachedList = first || filter.tag || filter.drafts ? null : cached;
     const day = cachedList && failed && fmtDate(isoAt(cachedList.at), 'short');
     const stale = day && T('Нет связи с сервером — показаны статьи от {t}.', { t: day });
-    renew($('.lib-acts', page), isAdmin() ? adminRow(first?.drafts) : html``);
-    renew($('.lib-tags', page), tagChips(first?.tags ?? cached?.tags ?? []));
+    renew($('.lib-acts', page), isAdmin() ? renderAdminActions(first?.drafts) : html``);
+    renew($('.lib-tags', page), renderTagChips(first?.tags ?? cached?.tags ?? []));
     renew($('.lib-stale', page), html`${stale && html`<p class="warnbox">${icon('info')}${stale}</p>`}`);
     renew($('.lib-found', page), renderFound(first ? pager.items : cachedList?.items));
   }
@@ -98,7 +112,7 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
 
   function load(): void {
     const { tag, drafts } = filter;
-    if (enabled()) void pager.start((cursor) => list({ tag, drafts, cursor })).then(handleResult);
+    if (enabled()) void pager.loadFirstPage((cursor) => list({ tag, drafts, cursor })).then(handleResult);
   }
 
   function choose(tag: string, drafts: boolean): void {
@@ -121,14 +135,14 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
     },
     libtag: (tag) => choose(tag, false),
     libdrafts: () => choose('', !filter.drafts),
-    libmore: () => pager.more().then(handleResult),
+    libmore: () => pager.loadNextPage().then(handleResult),
   });
 
   filter.drafts &&= isAdmin();
   load();
   return (host) => {
     page = host;
-    setInnerHtml(host, frame());
+    setInnerHtml(host, renderFrame());
     handleBrokenPictures(host);
     host.addEventListener('click', handleClick);
     host.addEventListener('input', ({ target }) => {
@@ -139,4 +153,8 @@ function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
   };
 }
 
-export const listPage = createPersistentView({ renderIfBarred: closed, subject: isAdmin, begin });
+export const listPage = createPersistentView({
+  renderIfUnavailable: closed,
+  getSubject: isAdmin,
+  createRenderer,
+});

@@ -5,18 +5,18 @@ import { go } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, setInnerHtml } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty-state';
+import { renderEmptyState } from '../../foundation/ui/empty-state';
 import type { LibraryArticle } from '../rules/articles';
 
 /** A new article has no id until it is saved. */
 export type ArticleDraft = Omit<LibraryArticle, 'id'> & { id?: string };
 
 /** The id of the article that is being read, and the article that is being written. */
-export const chosen: { cur: string | null; edit: ArticleDraft | null } = { cur: null, edit: null };
+export const libraryState: { cur: string | null; edit: ArticleDraft | null } = { cur: null, edit: null };
 
 /** Opens the page of an article. */
 export function open(id: string): void {
-  chosen.cur = id;
+  libraryState.cur = id;
   go('lib-read', { dir: 1 });
 }
 
@@ -26,7 +26,7 @@ export function createEmptyArticle(): ArticleDraft {
 
 /** Opens the editor with an article, or with a new one. */
 export function editor(article?: LibraryArticle | null): void {
-  chosen.edit = { ...createEmptyArticle(), ...structuredClone(article) };
+  libraryState.edit = { ...createEmptyArticle(), ...structuredClone(article) };
   go('lib-edit', { dir: 1 });
 }
 
@@ -43,7 +43,7 @@ export function closed(host: HTMLElement): boolean {
   if (isAdmin() || featureOk('library')) return false;
   const explanation = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p>
     <p>${T('Пока он открыт только команде проекта.')}</p>`;
-  const card = emptyState('book', { title: T('Библиотека'), more: explanation });
+  const card = renderEmptyState('book', { title: T('Библиотека'), more: explanation });
   setInnerHtml(host, html`<div class="win lib-page"><section class="card">${card}</section></div>`);
   return true;
 }

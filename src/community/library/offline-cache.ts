@@ -4,8 +4,8 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseRecords } from '../kit/parse-records';
 import type { LibraryArticle, LibraryCard, LibraryPage } from '../rules/articles';
 
-const FILE = 'qz-lib';
-const MOST_ARTICLES = 30;
+const RECORD_NAME = 'qz-lib';
+const MAX_ARTICLES = 30;
 
 export interface CachedArticleList {
   items: LibraryCard[];
@@ -14,21 +14,21 @@ export interface CachedArticleList {
   at: number;
 }
 
-interface Copy {
+interface LibraryCache {
   list: CachedArticleList | null;
   /** The article that was cached first comes first. */
   articles: Map<string, LibraryArticle>;
 }
 
-interface Stored {
+interface StoredLibrary {
   list?: CachedArticleList | null;
   items?: Record<string, LibraryArticle>;
   /** The ids of `items` in their order, because an object sorts keys that look like numbers. */
   order?: string[];
 }
 
-function read(): Copy {
-  const { list, items, order } = loadAux<Stored>(FILE) ?? {};
+function readCache(): LibraryCache {
+  const { list, items, order } = loadAux<StoredLibrary>(RECORD_NAME) ?? {};
   const getPosition = ({ id }: LibraryArticle): number => (Array.isArray(order) ? order.indexOf(id) : 0);
   const articles = parseRecords<LibraryArticle>(Object.values(recordOrEmpty(items)));
   return {
@@ -42,37 +42,41 @@ function read(): Copy {
   };
 }
 
-function change(edit: (cache: Copy) => unknown): void {
-  const cache = read();
+function updateCache(edit: (cache: LibraryCache) => unknown): void {
+  const cache = readCache();
   edit(cache);
   const { list, articles } = cache;
-  saveAux(FILE, { list, items: Object.fromEntries(articles), order: [...articles.keys()] } satisfies Stored);
+  saveAux(RECORD_NAME, {
+    list,
+    items: Object.fromEntries(articles),
+    order: [...articles.keys()],
+  } satisfies StoredLibrary);
 }
 
 export function getCachedList(): CachedArticleList | null {
-  return read().list;
+  return readCache().list;
 }
 
 export function getCachedArticle(id: string): LibraryArticle | null {
-  return read().articles.get(id) ?? null;
+  return readCache().articles.get(id) ?? null;
 }
 
 export function getCachedArticles(): LibraryArticle[] {
-  return [...read().articles.values()];
+  return [...readCache().articles.values()];
 }
 
 export function cacheList({ items = [], tags = [] }: LibraryPage): void {
-  change((cache) => (cache.list = { items, tags, at: Date.now() }));
+  updateCache((cache) => (cache.list = { items, tags, at: Date.now() }));
 }
 
 export function cacheArticle(article: LibraryArticle): void {
-  change(({ articles }) => {
+  updateCache(({ articles }) => {
     articles.set(article.id, article);
     const [earliest = ''] = articles.keys();
-    if (articles.size > MOST_ARTICLES) articles.delete(earliest);
+    if (articles.size > MAX_ARTICLES) articles.delete(earliest);
   });
 }
 
 export function removeCachedArticle(id: string): void {
-  change(({ articles }) => articles.delete(id));
+  updateCache(({ articles }) => articles.delete(id));
 }

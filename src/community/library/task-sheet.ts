@@ -7,10 +7,10 @@ import { html } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { readTextDraft, Drafts } from '../../foundation/drafts';
+import { parseTextDraft, DraftStorage } from '../../foundation/draft-storage';
 import { MAX_LENGTH } from '../rules/limits';
 import { task, type TaskAction } from './client';
-import { field } from './pieces';
+import { renderField } from './shared-markup';
 import { $, setText } from '../../foundation/ui/elements';
 import { seg } from '../../foundation/ui/choices';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -19,7 +19,7 @@ import { toast } from '../../foundation/ui/toasts';
 
 const HINTS = { update: 'обязательно — что обновить', delete: 'необязательно — почему удалить' };
 
-const unsent = new Drafts('task', readTextDraft);
+const drafts = new DraftStorage('task', parseTextDraft);
 
 /** Opens the sheet for an article. */
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
@@ -34,7 +34,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
     try {
       const { again: wasAdded } = await disableWhilePending(button, task(id, action, note));
       sheet.close();
-      unsent.save(draftKey, null);
+      drafts.save(draftKey, null);
       const successText = wasAdded
         ? T('Задача уже есть — примечание добавлено в неё')
         : T('Задача отправлена в Jovimar Control');
@@ -45,12 +45,12 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   }
 
   const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
-  const area = html`<span class="in area"><textarea rows="5" maxlength="${MAX_LENGTH.taskNote}" placeholder="${example}">${unsent.get(draftKey)}</textarea></span>`;
+  const area = html`<span class="in area"><textarea rows="5" maxlength="${MAX_LENGTH.taskNote}" placeholder="${example}">${drafts.get(draftKey)}</textarea></span>`;
   const sheet = openSheet({
     title: T('В задачи JV Control'),
     body: html`<div class="lib-form">
       <p class="sub">${T('Задача появится у команды в Jovimar Control: что сделать со статьёй «{t}».', { t: title })}</p>
-      <div class="lib-choice"></div>${field(T('Примечание'), area, T(HINTS.update))}</div>`,
+      <div class="lib-choice"></div>${renderField(T('Примечание'), area, T(HINTS.update))}</div>`,
     buttons: [
       { text: T('Отправить'), cls: 'primary', icon: 'send', onClick: (self, button) => void send(self, button) },
     ],
@@ -58,7 +58,7 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   });
 
   closeOnUserChange(sheet);
-  const keep = unsent.autosave(
+  const keep = drafts.autosave(
     sheet.body,
     () => draftKey,
     () => readNote() || null,

@@ -14,7 +14,7 @@ export interface BracketMatch {
  * Returns a function that finds the next match from a position on, or the end of the text. If the positions only grow,
  * every character is read once.
  */
-function seeker(text: string, pattern: RegExp): (from: number) => number {
+function createForwardSearch(text: string, pattern: RegExp): (from: number) => number {
   let found = -1;
   return (from) => {
     if (found < from) {
@@ -31,8 +31,8 @@ export function findBrackets(
   isAccepted: (found: BracketMatch) => boolean,
 ): BracketMatch[] {
   const all: BracketMatch[] = [];
-  const textEnd = seeker(line, /]/g);
-  const addressEnd = seeker(line, /[)\s]/g);
+  const textEnd = createForwardSearch(line, /]/g);
+  const addressEnd = createForwardSearch(line, /[)\s]/g);
   for (let from = line.indexOf(opener); from >= 0;) {
     const middle = textEnd(from);
     const end = line[middle + 1] === '(' ? addressEnd(middle + 2) : -1;

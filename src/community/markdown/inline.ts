@@ -3,39 +3,39 @@
  * the source, then the line is rendered.
  */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { host, pic } from './addresses';
+import { host, pic } from './urls';
 import { findBrackets } from './brackets';
 
 interface Span {
   from: number;
   to: number;
   /** The range of the source that is rendered as the content. It may contain other spans. */
-  inner?: readonly [from: number, to: number];
+  contentRange?: readonly [from: number, to: number];
   write(content: MarkupPart): MarkupPart;
 }
 
 const ANY_MARK = /[[`*_]|http/;
-const WEB = /^https?:\/\/./;
-const BARE_ADDRESS = /(?<![^\s(])https?:\/\/[^\s<)"]*[^\s<).,;:!?»"]/g;
+const WEB_URL = /^https?:\/\/./;
+const BARE_URL = /(?<![^\s(])https?:\/\/[^\s<)"]*[^\s<).,;:!?»"]/g;
 
-const code = (content: MarkupPart): Markup => html`<code>${content}</code>`;
-const bold = (content: MarkupPart): Markup => html`<b>${content}</b>`;
-const italic = (content: MarkupPart): Markup => html`<i>${content}</i>`;
+const renderCode = (content: MarkupPart): Markup => html`<code>${content}</code>`;
+const renderBold = (content: MarkupPart): Markup => html`<b>${content}</b>`;
+const renderItalic = (content: MarkupPart): Markup => html`<i>${content}</i>`;
 
 /** In the order in which the line is searched for them. */
-const PAIRS = [
-  { sign: '`', pattern: /`[^`]+`/g, write: code },
-  { sign: '**', pattern: /\*\*[^*]+\*\*/g, write: bold },
-  { sign: '__', pattern: /__[^_]+__/g, write: bold },
-  { sign: '*', pattern: /(?<![*\w])\*[^*\s][^*]*\*(?!\w)/g, write: italic },
-  { sign: '_', pattern: /(?<!\w)_[^_\s][^_]*_(?!\w)/g, write: italic },
+const PAIRED_MARKS = [
+  { sign: '`', pattern: /`[^`]+`/g, write: renderCode },
+  { sign: '**', pattern: /\*\*[^*]+\*\*/g, write: renderBold },
+  { sign: '__', pattern: /__[^_]+__/g, write: renderBold },
+  { sign: '*', pattern: /(?<![*\w])\*[^*\s][^*]*\*(?!\w)/g, write: renderItalic },
+  { sign: '_', pattern: /(?<!\w)_[^_\s][^_]*_(?!\w)/g, write: renderItalic },
 ];
 
-export function picture(source: string, alt: string): Markup {
+export function renderPicture(source: string, alt: string): Markup {
   return html`<img class="lib-img" src="${source}" alt="${alt}" loading="lazy">`;
 }
 
-function link(url: string, content: MarkupPart): Markup {
+function renderLink(url: string, content: MarkupPart): Markup {
   return html`<a class="lib-a" href="#" data-liburl="${url}">${content}</a>`;
 }
 
@@ -43,57 +43,57 @@ function link(url: string, content: MarkupPart): Markup {
  * Replaces ranges that are already recognized with "<", so that later searches skip them. "<" is neither a letter, a
  * space nor a Markdown character, and it ends a bare address. The result is only searched, never rendered.
  */
-function covered(line: string, taken: readonly { from: number; to: number }[]): string {
+function maskSpans(line: string, taken: readonly { from: number; to: number }[]): string {
   let masked = '';
   for (const { from, to } of taken) masked += line.slice(masked.length, from) + '<'.repeat(to - from);
   return masked + line.slice(masked.length);
 }
 
-function pictures(line: string): Span[] {
+function findPictures(line: string): Span[] {
   return findBrackets(line, '![', () => true).map(({ from, middle, to }) => {
     const source = pic(line.slice(middle + 2, to - 1));
-    return { from, to, write: () => source && picture(source, line.slice(from + 2, middle)) };
+    return { from, to, write: () => source && renderPicture(source, line.slice(from + 2, middle)) };
   });
 }
 
-function links(line: string, masked: string): Span[] {
+function findLinks(line: string, masked: string): Span[] {
   const found = findBrackets(
     masked,
     '[',
-    ({ from, middle, to }) => middle > from + 1 && WEB.test(masked.slice(middle + 2, to - 1)),
+    ({ from, middle, to }) => middle > from + 1 && WEB_URL.test(masked.slice(middle + 2, to - 1)),
   );
   return found.map(({ from, middle, to }) => ({
     from,
     to,
-    inner: [from + 1, middle],
-    write: (content) => link(line.slice(middle + 2, to - 1), content),
+    contentRange: [from + 1, middle],
+    write: (content) => renderLink(line.slice(middle + 2, to - 1), content),
   }));
 }
 
-function bareAddresses(masked: string): Span[] {
-  return Array.from(masked.matchAll(BARE_ADDRESS), ({ 0: url, index: from }) => ({
+function findBareUrls(masked: string): Span[] {
+  return Array.from(masked.matchAll(BARE_URL), ({ 0: url, index: from }) => ({
     from,
     to: from + url.length,
-    write: () => link(url, host(url)),
+    write: () => renderLink(url, host(url)),
   }));
 }
 
-function spansOf(line: string): Span[] {
+function findSpans(line: string): Span[] {
   const spans: Span[] = [];
   let masked = line;
   const addSpans = (found: readonly Span[]): void => {
     for (const span of found) spans.push(span);
-    masked = covered(masked, found);
+    masked = maskSpans(masked, found);
   };
-  if (line.includes('![')) addSpans(pictures(line));
-  if (line.includes('](http')) addSpans(links(line, masked));
-  if (masked.includes('http')) addSpans(bareAddresses(masked));
-  for (const { sign, pattern, write } of PAIRS) {
+  if (line.includes('![')) addSpans(findPictures(line));
+  if (line.includes('](http')) addSpans(findLinks(line, masked));
+  if (masked.includes('http')) addSpans(findBareUrls(masked));
+  for (const { sign, pattern, write } of PAIRED_MARKS) {
     if (!masked.includes(sign)) continue;
     const cover = '<'.repeat(sign.length);
     masked = masked.replace(pattern, (pair, from: number) => {
       const to = from + pair.length;
-      spans.push({ from, to, inner: [from + sign.length, to - sign.length], write });
+      spans.push({ from, to, contentRange: [from + sign.length, to - sign.length], write });
       return cover + pair.slice(sign.length, -sign.length) + cover;
     });
   }
@@ -103,7 +103,7 @@ function spansOf(line: string): Span[] {
 /** Renders one line of Markdown. */
 export function inline(line: string): Markup {
   if (!ANY_MARK.test(line)) return html`${line}`;
-  const spans = spansOf(line);
+  const spans = findSpans(line);
   let next = 0;
 
   function renderRange(from: number, to: number): MarkupPart[] {
@@ -113,7 +113,7 @@ export function inline(line: string): Markup {
       next++;
       // If two spans overlap, the later one is rendered as plain text.
       if (span.from < at || span.to > to) continue;
-      parts.push(line.slice(at, span.from), span.write(span.inner && renderRange(...span.inner)));
+      parts.push(line.slice(at, span.from), span.write(span.contentRange && renderRange(...span.contentRange)));
       at = span.to;
     }
     parts.push(line.slice(at, to));

@@ -1,8 +1,8 @@
 /** Renders the library's subset of Markdown. The text is read line by line and grouped into blocks. */
 import { icon } from '../../foundation/pictures/icon';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { host, pic, resolveVideoUrl } from './addresses';
-import { inline, picture } from './inline';
+import { host, pic, resolveVideoUrl } from './urls';
+import { inline, renderPicture } from './inline';
 
 const HEADING = /^(#{1,3})\s+(.+)$/s;
 const RULE = /^(?:-{3,}|\*{3,})\s*$/;
@@ -10,52 +10,52 @@ const FIGURE = /^\s*([!@])\[([^\]]*)\]\(([^)\s]+)\)\s*$/;
 const LINK_CARD = /^\s*<?(https?:\/\/[^\s<>]+)>?\s*$/;
 const QUOTE = /^>\s?(.*)$/s;
 const ITEM = /^\s*(?:[-*•]|(\d+)[.)])\s+(.+)$/s;
-const BREAK = html`<br>`;
+const LINE_BREAK = html`<br>`;
 
-const broken = (lines: Markup[]): MarkupPart => lines.map((line, i) => (i > 0 ? [BREAK, line] : line));
-const items = (lines: Markup[]): MarkupPart => lines.map((line) => html`<li>${line}</li>`);
+const joinWithLineBreaks = (lines: Markup[]): MarkupPart => lines.map((line, i) => (i > 0 ? [LINE_BREAK, line] : line));
+const renderListItems = (lines: Markup[]): MarkupPart => lines.map((line) => html`<li>${line}</li>`);
 /** A numbered list that is interrupted by a picture or a blank line continues with its next number. */
-const from = (first: number): MarkupPart => first !== 1 && html` start="${first}"`;
+const renderStartAttribute = (first: number): MarkupPart => first !== 1 && html` start="${first}"`;
 
 /** Blocks that consist of one or more consecutive lines. `first` is the number of the first list item. */
-const RUNS = {
-  paragraph: (lines: Markup[]) => html`<p>${broken(lines)}</p>`,
-  quote: (lines: Markup[]) => html`<blockquote>${broken(lines)}</blockquote>`,
-  bullets: (lines: Markup[]) => html`<ul>${items(lines)}</ul>`,
-  numbers: (lines: Markup[], first: number) => html`<ol${from(first)}>${items(lines)}</ol>`,
+const MULTILINE_BLOCKS = {
+  paragraph: (lines: Markup[]) => html`<p>${joinWithLineBreaks(lines)}</p>`,
+  quote: (lines: Markup[]) => html`<blockquote>${joinWithLineBreaks(lines)}</blockquote>`,
+  bullets: (lines: Markup[]) => html`<ul>${renderListItems(lines)}</ul>`,
+  numbers: (lines: Markup[], first: number) => html`<ol${renderStartAttribute(first)}>${renderListItems(lines)}</ol>`,
 };
 
-type Run = keyof typeof RUNS;
+type MultilineBlock = keyof typeof MULTILINE_BLOCKS;
 
-function heading([, signs = '', text = '']: RegExpExecArray): Markup {
+function renderHeading([, signs = '', text = '']: RegExpExecArray): Markup {
   if (signs === '#') return html`<h2>${inline(text)}</h2>`;
   return signs === '##' ? html`<h3>${inline(text)}</h3>` : html`<h4>${inline(text)}</h4>`;
 }
 
-function figure([, sign, text = '', address = '']: RegExpExecArray): MarkupPart {
+function renderFigure([, sign, text = '', address = '']: RegExpExecArray): MarkupPart {
   const source = sign === '!' ? pic(address) : resolveVideoUrl(address);
   if (!source) return null;
   const caption = text && html`<figcaption>${text}</figcaption>`;
-  if (sign === '!') return html`<figure>${picture(source, text)}${caption}</figure>`;
+  if (sign === '!') return html`<figure>${renderPicture(source, text)}${caption}</figure>`;
   return html`<figure class="lib-vid"><video src="${source}" controls playsinline preload="metadata"></video>${caption}</figure>`;
 }
 
-function linkCard([, address = '']: RegExpExecArray): Markup {
+function renderLinkCard([, address = '']: RegExpExecArray): Markup {
   const words = html`<span><b>${host(address).split('/')[0]}</b><small>${address}</small></span>`;
   return html`<a class="lib-link" href="#" data-liburl="${address}">${icon('globe')}${words}${icon('arrowR')}</a>`;
 }
 
 /** Blocks that consist of a single line. */
-const ALONE: readonly (readonly [RegExp, (found: RegExpExecArray) => MarkupPart])[] = [
+const SINGLE_LINE_BLOCKS: readonly (readonly [RegExp, (found: RegExpExecArray) => MarkupPart])[] = [
   [/^\s*$/, () => null],
-  [HEADING, heading],
+  [HEADING, renderHeading],
   [RULE, () => html`<hr>`],
-  [FIGURE, figure],
-  [LINK_CARD, linkCard],
+  [FIGURE, renderFigure],
+  [LINK_CARD, renderLinkCard],
 ];
 
-function read(line: string): { block: MarkupPart } | { run: Run; text: string; number?: number } {
-  for (const [pattern, write] of ALONE) {
+function parseLine(line: string): { block: MarkupPart } | { run: MultilineBlock; text: string; number?: number } {
+  for (const [pattern, write] of SINGLE_LINE_BLOCKS) {
     const found = pattern.exec(line);
     if (found) return { block: write(found) };
   }
@@ -69,20 +69,20 @@ function read(line: string): { block: MarkupPart } | { run: Run; text: string; n
 
 export function renderMarkdown(source: string | null | undefined): Markup {
   const blocks: MarkupPart[] = [];
-  let openBlock: Run | null = null;
+  let openBlock: MultilineBlock | null = null;
   let lines: Markup[] = [];
   let first = 1;
 
-  function startBlock(run: Run | null, number = 1): void {
+  function startBlock(run: MultilineBlock | null, number = 1): void {
     if (openBlock === run) return;
-    if (openBlock) blocks.push(RUNS[openBlock](lines, first));
+    if (openBlock) blocks.push(MULTILINE_BLOCKS[openBlock](lines, first));
     openBlock = run;
     first = number;
     lines = [];
   }
 
   for (const line of (source ?? '').split(/\r\n?|\n/)) {
-    const piece = read(line);
+    const piece = parseLine(line);
     if ('run' in piece) {
       startBlock(piece.run, piece.number);
       lines.push(inline(piece.text));

@@ -8,7 +8,7 @@ import { glowOf } from '../rules/look';
 import { glowVars, isShimmering } from './glow';
 import './avatar.css';
 
-type Text = string | null | undefined;
+type OptionalText = string | null | undefined;
 
 export function getNameHue(name: string): number {
   let hue = 0;
@@ -17,7 +17,7 @@ export function getNameHue(name: string): number {
 }
 
 /** Renders a user's photo with the ring of their highlight. */
-export function avatar(photoPath: Text, name: Text, size = 36, glow?: Text): Markup {
+export function avatar(photoPath: OptionalText, name: OptionalText, size = 36, glow?: OptionalText): Markup {
   const shown = String(name || '?');
   const letters =
     shown
@@ -33,6 +33,6 @@ export function avatar(photoPath: Text, name: Text, size = 36, glow?: Text): Mar
 }
 
 /** Removes a photo that fails to load, so that the letters below it are visible. */
-export function dropBrokenPhoto({ target }: Event): void {
+export function removeBrokenPhoto({ target }: Event): void {
   if (target instanceof Element && target.matches('.av-img')) target.remove();
 }

@@ -12,11 +12,11 @@ export interface FittedPicture {
 
 /** Lower qualities are tried first, then smaller sizes. */
 const QUALITIES = [0.86, 0.74, 0.62, 0.5];
-const SHRINKS = [1, 0.8, 0.64, 0.512];
-const PHOTO_KB = 280;
+const SCALES = [1, 0.8, 0.64, 0.512];
+const MAX_PHOTO_KB = 280;
 const PHOTO_LAST_QUALITY = 0.38;
 
-async function withPicture<Made>(bytes: Uint8Array, make: (picture: ImageBitmap) => Made): Promise<Made> {
+async function withDecodedPicture<Made>(bytes: Uint8Array, make: (picture: ImageBitmap) => Made): Promise<Made> {
   const picture = await createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>])).catch(() => null);
   if (!picture) throw new Error('image');
   try {
@@ -30,7 +30,7 @@ async function withPicture<Made>(bytes: Uint8Array, make: (picture: ImageBitmap)
  * Draws the centre of the picture with the given width and height. The background is white because JPEG has no
  * transparency.
  */
-function drawn(picture: ImageBitmap, scale: number, w = picture.width, h = picture.height): HTMLCanvasElement {
+function drawOnCanvas(picture: ImageBitmap, scale: number, w = picture.width, h = picture.height): HTMLCanvasElement {
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(w * scale));
   canvas.height = Math.max(1, Math.round(h * scale));
@@ -43,13 +43,13 @@ function drawn(picture: ImageBitmap, scale: number, w = picture.width, h = pictu
   return canvas;
 }
 
-function encoded(canvas: HTMLCanvasElement, quality: number): string {
+function encodeJpeg(canvas: HTMLCanvasElement, quality: number): string {
   return canvas.toDataURL('image/jpeg', quality).split(',')[1] ?? '';
 }
 
-function bestUnder(limitKb: number, canvas: HTMLCanvasElement): string | null {
+function encodeWithinLimit(limitKb: number, canvas: HTMLCanvasElement): string | null {
   for (const quality of QUALITIES) {
-    const data = encoded(canvas, quality);
+    const data = encodeJpeg(canvas, quality);
     if (data && data.length * 0.75 < limitKb * 1024) return data;
   }
   return null;
@@ -60,11 +60,11 @@ function bestUnder(limitKb: number, canvas: HTMLCanvasElement): string | null {
  * picture or can't be made small enough.
  */
 export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promise<FittedPicture> {
-  return withPicture(bytes, (picture) => {
+  return withDecodedPicture(bytes, (picture) => {
     const fittingScale = Math.min(1, maxSide / Math.max(picture.width, picture.height));
-    for (const shrink of SHRINKS) {
-      const canvas = drawn(picture, fittingScale * shrink);
-      const data = bestUnder(limitKb, canvas);
+    for (const shrink of SCALES) {
+      const canvas = drawOnCanvas(picture, fittingScale * shrink);
+      const data = encodeWithinLimit(limitKb, canvas);
       if (data) return { data, w: canvas.width, h: canvas.height };
     }
     throw new Error('image');
@@ -76,9 +76,9 @@ export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promi
  * it.
  */
 export function squareJpeg(bytes: Uint8Array, maxSide = 512): Promise<string> {
-  return withPicture(bytes, (picture) => {
+  return withDecodedPicture(bytes, (picture) => {
     const edge = Math.min(picture.width, picture.height);
-    const canvas = drawn(picture, Math.min(1, maxSide / edge), edge, edge);
-    return bestUnder(PHOTO_KB, canvas) ?? encoded(canvas, PHOTO_LAST_QUALITY);
+    const canvas = drawOnCanvas(picture, Math.min(1, maxSide / edge), edge, edge);
+    return encodeWithinLimit(MAX_PHOTO_KB, canvas) ?? encodeJpeg(canvas, PHOTO_LAST_QUALITY);
   });
 }

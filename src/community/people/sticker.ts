@@ -2,39 +2,46 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup, trustAsHtml } from '../../foundation/text/markup';
 import { badgeOf, special } from '../rules/look';
-import { type StickerSheet, STK } from '../stickers/table';
+import { type StickerSheet, STK } from '../stickers/sticker-sheets';
 import './sticker.css';
 
-type Key = string | null | undefined;
+type OptionalKey = string | null | undefined;
 
 const percentAlong = (place: number, places: number): number => (places > 1 ? (place / (places - 1)) * 100 : 0);
 
 /** Null if the sheet has no such sticker. Without a size, the sticker is as large as the text around it. */
-function cutOut({ src, cols, rows, index }: StickerSheet, key: string, cls: string, size?: number): Markup | null {
+function renderSprite(
+  { src, cols, rows, index }: StickerSheet,
+  key: string,
+  cls: string,
+  size?: number,
+): Markup | null {
   const cell = index[key];
   if (cell === undefined) return null;
   const [x, y] = [percentAlong(cell % cols, cols), percentAlong(Math.floor(cell / cols), rows)];
-  return html`<span class="stk ${cls}" style="background-image:url(${trustAsHtml(src)});background-size:${cols * 100}% ${rows * 100}%;background-position:${x}% ${y}%;${sized(size)}"></span>`;
+  return html`<span class="stk ${cls}" style="background-image:url(${trustAsHtml(src)});background-size:${cols * 100}% ${rows * 100}%;background-position:${x}% ${y}%;${renderSizeStyle(size)}"></span>`;
 }
 
-function sized(size?: number): Markup {
+function renderSizeStyle(size?: number): Markup {
   return size ? html`--stk:${size}px` : html``;
 }
 
-function asEmoji(emoji: string, cls: string, size?: number): Markup {
-  return html`<span class="stk stk-emo ${cls}" style="${sized(size)}">${emoji}</span>`;
+function renderEmoji(emoji: string, cls: string, size?: number): Markup {
+  return html`<span class="stk stk-emo ${cls}" style="${renderSizeStyle(size)}">${emoji}</span>`;
 }
 
 /** Renders a sticker, or its emoji if the sprite sheet has no picture of it. */
-export function sticker(key: Key, cls = '', size?: number): Markup {
+export function sticker(key: OptionalKey, cls = '', size?: number): Markup {
   const badge = badgeOf(key);
   if (!badge) return html``;
-  return cutOut(STK.badges, badge[0], special(key) ? `stk-sp ${cls}` : cls, size) ?? asEmoji(badge[1], cls, size);
+  return (
+    renderSprite(STK.badges, badge[0], special(key) ? `stk-sp ${cls}` : cls, size) ?? renderEmoji(badge[1], cls, size)
+  );
 }
 
 /** Renders the picture of a rank. `key` is "lv0" to "lv11", or "ng1" to "ng7" below zero. */
 export function levelSticker(key: string, emoji = '', size?: number, cls = ''): Markup {
-  return cutOut(STK.levels, key, `lv-stk ${cls}`, size) ?? asEmoji(emoji, `lv-stk ${cls}`, size);
+  return renderSprite(STK.levels, key, `lv-stk ${cls}`, size) ?? renderEmoji(emoji, `lv-stk ${cls}`, size);
 }
 
 /** A picture beside a user's name, with its meaning as a tooltip. */
@@ -43,7 +50,7 @@ export function renderNameBadge(picture: Markup, name: string, cls = ''): Markup
 }
 
 /** Renders the sticker that stands beside a user's name. */
-export function badgeHtml(key: Key, cls = ''): Markup {
+export function badgeHtml(key: OptionalKey, cls = ''): Markup {
   const badge = badgeOf(key);
   return badge ? renderNameBadge(sticker(key), badge[2], cls) : html``;
 }

@@ -2,24 +2,24 @@
 import { MINUTE } from '../../foundation/time/durations';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 
-const EVERY = MINUTE / 2;
+const CHECK_INTERVAL = MINUTE / 2;
 
-const sheets = new Map<Sheet, () => Promise<unknown>>();
+const refreshBySheet = new Map<Sheet, () => Promise<unknown>>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
 /** Updates all these sheets at once, so that they show the same. */
 export function refreshBanStatus(): void {
-  for (const [sheet, refresh] of sheets) {
-    if (sheet.closed) sheets.delete(sheet);
+  for (const [sheet, refresh] of refreshBySheet) {
+    if (sheet.closed) refreshBySheet.delete(sheet);
     // A failed request is repeated at the next interval.
     else if (!document.hidden) refresh().catch(() => {});
   }
-  if (sheets.size === 0) clearInterval(timer);
+  if (refreshBySheet.size === 0) clearInterval(timer);
 }
 
 /** `refresh` should send a request only if the sheet shows a ban. */
 export function watchBanStatus(sheet: Sheet, refresh: () => Promise<unknown>): void {
   clearInterval(timer);
-  timer = setInterval(refreshBanStatus, EVERY);
-  sheets.set(sheet, refresh);
+  timer = setInterval(refreshBanStatus, CHECK_INTERVAL);
+  refreshBySheet.set(sheet, refresh);
 }

@@ -1,7 +1,7 @@
 import { T } from '../../foundation/i18n';
-import { needAccount } from '../kit/need-account';
+import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
 
 /** Opens the sign-in sheet for a guest and returns true; the caller then stops. */
-export function redirectGuestToSignIn(): boolean {
-  return needAccount(T('Профиль в «Ruzer» — для аккаунта'));
+export function askGuestToSignInForProfile(): boolean {
+  return askGuestToSignIn(T('Профиль в «Ruzer» — для аккаунта'));
 }

@@ -45,7 +45,7 @@ export interface RatingLevel {
   neg: boolean;
 }
 
-function fromZeroUp(rating: number): RatingLevel {
+function getPositiveLevel(rating: number): RatingLevel {
   const i = LEVELS.findLastIndex(([from]) => from <= rating);
   const [from, name, icon] = LEVELS[i] as Rank;
   const [next = null, nextName = null] = LEVELS[i + 1] ?? [];
@@ -53,7 +53,7 @@ function fromZeroUp(rating: number): RatingLevel {
   return { i, key: `lv${i}`, name, icon, from, next, nextName, part, neg: false };
 }
 
-function belowZero(rating: number): RatingLevel {
+function getNegativeLevel(rating: number): RatingLevel {
   const index = NEG_LEVELS.findLastIndex(([from]) => from >= rating);
   const [from, name, icon] = NEG_LEVELS[index] as Rank;
   const [, nextName] = (NEG_LEVELS[index - 1] ?? LEVELS[0]) as Rank;
@@ -66,15 +66,15 @@ function belowZero(rating: number): RatingLevel {
 /** The rank for a rating. Anything that isn't a number counts as 0. */
 export function level(rating: unknown): RatingLevel {
   const whole = Math.round(Number(rating)) || 0;
-  return whole < 0 ? belowZero(whole) : fromZeroUp(whole);
+  return whole < 0 ? getNegativeLevel(whole) : getPositiveLevel(whole);
 }
 
-interface Rated {
+interface HasRating {
   stats?: { rating?: number | null } | null;
   rating?: number | null;
 }
 
 /** The rating in the user's own profile or in a public one. */
-export function ratingOf(profile: Rated | null | undefined): number {
+export function ratingOf(profile: HasRating | null | undefined): number {
   return Number(profile?.stats?.rating ?? profile?.rating) || 0;
 }

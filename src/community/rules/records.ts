@@ -84,7 +84,7 @@ export interface PublishedDeposit {
   at: string;
 }
 
-interface Shown extends ProfileLook {
+interface ProfileFields extends ProfileLook {
   nick?: string;
   about?: string;
   tickers?: string[];
@@ -96,7 +96,7 @@ interface Shown extends ProfileLook {
 }
 
 /** The user's own profile. */
-export interface ProfileRecord extends Shown {
+export interface ProfileRecord extends ProfileFields {
   /** The date until which the name can't be changed. Missing if it can. */
   nickChangeAfter?: string;
   banned?: { reason: string } | null;
@@ -111,14 +111,14 @@ export interface ProfileRecord extends Shown {
  * The response to a change of the name. Nothing is saved until the same request is sent again with the `code` from the
  * e-mail.
  */
-export interface CodeAnswer {
+export interface CodeRequiredResponse {
   codeRequired: true;
   email: string;
   /** The number of seconds until another e-mail can be requested. */
   retryAfter: number;
 }
 
-export interface PublicProfile extends Shown {
+export interface PublicProfile extends ProfileFields {
   id?: string;
   role?: string;
   created?: string;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { STK } from '../stickers/table';
-import { aboutCoin, getCoinSearchTerms, type CoinSearchTerms } from './about-coin';
+import { STK } from '../stickers/sticker-sheets';
+import { isAboutCoin, getCoinSearchTerms, type CoinSearchTerms } from './coin-search-terms';
 import { BADGES, isGlowAllowed, rankNeed, rankOf } from './look';
 import { validateName } from './names';
 import { level, ratingOf } from './ranks';
@@ -61,5 +61,5 @@ test.each([
   ['SOL', { text: 'Купил Солану' }, true],
   ['SPX', { text: 's&p 500' }, true],
 ])('about %s: %j is %s', (sym, item, is) =>
-  expect(aboutCoin(item, getCoinSearchTerms({ sym }) as CoinSearchTerms)).toBe(is),
+  expect(isAboutCoin(item, getCoinSearchTerms({ sym }) as CoinSearchTerms)).toBe(is),
 );

@@ -11,18 +11,18 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { delegateClicks } from '../../foundation/ui/click-delegation';
 import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
-import { fetchSubmittedRecord, submitOnce, type Submission, createSubmission } from '../kit/submission';
+import { fetchSubmittedRecord, submitOnce, type TextSubmission, createTextSubmission } from '../kit/text-submission';
 import { MAX_LENGTH } from '../rules/limits';
 import type { FeedReply } from '../rules/records';
 import { setHtml, el } from '../../foundation/ui/elements';
 
 export const getReplyAccountReason = (): string => T('Чтобы отвечать, нужен аккаунт');
 
-function gate(attribute: string, text: string): Markup {
+function renderAccountButton(attribute: string, text: string): Markup {
   return html`<button type="button" class="btn primary" data-${attribute}>${icon('user')}<span class="btn-t">${text}</span></button>`;
 }
 
-function targetLine({ author }: FeedReply): Markup {
+function renderReplyTarget({ author }: FeedReply): Markup {
   return html`<p class="v-to">${icon('chat')}<span class="ell stretch">${T('Ответ {a}', { a: author ?? '' })}</span>
     <button type="button" class="icon-btn sm" data-vrcancel aria-label="${T('Отмена')}">${icon('close')}</button></p>`;
 }
@@ -37,41 +37,41 @@ export interface ReplyInput {
 /** A reply that was begun but not published. */
 export interface UnsentReply {
   text: string;
-  sending: Submission<ReplyInput>;
+  sending: TextSubmission<ReplyInput>;
   /** Null for an answer to the post. */
   replyTo: FeedReply | null;
 }
 
 export class ReplyForm {
   readonly element = el(html`<div class="v-answer"></div>`);
-  private readonly above = el(html`<div></div>`);
-  private readonly row = el(html`<div class="v-answer-row"><label class="in area"></label></div>`);
-  private readonly field = el<HTMLTextAreaElement>(
+  private readonly header = el(html`<div></div>`);
+  private readonly inputRow = el(html`<div class="v-answer-row"><label class="in area"></label></div>`);
+  private readonly textarea = el<HTMLTextAreaElement>(
     html`<textarea rows="2" dir="auto" maxlength="${MAX_LENGTH.reply}" placeholder="${T('Ваш ответ…')}" aria-label="${T('Ваш ответ…')}"></textarea>`,
   );
   private readonly sendButton = el<HTMLButtonElement>(
     html`<button type="button" class="btn primary" data-vrsend aria-label="${T('Отправить')}">${icon('send')}</button>`,
   );
   private replyTo: FeedReply | null = null;
-  private sending = createSubmission<ReplyInput>();
+  private submission = createTextSubmission<ReplyInput>();
   /** Whether the field had the focus when the user was signed out. */
-  private interrupted = false;
+  private shouldRefocus = false;
 
   constructor(
-    private readonly find: (id: string) => FeedReply | undefined,
-    private readonly post: (reply: ReplyInput, draft: string) => Promise<FeedReply>,
+    private readonly findReply: (id: string) => FeedReply | undefined,
+    private readonly sendReply: (reply: ReplyInput, draft: string) => Promise<FeedReply>,
     /** Called after the reply was published. */
-    private readonly published: (reply: FeedReply) => void,
+    private readonly onPublished: (reply: FeedReply) => void,
   ) {
-    this.row.firstElementChild?.append(this.field);
-    this.row.append(this.sendButton);
-    this.element.append(this.above, this.row);
+    this.inputRow.firstElementChild?.append(this.textarea);
+    this.inputRow.append(this.sendButton);
+    this.element.append(this.header, this.inputRow);
     this.element.addEventListener(
       'click',
       delegateClicks({
-        vracc: () => QZ.forms?.accountSheet?.({ reason: getReplyAccountReason(), done: () => this.resume() }),
-        vrname: () => this.chooseName(),
-        vrcancel: () => this.answer(null),
+        vracc: () => QZ.forms?.accountSheet?.({ reason: getReplyAccountReason(), done: () => this.drawAndFocus() }),
+        vrname: () => this.askForName(),
+        vrcancel: () => this.setTarget(null),
         vrsend: () => this.send(),
       }),
     );
@@ -79,82 +79,88 @@ export class ReplyForm {
   }
 
   get unsentReply(): UnsentReply | null {
-    return this.field.value.trim() ? { text: this.field.value, sending: this.sending, replyTo: this.replyTo } : null;
+    return this.textarea.value.trim()
+      ? { text: this.textarea.value, sending: this.submission, replyTo: this.replyTo }
+      : null;
   }
 
   /** Null if there is no draft. */
   restoreReply(unsent: UnsentReply | null): void {
-    this.field.value = unsent?.text ?? '';
-    this.sending = unsent?.sending ?? createSubmission();
+    this.textarea.value = unsent?.text ?? '';
+    this.submission = unsent?.sending ?? createTextSubmission();
     this.replyTo = unsent?.replyTo ?? null;
   }
 
   /** Asks the server whether the last reply, whose response was lost, was published. */
   async recoverSentReply(): Promise<void> {
-    const { sending } = this;
+    const { submission: sending } = this;
     const { unheard: unconfirmed } = sending;
     const reply = unconfirmed && (await fetchSubmittedRecord<FeedReply>(unconfirmed.draft));
-    if (!reply || this.sending !== sending || sending.unheard !== unconfirmed) return;
-    this.sending = createSubmission();
-    this.takeOut(unconfirmed.typed);
-    this.published(reply);
+    if (!reply || this.submission !== sending || sending.unheard !== unconfirmed) return;
+    this.submission = createTextSubmission();
+    this.removeSentText(unconfirmed.typed);
+    this.onPublished(reply);
   }
 
   /** Removes the published text from the field. Anything typed since remains as the beginning of the next reply. */
-  private takeOut({ text, replyTo }: ReplyInput): void {
-    const { field } = this;
+  private removeSentText({ text, replyTo }: ReplyInput): void {
+    const { textarea: field } = this;
     const from = field.value.indexOf(text);
     if (from >= 0) field.setRangeText('', from, from + text.length, 'preserve');
-    if (replyTo) this.forget(replyTo);
+    if (replyTo) this.clearTarget(replyTo);
   }
 
   draw(): void {
     const canWrite = server.signedIn() && Boolean(server.user()?.nick);
-    if (canWrite) setHtml(this.above, html`${this.replyTo && targetLine(this.replyTo)}`);
-    else if (server.signedIn()) setHtml(this.above, gate('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
-    else setHtml(this.above, gate('vracc', T('Войдите, чтобы ответить')));
-    this.interrupted ||= !canWrite && document.activeElement === this.field;
-    this.row.hidden = !canWrite;
-    if (canWrite && this.interrupted) this.focus();
+    if (canWrite) setHtml(this.header, html`${this.replyTo && renderReplyTarget(this.replyTo)}`);
+    else if (server.signedIn())
+      setHtml(this.header, renderAccountButton('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
+    else setHtml(this.header, renderAccountButton('vracc', T('Войдите, чтобы ответить')));
+    this.shouldRefocus ||= !canWrite && document.activeElement === this.textarea;
+    this.inputRow.hidden = !canWrite;
+    if (canWrite && this.shouldRefocus) this.focus();
   }
 
   /** Null for an answer to the post. */
-  answer(id: string | null): void {
-    this.replyTo = (id && this.find(id)) || null;
-    this.resume();
+  setTarget(id: string | null): void {
+    this.replyTo = (id && this.findReply(id)) || null;
+    this.drawAndFocus();
   }
 
   /** Called when a reply was deleted, because it can't be answered any more. */
-  forget(id: string): void {
+  clearTarget(id: string): void {
     if (this.replyTo?.id === id) this.replyTo = null;
     this.draw();
   }
 
-  private resume(): void {
+  private drawAndFocus(): void {
     this.draw();
     this.focus();
   }
 
   private focus(): void {
-    this.interrupted = false;
-    this.field.focus({ preventScroll: true });
+    this.shouldRefocus = false;
+    this.textarea.focus({ preventScroll: true });
   }
 
-  private chooseName(): void {
-    QZ.profile?.editSheet({ reason: T('Чтобы отвечать, выберите имя — его увидят все'), done: () => this.resume() });
+  private askForName(): void {
+    QZ.profile?.editSheet({
+      reason: T('Чтобы отвечать, выберите имя — его увидят все'),
+      done: () => this.drawAndFocus(),
+    });
   }
 
   private async send(): Promise<void> {
-    const { field, sendButton } = this;
+    const { textarea: field, sendButton } = this;
     if (!field.value.trim() || sendButton.disabled) return;
     const input = { text: field.value, replyTo: this.replyTo?.id ?? null };
     try {
-      const request = submitOnce(this.sending, input, (draft) => this.post(input, draft));
-      const { row, isFormer } = await disableWhilePending(sendButton, request);
-      if (!isFormer) this.takeOut(input);
-      this.published(row);
+      const request = submitOnce(this.submission, input, (draft) => this.sendReply(input, draft));
+      const { record: row, isEarlierText: isFormer } = await disableWhilePending(sendButton, request);
+      if (!isFormer) this.removeSentText(input);
+      this.onPublished(row);
     } catch (error) {
-      if (getRequestErrorCode(error) === 'profile_required') this.chooseName();
+      if (getRequestErrorCode(error) === 'profile_required') this.askForName();
       else showRequestError(error, 3600);
     }
   }

@@ -8,96 +8,96 @@ import { html, setInnerHtml } from '../../foundation/text/markup';
 import { isRecord, recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
 import { type ClickHandlers, delegateClicks } from '../../foundation/ui/click-delegation';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { Drafts } from '../../foundation/drafts';
-import { postHtml } from '../cards/card';
-import { changeReplyCount, findPost, type PostHolder, postHolders, type Post } from '../cards/post-registry';
+import { DraftStorage } from '../../foundation/draft-storage';
+import { renderPost } from '../cards/card';
+import { changeReplyCount, findPost, type PostCollection, postCollections, type Post } from '../cards/post-registry';
 import { openReplyMenu } from '../cards/menu';
 import { createCardClickHandlers, getPostReactionTarget } from '../cards/click-handlers';
-import { needAccount } from '../kit/need-account';
+import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
 import { openUrl } from '../kit/open-url';
 import { type PageLoadResult, Pager } from '../kit/pager';
-import { restoreSubmission } from '../kit/submission';
-import { type ReactionTarget, createReactionClickHandlers } from '../reactions/react';
+import { restoreTextSubmission } from '../kit/text-submission';
+import { type ReactionTarget, createReactionClickHandlers } from '../reactions/toggle-reaction';
 import type { FeedReply } from '../rules/records';
 import { getReplyAccountReason, ReplyForm, type UnsentReply, type ReplyInput } from './reply-form';
-import { renderRepliedTo, quoteHtml, REPLY_KEY, replyHtml } from './reply';
+import { renderRepliedTo, renderQuote, REPLY_KEY_PREFIX, renderReply } from './render-reply';
 import './thread.css';
 import { $, setText, el, $$ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-let openThread: Thread | null = null;
+let currentThread: ThreadSheet | null = null;
 
-function replyOf(stored: unknown): ReplyInput {
+function parseReplyInput(stored: unknown): ReplyInput {
   const { text, replyTo } = recordOrEmpty(stored);
   return { text: stringOrEmpty(text), replyTo: stringOrEmpty(replyTo) || null };
 }
 
-const unsent = new Drafts<UnsentReply>('reply', (stored) => {
+const drafts = new DraftStorage<UnsentReply>('reply', (stored) => {
   const { text, draft, sending = draft, replyTo } = recordOrEmpty(stored);
   if (typeof text !== 'string') return null;
   return {
     text,
-    sending: restoreSubmission(sending, replyOf),
+    sending: restoreTextSubmission(sending, parseReplyInput),
     replyTo: isRecord(replyTo) && typeof replyTo['id'] === 'string' ? (replyTo as unknown as FeedReply) : null,
   };
 });
 
-class Thread implements PostHolder {
+class ThreadSheet implements PostCollection {
   private readonly replies = new Pager<FeedReply>();
-  private readonly reply = (id: string): FeedReply | undefined => this.replies.get(id);
-  private readonly area = new ReplyForm(
-    this.reply,
+  private readonly findReply = (id: string): FeedReply | undefined => this.replies.get(id);
+  private readonly form = new ReplyForm(
+    this.findReply,
     (...written) => this.send(...written),
     // The user may have closed and reopened the thread in the meantime.
-    (reply) => (openThread?.post.id === this.post.id ? openThread : this).published(reply),
+    (reply) => (currentThread?.post.id === this.post.id ? currentThread : this).addPublishedReply(reply),
   );
   private readonly heading = el(html`<h3 class="v-count" role="status">${T('Загружаю ответы…')}</h3>`);
   private readonly list = el(html`<div></div>`);
-  private readonly more = el(
+  private readonly moreButton = el(
     html`<button type="button" class="btn sm" data-vrmore hidden>${T('Показать ещё ответы')}</button>`,
   );
   private readonly sheet: Sheet;
-  private loaded = false;
+  private isLoaded = false;
   /** Whether further pages were loaded. Reloading the list would then lose the user's position. */
-  private farDown = false;
+  private hasLoadedMore = false;
   private userId = server.user()?.id;
   /** The id of the user whose text is in the reply field. It is kept when the session ends. */
-  private writer = this.userId;
+  private writerId = this.userId;
 
   constructor(private readonly post: Post) {
-    const unsubscribe = QZ.on('server:account', () => this.accountChanged());
+    const unsubscribe = QZ.on('server:account', () => this.handleAccountChange());
     this.sheet = openSheet({
       title: T('Обсуждение'),
       cls: 'v-thread',
-      body: postHtml(post, true),
+      body: renderPost(post, true),
       onClose: () => {
         unsubscribe();
-        postHolders.delete(this);
-        openThread = null;
+        postCollections.delete(this);
+        currentThread = null;
         saveDraft();
       },
     });
-    this.area.restoreReply(unsent.get(this.place));
-    const saveDraft = unsent.autosave(
-      this.area.element,
-      () => this.place,
-      () => this.area.unsentReply,
+    this.form.restoreReply(drafts.get(this.draftKey));
+    const saveDraft = drafts.autosave(
+      this.form.element,
+      () => this.draftKey,
+      () => this.form.unsentReply,
     );
-    this.sheet.body.append(this.heading, this.list, this.more);
-    this.sheet.body.addEventListener('click', delegateClicks(this.presses()));
-    postHolders.add(this);
+    this.sheet.body.append(this.heading, this.list, this.moreButton);
+    this.sheet.body.addEventListener('click', delegateClicks(this.createClickHandlers()));
+    postCollections.add(this);
     void this.reload();
   }
 
-  private get place(): string {
-    return `${this.writer} ${this.post.id}`;
+  private get draftKey(): string {
+    return `${this.writerId} ${this.post.id}`;
   }
 
   find(id: string): Post | undefined {
     return id === this.post.id ? this.post : undefined;
   }
 
-  drop(id: string): void {
+  removePost(id: string): void {
     if (id === this.post.id) this.close();
   }
 
@@ -105,111 +105,111 @@ class Thread implements PostHolder {
     this.sheet.close();
   }
 
-  private presses(): ClickHandlers {
+  private createClickHandlers(): ClickHandlers {
     return {
-      ...createCardClickHandlers(() => this.answer(null)),
-      ...createReactionClickHandlers((key) => this.reactable(key)),
+      ...createCardClickHandlers(() => this.startReply(null)),
+      ...createReactionClickHandlers((key) => this.findReactionTarget(key)),
       vurl: openUrl,
       vrmore: async () => {
-        this.farDown = true;
-        this.show(await this.replies.more());
+        this.hasLoadedMore = true;
+        this.showResult(await this.replies.loadNextPage());
       },
       vrgo: (id) => this.jumpTo(id),
-      vrreply: (id) => this.answer(id),
+      vrreply: (id) => this.startReply(id),
       vrmenu: (id) => {
-        const reply = this.reply(id);
+        const reply = this.findReply(id);
         if (reply)
           openReplyMenu(
             this.post,
             reply,
-            () => this.answer(id),
-            () => this.lose(id),
+            () => this.startReply(id),
+            () => this.removeReply(id),
           );
       },
     };
   }
 
-  private reactable(key: string): ReactionTarget | undefined {
-    if (!key.startsWith(REPLY_KEY)) return getPostReactionTarget(key);
-    const record = this.reply(key.slice(REPLY_KEY.length));
+  private findReactionTarget(key: string): ReactionTarget | undefined {
+    if (!key.startsWith(REPLY_KEY_PREFIX)) return getPostReactionTarget(key);
+    const record = this.findReply(key.slice(REPLY_KEY_PREFIX.length));
     const { feed, id } = this.post;
     return record && { record, send: (kind, on) => server.reactReply(feed, id, record.id, kind, on) };
   }
 
   /** The replies depend on the account: they say which replies and reactions are the user's own. */
-  private accountChanged(): void {
+  private handleAccountChange(): void {
     const before = this.userId;
     this.userId = server.user()?.id;
-    if (this.userId && this.userId !== this.writer) this.changeWriter(this.userId);
-    this.area.draw();
+    if (this.userId && this.userId !== this.writerId) this.changeWriter(this.userId);
+    this.form.draw();
     if (this.userId && this.userId !== before) void this.reload();
   }
 
   private changeWriter(id: string): void {
-    if (this.writer) unsent.save(this.place, this.area.unsentReply);
-    this.writer = id;
-    this.area.restoreReply(unsent.get(this.place));
+    if (this.writerId) drafts.save(this.draftKey, this.form.unsentReply);
+    this.writerId = id;
+    this.form.restoreReply(drafts.get(this.draftKey));
   }
 
   private async reload(): Promise<void> {
-    void this.area.recoverSentReply();
-    const outcome = await this.replies.start((cursor) => server.comments(this.post.feed, this.post.id, cursor));
+    void this.form.recoverSentReply();
+    const outcome = await this.replies.loadFirstPage((cursor) => server.comments(this.post.feed, this.post.id, cursor));
     if (outcome?.ok) {
-      this.farDown = false;
+      this.hasLoadedMore = false;
       setInnerHtml(this.list, html``);
     }
-    this.show(outcome);
+    this.showResult(outcome);
   }
 
-  private show(outcome: PageLoadResult<FeedReply, unknown>): void {
+  private showResult(outcome: PageLoadResult<FeedReply, unknown>): void {
     if (!outcome || this.sheet.closed) return;
     if (outcome.ok) {
       this.append(outcome.added);
       // Replies may have been added or deleted since the post was loaded.
       if (this.replies.next === null) changeReplyCount(this.post.id, this.replies.size - (this.post.comments ?? 0));
-    } else if (this.loaded) showRequestError(outcome.error);
+    } else if (this.isLoaded) showRequestError(outcome.error);
     else setInnerHtml(this.heading, html`<span class="warnbox">${server.errorText(outcome.error)}</span>`);
   }
 
   private append(added: readonly FeedReply[]): void {
-    const rows = added.map((reply) => replyHtml(reply, this.reply));
-    if (!this.loaded) this.sheet.el.append(this.area.element);
-    this.loaded = true;
+    const rows = added.map((reply) => renderReply(reply, this.findReply));
+    if (!this.isLoaded) this.sheet.el.append(this.form.element);
+    this.isLoaded = true;
     this.list.append(...el(html`<div>${rows}</div>`).children);
     for (const line of $$('[data-vrto]', this.list)) {
-      const answered = this.reply(line.dataset['vrto'] ?? '');
-      if (answered) line.replaceWith(el(quoteHtml(answered)));
+      const answered = this.findReply(line.dataset['vrto'] ?? '');
+      if (answered) line.replaceWith(el(renderQuote(answered)));
     }
     setText(this.heading, this.replies.size > 0 ? T('Ответы') : T('Ответов пока нет'));
-    this.more.hidden = this.replies.next === null;
-    this.area.draw();
+    this.moreButton.hidden = this.replies.next === null;
+    this.form.draw();
   }
 
-  private rowOf(id: string): HTMLElement | null {
+  private findRow(id: string): HTMLElement | null {
     return $(`[data-vrid="${CSS.escape(id)}"]`, this.list);
   }
 
-  private quotesOf(id: string): HTMLElement[] {
+  private findQuotes(id: string): HTMLElement[] {
     return $$(`[data-vrgo="${CSS.escape(id)}"]`, this.list);
   }
 
-  private lose(id: string): void {
+  private removeReply(id: string): void {
     this.replies.remove(id);
-    this.rowOf(id)?.remove();
-    const gone = html`${renderRepliedTo({ replyTo: { id, author: '' } }, this.reply)}`;
-    for (const quote of this.quotesOf(id)) quote.replaceWith(el(gone));
-    this.area.forget(id);
+    this.findRow(id)?.remove();
+    const gone = html`${renderRepliedTo({ replyTo: { id, author: '' } }, this.findReply)}`;
+    for (const quote of this.findQuotes(id)) quote.replaceWith(el(gone));
+    this.form.clearTarget(id);
     // Reloading would change the heights of replies that aren't visible, and so move the text that the user is reading.
-    if (this.farDown || this.sheet.body.scrollTop > 0) this.append([]);
+    if (this.hasLoadedMore || this.sheet.body.scrollTop > 0) this.append([]);
     else void this.reload();
   }
 
-  private answer(id: string | null): void {
-    if (!needAccount(getReplyAccountReason())) this.area.answer(id);
+  private startReply(id: string | null): void {
+    if (!askGuestToSignIn(getReplyAccountReason())) this.form.setTarget(id);
   }
 
   private jumpTo(id: string): void {
-    const row = this.rowOf(id);
+    const row = this.findRow(id);
     if (!row) return;
     row.scrollIntoView({ block: 'center', behavior: 'smooth' });
     row.classList.remove('lit');
@@ -222,26 +222,26 @@ class Thread implements PostHolder {
     const { feed, id } = this.post;
     return server.comment<FeedReply>(feed, id, text.trim(), replyTo, draft).catch((error: unknown) => {
       // The answered reply was deleted. The next attempt sends the text as an answer to the post.
-      if (replyTo && getRequestErrorCode(error) === 'not_found') this.lose(replyTo);
+      if (replyTo && getRequestErrorCode(error) === 'not_found') this.removeReply(replyTo);
       throw error;
     });
   }
 
   /** Also called after the sheet was closed. */
-  published(reply: FeedReply): void {
-    unsent.save(this.place, this.area.unsentReply);
+  addPublishedReply(reply: FeedReply): void {
+    drafts.save(this.draftKey, this.form.unsentReply);
     if (server.featuresNow()?.replyReactions) reply.reactions ??= {};
     if (this.replies.add(reply, 'last')) {
       changeReplyCount(this.post.id, 1);
       this.append([reply]);
     }
-    this.rowOf(reply.id)?.scrollIntoView({ block: 'nearest' });
+    this.findRow(reply.id)?.scrollIntoView({ block: 'nearest' });
   }
 }
 
 /** Opens a thread. A post that is already loaded is preferred, because it may contain newer reactions. */
-export function thread(given: Post): void {
+export function openThreadSheet(given: Post): void {
   const post = findPost(given.id) ?? given;
-  openThread?.close();
-  openThread = new Thread(post);
+  currentThread?.close();
+  currentThread = new ThreadSheet(post);
 }

@@ -3,7 +3,7 @@ import { isStablecoin, isTv } from '../document/assets';
 import type { MemberPortfolio } from './members';
 import type { Asset } from '../types';
 
-interface Held {
+interface MemberAsset {
   member: MemberPortfolio;
   asset: Asset;
 }
@@ -12,21 +12,21 @@ interface Held {
 export interface CombinedAssets {
   assets: Asset[];
   /** Returns a function that turns an asset id of this member into the id in the combined portfolio. */
-  idIn(member: MemberPortfolio): (id: string) => string;
+  getAssetIdMapping(member: MemberPortfolio): (id: string) => string;
 }
 
 /** Returns a key that is equal for assets which are the same instrument. */
-function keyOf(asset: Asset): string {
+function createIdentityKey(asset: Asset): string {
   const ticker = (asset.ticker || asset.id).toUpperCase();
   if (asset.kind === 'cash' || isStablecoin(asset)) return `cash:${ticker}`;
   return isTv(asset) ? `tv:${asset.tv?.toUpperCase()}` : `c:${ticker}`;
 }
 
-function grouped(members: readonly MemberPortfolio[]): Held[][] {
-  const groups = new Map<string, Held[]>();
+function groupIdenticalAssets(members: readonly MemberPortfolio[]): MemberAsset[][] {
+  const groups = new Map<string, MemberAsset[]>();
   for (const member of members) {
     for (const asset of member.doc.assets) {
-      const key = keyOf(asset);
+      const key = createIdentityKey(asset);
       const group = groups.get(key) ?? [];
       groups.set(key, group);
       group.push({ member, asset });
@@ -39,21 +39,21 @@ function grouped(members: readonly MemberPortfolio[]): Held[][] {
  * Picks the asset whose name and settings the combined portfolio takes over: an active one that the user entered, if
  * there is any.
  */
-function bestOf(group: readonly Held[]): Held | undefined {
+function pickBestDescription(group: readonly MemberAsset[]): MemberAsset | undefined {
   const active = group.filter(({ asset }) => !asset.archived);
   return active.find(({ asset }) => !asset.api) ?? active[0] ?? group[0];
 }
 
-function freeId(wanted: string, taken: ReadonlySet<string>): string {
+function findFreeId(wanted: string, taken: ReadonlySet<string>): string {
   let id = wanted;
   for (let n = 2; taken.has(id); n++) id = `${wanted}_${n}`;
   return id;
 }
 
-function copyAs(
+function createCombinedAsset(
   id: string,
-  { member, asset }: Held,
-  group: readonly Held[],
+  { member, asset }: MemberAsset,
+  group: readonly MemberAsset[],
   getCategoryNameMapping: (member: MemberPortfolio) => (name: string) => string,
 ): Asset {
   const apiPx = asset.apiPx ?? group.find((one) => one.asset.apiPx)?.asset.apiPx;
@@ -77,17 +77,17 @@ export function mergeMemberAssets(
   const assets: Asset[] = [];
   const taken = new Set<string>();
   const ids = new Map(members.map((member) => [member, new Map<string, string>()]));
-  for (const group of grouped(members)) {
-    const best = bestOf(group);
+  for (const group of groupIdenticalAssets(members)) {
+    const best = pickBestDescription(group);
     if (!best) continue;
-    const id = freeId(best.asset.id, taken);
+    const id = findFreeId(best.asset.id, taken);
     taken.add(id);
-    assets.push(copyAs(id, best, group, getCategoryNameMapping));
+    assets.push(createCombinedAsset(id, best, group, getCategoryNameMapping));
     for (const { member, asset } of group) ids.get(member)?.set(asset.id, id);
   }
   const getAssetIdMapping = (member: MemberPortfolio): ((id: string) => string) => {
     const ownIds = ids.get(member);
     return (id) => ownIds?.get(id) ?? id;
   };
-  return { assets, idIn: getAssetIdMapping };
+  return { assets, getAssetIdMapping };
 }

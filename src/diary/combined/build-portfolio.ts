@@ -1,7 +1,7 @@
 /** A combined portfolio is an ordinary diary that is rebuilt from its member portfolios each time it opens. */
 import { mergeMemberAssets } from './assets';
 import { mergeMemberCategories } from './categories';
-import { markOldDaysForRecheck } from '../days/close-day';
+import { markOutdatedDaysForRecheck } from '../days/close-day';
 import { applyQuotesToDays } from '../days/apply-exchanger-quotes';
 import { groupAssetsByCurrency } from '../document/asset-currency';
 import { mergeMemberClosedDays, mergeMemberBaselines, sumMemberDays } from './days';
@@ -17,9 +17,9 @@ import type { Diary } from '../types';
 
 /** Builds the document of a combined portfolio from its members. The stored document `combined` isn't changed. */
 export function build(combined: Diary, load?: PortfolioLoader): Diary {
-  const { members: found, missing, reported: lastReportDay } = loadMembers(combined, load);
-  const { categories, catAlias, nameIn: getCategoryNameMapping } = mergeMemberCategories(found);
-  const { assets, idIn: getAssetIdMapping } = mergeMemberAssets(found, getCategoryNameMapping);
+  const { members: found, missing, lastReportDay } = loadMembers(combined, load);
+  const { categories, catAlias, getCategoryNameMapping } = mergeMemberCategories(found);
+  const { assets, getAssetIdMapping } = mergeMemberAssets(found, getCategoryNameMapping);
   const members = found.map((member): MappedMember => ({
     ...member,
     names: { asset: getAssetIdMapping(member), cat: getCategoryNameMapping(member) },
@@ -27,7 +27,7 @@ export function build(combined: Diary, load?: PortfolioLoader): Diary {
 
   // Members' figures from outdated closing rules are marked for a recheck. Otherwise they would win over better figures
   // that the combined portfolio has found, and it would look these up again at every opening.
-  for (const { doc } of members) markOldDaysForRecheck(doc);
+  for (const { doc } of members) markOutdatedDaysForRecheck(doc);
   const ownDays = combined.days.filter(({ d, m }) => d && !m);
   const listAssetsInCurrency = groupAssetsByCurrency({ assets });
   const closed = mergeMemberClosedDays(members, ownDays, lastReportDay, listAssetsInCurrency);

@@ -8,10 +8,10 @@ import type { Category, Diary } from '../types';
  */
 export interface CombinedCategories extends Pick<Diary, 'categories' | 'catAlias'> {
   /** Returns a function that turns a category name of this member into the name in the combined portfolio. */
-  nameIn(member: MemberPortfolio): (name: string) => string;
+  getCategoryNameMapping(member: MemberPortfolio): (name: string) => string;
 }
 
-function copyAs({ fund: _, ...kept }: Category, name: string, fund: string): Category {
+function createCombinedCategory({ fund: _, ...kept }: Category, name: string, fund: string): Category {
   return { ...kept, name, ...(name === fund && { fund: true }) };
 }
 
@@ -27,10 +27,10 @@ export function mergeMemberCategories(members: readonly MemberPortfolio[]): Comb
     const getName = getCategoryNameMapping(member);
     for (const one of member.doc.categories) {
       const name = getName(one.name);
-      if (!categories.has(name)) categories.set(name, copyAs(one, name, fund));
+      if (!categories.has(name)) categories.set(name, createCombinedCategory(one, name, fund));
     }
     for (const [old, name] of Object.entries(member.doc.catAlias)) catAlias[old] ??= getName(name);
   }
   const first = categories.has(fund) ? [] : [{ ...fundCat(), name: fund }];
-  return { categories: [...first, ...categories.values()], catAlias, nameIn: getCategoryNameMapping };
+  return { categories: [...first, ...categories.values()], catAlias, getCategoryNameMapping };
 }

@@ -1,12 +1,12 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it, vi } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { momentOf } from '../document/moments';
 import { getHoldingsByMember } from '../ledger/ledger';
 import { OP_TYPES } from '../ledger/operations';
 import { build, openable } from './build-portfolio';
 import { slim } from '../registry/combined-portfolio-file';
-import { stakedQty } from '../staking/stakes';
+import { sumStakedUnits } from '../staking/stakes';
 import { sum } from '../../foundation/lists';
 import type { DayRecord, Diary, OperationType } from '../types';
 
@@ -15,7 +15,7 @@ const TODAY = '2024-03-10';
 /** A sum of these portfolios, as it opens; they are named "a", "b" … */
 function sumOf(members: readonly Diary[], fields: Partial<Diary> = {}): Diary {
   const ids = members.map((_, i) => String.fromCharCode(97 + i));
-  const sum = diary({ pfId: 'sum', sum: { members: ids, created: 0 }, ...fields });
+  const sum = createDiary({ pfId: 'sum', sum: { members: ids, created: 0 }, ...fields });
   sum.settings.pfKind = 'sum';
   return build(sum, (id) => structuredClone(members[ids.indexOf(id)] ?? null));
 }
@@ -33,16 +33,19 @@ const report = (d: string, usd: number, pnl: number, units: Record<string, [q: n
 
 /** A portfolio of one report, whose holdings are worth so much more than it says. */
 const reportedOn = (d: string, flow: number, fx: number): Diary =>
-  diary({
+  createDiary({
     days: [{ ...report(d, 100, 0, { USDT: [100, 1] }), fx }],
     baseline: { d, q: { USDT: 100 + flow }, alloc: { 'Валютный фонд': { a: { USDT: 100 + flow } } }, flow },
   });
 
 const paying = (name: string, fund?: true): Diary =>
-  diary({ assets: [coin('USDT', { kind: 'cash', cat: name })], categories: [{ name, plan: 0, color: '', fund }] });
+  createDiary({
+    assets: [createCoin('USDT', { kind: 'cash', cat: name })],
+    categories: [{ name, plan: 0, color: '', fund }],
+  });
 
 const holding = (qty: number): Diary =>
-  diary({ ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty, price: 10, cat: 'BTC' })] });
+  createDiary({ ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty, price: 10, cat: 'BTC' })] });
 
 const day = integer({ min: 1, max: 6 }).map((n) => `2024-03-0${n}`);
 const amount = integer({ min: 0, max: 4000 }).map((n) => n / 100);
@@ -69,10 +72,10 @@ const ops = array(operation, { maxLength: 12 }).map((list) => list.map((one, i) 
 
 describe('a sum of portfolios', () => {
   it('is worth what its members are worth, and took in what they took in, whatever their operations', () => {
-    const days = [1, 2, 3, 4, 5, 6, 7].map((n) => closed(`2024-03-0${n}`, { BTC: 100 + 7 * n, ETH: 20 - n }));
+    const days = [1, 2, 3, 4, 5, 6, 7].map((n) => createClosedDay(`2024-03-0${n}`, { BTC: 100 + 7 * n, ETH: 20 - n }));
     assert(
       property(ops, ops, ops, (...lists) => {
-        const members = lists.map((list) => diary({ ops: list, days: structuredClone(days) }));
+        const members = lists.map((list) => createDiary({ ops: list, days: structuredClone(days) }));
         const books = members.map((member) => computeDiaryOn(structuredClone(member), TODAY));
         const sum = computeDiaryOn(sumOf(members), TODAY);
         const total = (of: (computed: typeof sum) => number): number =>
@@ -84,11 +87,11 @@ describe('a sum of portfolios', () => {
               5,
             );
         for (const id of ['USDT', 'BTC', 'ETH'])
-          expect(sum.walk.final.q[id] ?? 0).toBeCloseTo(
-            total(({ walk: ledger }) => ledger.final.q[id] ?? 0),
+          expect(sum.ledger.finalState.q[id] ?? 0).toBeCloseTo(
+            total(({ ledger }) => ledger.finalState.q[id] ?? 0),
             6,
           );
-        const flow = ({ walk: ledger }: typeof sum): number => ledger.steps.reduce((all, step) => all + step.flow, 0);
+        const flow = ({ ledger }: typeof sum): number => ledger.steps.reduce((all, step) => all + step.flow, 0);
         expect(flow(sum)).toBeCloseTo(total(flow), 5);
       }),
       { numRuns: 200 },
@@ -98,10 +101,10 @@ describe('a sum of portfolios', () => {
   it('has nothing left of what all members have sold or moved on, however much it was', () => {
     const gone = { heir: 'BTC', d: '2024-03-08', t: momentOf('2024-03-08'), assets: [], manual: [] };
     const member = (first: number, second: number, sold: string): Diary =>
-      diary({
+      createDiary({
         ops: [
-          ...[first, second].map((qty) => op('2024-03-01', 'deposit', { asset: 'ETH', qty, cat: 'Мемы' })),
-          op(sold, 'withdraw', { asset: 'ETH', qty: first + second }),
+          ...[first, second].map((qty) => createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty, cat: 'Мемы' })),
+          createOperation(sold, 'withdraw', { asset: 'ETH', qty: first + second }),
         ],
         formerCats: [{ ...gone, name: 'Мемы' }],
       });
@@ -109,17 +112,17 @@ describe('a sum of portfolios', () => {
       [87_170_519.16, 4_718_772.95],
       [2045.81, 3838.43],
     ].map(([first = 0, second = 0], i) => member(first, second, `2024-03-0${9 - i * 2}`));
-    const { q, alloc } = computeDiaryOn(sumOf(members), TODAY).walk.final;
+    const { q, alloc } = computeDiaryOn(sumOf(members), TODAY).ledger.finalState;
     expect([q['ETH'], Object.values(alloc).flatMap(({ a }) => Object.keys(a))]).toEqual([0, []]);
   });
 
   it('joins a history of reports with a portfolio kept by hand', () => {
-    const reported = diary({
+    const reported = createDiary({
       days: [
         report('2024-03-01', 1000, 0, { BTC: [1, 600], USDT: [400, 1] }),
         report('2024-03-02', 1100, 100, { BTC: [1, 700], USDT: [400, 1] }),
         report('2024-03-04', 1200, 50, { BTC: [1, 750], USDT: [450, 1] }),
-        closed('2024-03-05', { BTC: 800 }),
+        createClosedDay('2024-03-05', { BTC: 800 }),
       ],
       baseline: {
         d: '2024-03-04',
@@ -129,12 +132,12 @@ describe('a sum of portfolios', () => {
       },
     });
     // 500 $ on the 2nd, and 300 $ on the 3rd, after its last closed day.
-    const byHand = diary({
+    const byHand = createDiary({
       ops: [
-        op('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
-        op('2024-03-03', 'deposit', { asset: 'USDT', qty: 300 }),
+        createOperation('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
+        createOperation('2024-03-03', 'deposit', { asset: 'USDT', qty: 300 }),
       ],
-      days: [closed('2024-03-02', { BTC: 700 }), closed('2024-03-05', { BTC: 800 })],
+      days: [createClosedDay('2024-03-02', { BTC: 700 }), createClosedDay('2024-03-05', { BTC: 800 })],
     });
     const { views } = computeDiaryOn(sumOf([reported, byHand]), TODAY);
     expect(views.map(({ d, usd, flow, pnl }) => [d, usd, flow, pnl])).toEqual([
@@ -152,14 +155,14 @@ describe('a sum of portfolios', () => {
   });
 
   it('takes a day’s price from who held the coin then: who had sold it may have kept that of the sale', () => {
-    const sold = diary({
+    const sold = createDiary({
       ops: [
-        op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 10 }),
-        op('2024-03-02', 'sell', { asset: 'BTC', qty: 1, price: 10, fund: 'USDT' }),
+        createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 10 }),
+        createOperation('2024-03-02', 'sell', { asset: 'BTC', qty: 1, price: 10, fund: 'USDT' }),
       ],
-      days: ['01', '02', '03', '04'].map((n) => closed(`2024-03-${n}`, { BTC: 10 })),
+      days: ['01', '02', '03', '04'].map((n) => createClosedDay(`2024-03-${n}`, { BTC: 10 })),
     });
-    const keeping = { ...holding(1), days: [closed('2024-03-03', { BTC: 8 })] };
+    const keeping = { ...holding(1), days: [createClosedDay('2024-03-03', { BTC: 8 })] };
     const { days } = sumOf([sold, keeping]);
     expect(days.map(({ assets }) => assets?.['BTC']?.p)).toEqual([10, 10, 8, 10]);
   });
@@ -168,9 +171,9 @@ describe('a sum of portfolios', () => {
     ['had another midnight', { BTC: 9 }],
     ['never heard one', {}],
   ])('has no income of a coin that came without a price into a portfolio that %s', (_, prices) => {
-    const ops = [op('2024-03-02', 'deposit', { asset: 'BTC', qty: 2 })];
-    const other = diary({ ops, days: [closed('2024-03-02', prices)] });
-    const days = ['2024-03-01', '2024-03-02'].map((d) => closed(d, { BTC: 10 }));
+    const ops = [createOperation('2024-03-02', 'deposit', { asset: 'BTC', qty: 2 })];
+    const other = createDiary({ ops, days: [createClosedDay('2024-03-02', prices)] });
+    const days = ['2024-03-01', '2024-03-02'].map((d) => createClosedDay(d, { BTC: 10 }));
     const { views } = computeDiaryOn(sumOf([{ ...holding(1), days }, other]), TODAY);
     expect(views.map(({ usd, flow, pnl }) => [usd, flow, pnl])).toEqual([
       [10, 10, 0],
@@ -179,26 +182,26 @@ describe('a sum of portfolios', () => {
   });
 
   it('keeps a close for good that a member has also under another name, merely seen', () => {
-    const twice = diary({
-      assets: [coin('BTC'), coin('BTC-2', { ticker: 'BTC' })],
-      ops: ['BTC', 'BTC-2'].map((asset) => op('2024-03-01', 'deposit', { asset, qty: 1, price: 10 })),
-      days: [closed('2024-03-01', { BTC: 10, 'BTC-2': 9 }, { awaits: ['BTC-2'] })],
+    const twice = createDiary({
+      assets: [createCoin('BTC'), createCoin('BTC-2', { ticker: 'BTC' })],
+      ops: ['BTC', 'BTC-2'].map((asset) => createOperation('2024-03-01', 'deposit', { asset, qty: 1, price: 10 })),
+      days: [createClosedDay('2024-03-01', { BTC: 10, 'BTC-2': 9 }, { awaits: ['BTC-2'] })],
     });
-    const { days } = sumOf([twice, { ...holding(1), days: [closed('2024-03-01', { BTC: 11 })] }]);
+    const { days } = sumOf([twice, { ...holding(1), days: [createClosedDay('2024-03-01', { BTC: 11 })] }]);
     expect(days[0]).toMatchObject({ assets: { BTC: { p: 10 } } });
     expect(days[0]?.awaits).toBeUndefined();
   });
 
   it('finds a member’s prices also where its file has the days out of their order', () => {
-    const days = [3, 4, 5, 1, 2].map((n) => closed(`2024-03-0${n}`, { BTC: 10 * n }));
-    const ops = [op('2024-03-01', 'withdraw', { asset: 'BTC', qty: 1 })];
-    expect(computeDiaryOn(sumOf([diary({ ops, days })]), TODAY).walk.steps[0]?.flow).toBe(-10);
+    const days = [3, 4, 5, 1, 2].map((n) => createClosedDay(`2024-03-0${n}`, { BTC: 10 * n }));
+    const ops = [createOperation('2024-03-01', 'withdraw', { asset: 'BTC', qty: 1 })];
+    expect(computeDiaryOn(sumOf([createDiary({ ops, days })]), TODAY).ledger.steps[0]?.flow).toBe(-10);
   });
 
   it('has a gap, not a loss, where a member’s reports without quantities end', () => {
-    const totals = diary({ days: [{ d: '2024-03-02', src: 'excel', usd: 50, pnl: 0 }] });
+    const totals = createDiary({ days: [{ d: '2024-03-02', src: 'excel', usd: 50, pnl: 0 }] });
     const kept = reportedOn('2024-03-02', 0, 90);
-    kept.days.push(closed('2024-03-03', {}), closed('2024-03-04', {}));
+    kept.days.push(createClosedDay('2024-03-03', {}), createClosedDay('2024-03-04', {}));
     const { views } = computeDiaryOn(sumOf([kept, totals]), TODAY);
     expect(views.map(({ usd, pnl, ret, gap }) => [usd, pnl, ret, gap])).toEqual([
       [150, 0, 0, undefined],
@@ -218,26 +221,26 @@ describe('a sum of portfolios', () => {
   });
 
   it('makes one asset of the same one, and one category of those of one name', () => {
-    const first = diary({
+    const first = createDiary({
       assets: [
-        coin('USDT', { kind: 'cash', cat: 'Cash' }),
-        coin('BTC', { api: { ex: 'okx', code: 'BTC' }, name: 'from the account' }),
+        createCoin('USDT', { kind: 'cash', cat: 'Cash' }),
+        createCoin('BTC', { api: { ex: 'okx', code: 'BTC' }, name: 'from the account' }),
       ],
       categories: [
         { name: 'Cash', plan: 0.1, color: '#111111', fund: true },
         { name: 'BTC', plan: 0.9, color: '#222222' },
       ],
     });
-    const second = diary({
+    const second = createDiary({
       assets: [
-        coin('BTC', { name: 'by hand', entry: { avg: 1, d: '2024-03-01', t: 0 } }),
-        coin('tether', { ticker: 'usdt', cat: 'Валютный фонд' }),
-        coin('ETH', { source: 'tv', tv: 'NYSE:ETH' }),
-        coin('ETH-2', { ticker: 'ETH' }),
+        createCoin('BTC', { name: 'by hand', entry: { avg: 1, d: '2024-03-01', t: 0 } }),
+        createCoin('tether', { ticker: 'usdt', cat: 'Валютный фонд' }),
+        createCoin('ETH', { source: 'tv', tv: 'NYSE:ETH' }),
+        createCoin('ETH-2', { ticker: 'ETH' }),
       ],
       subPlans: { BTC: { BTC: 1 } },
       ops: [
-        op('2024-03-01', 'buy', {
+        createOperation('2024-03-01', 'buy', {
           id: 'x',
           asset: 'BTC',
           qty: 2,
@@ -247,7 +250,7 @@ describe('a sum of portfolios', () => {
           payCat: 'Валютный фонд',
           prices: { tether: 1 },
         }),
-        op('2024-03-01', 'buy', { id: 'y', asset: 'ETH-2', qty: 1, price: 10, fund: 'ext' }),
+        createOperation('2024-03-01', 'buy', { id: 'y', asset: 'ETH-2', qty: 1, price: 10, fund: 'ext' }),
       ],
       inflowEdits: { items: { 'op:y': 12, baseline: 3 }, extra: [{ id: 'e', d: '2024-03-01', v: 1, note: '', t: 0 }] },
     });
@@ -273,7 +276,7 @@ describe('a sum of portfolios', () => {
     });
     expect(sum.inflowEdits).toEqual({ items: { 'op:b~y': 12 }, extra: [expect.objectContaining({ id: 'b~e' })] });
     expect(sum.subPlans['BTC']).toMatchObject({ BTC: 1 });
-    expect(computeDiaryOn(sum, TODAY).walk.final.q).toMatchObject({ BTC: 2, USDT: -200, 'ETH-2': 1 });
+    expect(computeDiaryOn(sum, TODAY).ledger.finalState.q).toMatchObject({ BTC: 2, USDT: -200, 'ETH-2': 1 });
   });
 
   it('calls the category that pays as its first member does, also where none is marked as such', () => {
@@ -283,11 +286,11 @@ describe('a sum of portfolios', () => {
 
   it('adds up what is there: deleted members, itself and other sums are missing', () => {
     vi.spyOn(console, 'error').mockReturnValue();
-    const member = diary({
-      ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
-      days: [closed('2024-03-02', { BTC: 1 })],
+    const member = createDiary({
+      ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
+      days: [createClosedDay('2024-03-02', { BTC: 1 })],
     });
-    const other = diary({ settings: { ...diary().settings, pfKind: 'sum' } });
+    const other = createDiary({ settings: { ...createDiary().settings, pfKind: 'sum' } });
     const sum = sumOf([member, other], { sum: { members: ['a', 'b', 'gone', 'sum'], created: 0 } });
     expect(sum.sum).toMatchObject({
       members: ['a', 'b', 'gone', 'sum'],
@@ -296,7 +299,7 @@ describe('a sum of portfolios', () => {
     });
     expect(computeDiaryOn(sum, TODAY).views.map(({ usd }) => usd)).toEqual([5]);
 
-    const empty = sumOf([], { days: [closed('2024-03-01', { BTC: 1 })] });
+    const empty = sumOf([], { days: [createClosedDay('2024-03-01', { BTC: 1 })] });
     expect([empty.categories.map(({ name }) => name), empty.ops, empty.days.length]).toEqual([
       ['Валютный фонд'],
       [],
@@ -312,13 +315,13 @@ describe('a sum of portfolios', () => {
     deleted.formerCats = [
       { name: 'BTC', heir: 'ETH', d: '2024-03-02', t: momentOf('2024-03-02'), assets: [], manual: [] },
     ];
-    const { alloc } = computeDiaryOn(sumOf([deleted, holding(5)]), TODAY).walk.final;
+    const { alloc } = computeDiaryOn(sumOf([deleted, holding(5)]), TODAY).ledger.finalState;
     expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([5, 2]);
   });
 
   it('gives the heir the rewards of a deleted category once', () => {
-    const member = diary({
-      ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1 })],
+    const member = createDiary({
+      ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1 })],
       stakes: [{ id: 's', asset: 'BTC', qty: 100, apr: 365, term: 0, start: '2024-03-01', payout: 'D' }],
       formerCats: [
         { name: 'BTC', heir: 'ETH', d: '2024-03-05', t: momentOf('2024-03-05'), assets: ['BTC'], manual: [] },
@@ -326,33 +329,33 @@ describe('a sum of portfolios', () => {
     });
     member.categories = member.categories.filter(({ name }) => name !== 'BTC');
     for (const asset of member.assets) if (asset.cat === 'BTC') asset.cat = 'ETH';
-    const { alloc } = computeDiaryOn(sumOf([member]), TODAY).walk.final;
+    const { alloc } = computeDiaryOn(sumOf([member]), TODAY).ledger.finalState;
     expect(alloc['BTC']?.a['BTC'] ?? 0).toBeCloseTo(0);
     expect(alloc['ETH']?.a['BTC']).toBeCloseTo(109);
   });
 
   it('has the rewards where each portfolio has its stake, also those that come while it is open', () => {
     const members = ['BTC', 'ETH', 'ETH'].map((cat) =>
-      diary({
-        assets: [coin('BTC', { cat })],
-        ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1, cat })],
+      createDiary({
+        assets: [createCoin('BTC', { cat })],
+        ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 100, price: 1, cat })],
         stakes: [{ id: 's', asset: 'BTC', qty: 100, apr: 365, term: 0, start: '2024-03-01', payout: 'D' }],
       }),
     );
-    const { alloc } = computeDiaryOn(sumOf(members), '2024-03-21').walk.final;
+    const { alloc } = computeDiaryOn(sumOf(members), '2024-03-21').ledger.finalState;
     expect([alloc['BTC']?.a['BTC'], alloc['ETH']?.a['BTC']]).toEqual([120, 240].map((units) => expect.closeTo(units)));
   });
 
   it('has its stakes in the units in which each portfolio counts, also when only one knows of a split', () => {
     const terms = { id: 's', asset: 'BTC', qty: 5, apr: 365, term: 0, start: '2024-03-01', payout: 'D' };
-    const split = op('2024-03-05', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
+    const split = createOperation('2024-03-05', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
     const members = [[split], []].map((ops) => {
       const member = holding(5);
       return { ...member, ops: [...member.ops, ...ops], stakes: [{ ...terms }] };
     });
     const computed = computeDiaryOn(sumOf(members), TODAY);
-    const own = members.map((member) => computeDiaryOn(member, TODAY).walk.final.q['BTC'] ?? 0);
-    expect([stakedQty(computed.index, 'BTC', TODAY).q, computed.walk.final.q['BTC']]).toEqual([
+    const own = members.map((member) => computeDiaryOn(member, TODAY).ledger.finalState.q['BTC'] ?? 0);
+    expect([sumStakedUnits(computed.index, 'BTC', TODAY).q, computed.ledger.finalState.q['BTC']]).toEqual([
       55,
       expect.closeTo(sum(own), 9),
     ]);
@@ -362,13 +365,16 @@ describe('a sum of portfolios', () => {
   });
 
   it('keeps the days that it closed itself, and lets its members know better', () => {
-    const member = diary({
-      ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
-      days: [closed('2024-03-01', { BTC: 10 }), closed('2024-03-03', { BTC: 30 })],
+    const member = createDiary({
+      ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
+      days: [createClosedDay('2024-03-01', { BTC: 10 }), createClosedDay('2024-03-03', { BTC: 30 })],
     });
     const opened = sumOf([member]);
     const ohlc = { o: 4, h: 6, l: 3, c: 5 };
-    opened.days.push(closed('2024-03-02', { BTC: 21 }), { ...closed('2024-03-03', { BTC: 31, ETH: 3 }), ohlc });
+    opened.days.push(createClosedDay('2024-03-02', { BTC: 21 }), {
+      ...createClosedDay('2024-03-03', { BTC: 31, ETH: 3 }),
+      ohlc,
+    });
     const file = slim(opened);
     expect([file.ops, file.assets, file.days.map(({ d }) => d)]).toEqual([[], [], ['2024-03-02', '2024-03-03']]);
     const again = build(file, () => structuredClone(member));
@@ -381,9 +387,9 @@ describe('a sum of portfolios', () => {
   });
 
   it('knows what the exchangers said, though its member was closed then', () => {
-    const member = diary({
-      ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
-      days: [closed('2024-03-01', {}, { fx: 90, fxAway: { RUB: 2 } })],
+    const member = createDiary({
+      ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
+      days: [createClosedDay('2024-03-01', {}, { fx: 90, fxAway: { RUB: 2 } })],
     });
     const heard = { '2024-03-01': { RUB: { rate: 95, buy: 96 } } };
     expect(sumOf([member], { settings: { ...member.settings, heard } }).days).toMatchObject([{ fx: 95, fxBuy: 96 }]);

@@ -5,42 +5,42 @@ import { isReportedDay, isHistoryRestart } from '../days/day-views';
 import {
   hasFinalPrice,
   getKnownPrice,
-  type AssetsByCurrency,
+  type AssetsByCurrencyLookup,
   toStoredPrice,
   withBetterFigures,
 } from '../days/merge-day-records';
 import { DiaryIndex } from '../document/diary-index';
-import { sumFlowsBetween, stateAt } from '../ledger/ledger';
+import { sumFlowsBetween, getLedgerStateAt } from '../ledger/ledger';
 import { HoldingsCursor } from '../ledger/holdings-cursor';
 import { findLastIndexUpTo } from '../document/search-by-day';
-import { sumRenamedAmounts } from './operations';
+import { renameAndSumAmounts } from './operations';
 import type { MemberPortfolio, MappedMember, MemberNameMapping } from './members';
 import { convertToRublesAndBitcoin } from '../rates/day-in-currency';
 import type { Allocation, Baseline, StoredPrices, Day, DayRecord, DayView } from '../types';
 import { sum } from '../../foundation/lists';
 
-const RATES = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
+const RATE_FIELDS = ['fx', 'fxBuy', 'fxs', 'fxb', 'btcPx'] as const;
 
 /** Takes each rate from the first view that has it. */
-function ratesOf(views: readonly DayView[]): Pick<DayRecord, (typeof RATES)[number]> {
-  const known = RATES.map((key) => [key, views.find((view) => view[key] != null)?.[key]] as const);
+function pickFirstKnownRates(views: readonly DayView[]): Pick<DayRecord, (typeof RATE_FIELDS)[number]> {
+  const known = RATE_FIELDS.map((key) => [key, views.find((view) => view[key] != null)?.[key]] as const);
   return Object.fromEntries(known.filter(([, value]) => value != null));
 }
 
-function lastView({ views }: MemberPortfolio, day: Day): DayView | null {
+function findLastViewUpTo({ views }: MemberPortfolio, day: Day): DayView | null {
   return views[findLastIndexUpTo(views, day)] ?? null;
 }
 
 /** Adds up the members' values on one day. A member without a view of that day counts with its last earlier view. */
-function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
+function sumMembersOnDay(d: Day, members: readonly MappedMember[]): DayRecord {
   const memberViews = members.flatMap((member) => {
-    const view = lastView(member, d);
+    const view = findLastViewUpTo(member, d);
     return view ? [{ view, names: member.names }] : [];
   });
   const own = memberViews.find(({ view }) => view.d === d);
   // Rates of the day itself take precedence over older ones.
   const upToOwn = own ? memberViews.slice(0, memberViews.indexOf(own)) : memberViews;
-  const rates = ratesOf((own ? [own, ...upToOwn] : upToOwn).map(({ view }) => view));
+  const rates = pickFirstKnownRates((own ? [own, ...upToOwn] : upToOwn).map(({ view }) => view));
 
   const total = (valueOf: (view: DayView) => number | null): number | null => {
     const values = memberViews.map(({ view }) => valueOf(view) ?? NaN);
@@ -48,7 +48,7 @@ function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
   };
   const usd = sum(memberViews, ({ view }) => view.usd);
   const cats = createAmounts();
-  for (const { view, names } of memberViews) sumRenamedAmounts(view.cats ?? {}, names.cat, cats);
+  for (const { view, names } of memberViews) renameAndSumAmounts(view.cats ?? {}, names.cat, cats);
   return {
     d,
     src: 'excel',
@@ -59,11 +59,11 @@ function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
     // A member's income since its previous view counts on the day of its next view.
     pnl: sum(memberViews, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0)),
     cats,
-    ...(memberViews.every(({ view }) => view.a) && { assets: heldOn(memberViews) }),
+    ...(memberViews.every(({ view }) => view.a) && { assets: sumHoldings(memberViews) }),
   };
 }
 
-function heldOn(memberViews: readonly { view: DayView; names: MemberNameMapping }[]): StoredPrices {
+function sumHoldings(memberViews: readonly { view: DayView; names: MemberNameMapping }[]): StoredPrices {
   const held = Object.create(null) as Record<string, { q: number; p: number }>;
   for (const { view, names } of memberViews) {
     for (const [id, { q, p }] of Object.entries(view.a ?? {})) {
@@ -76,16 +76,18 @@ function heldOn(memberViews: readonly { view: DayView; names: MemberNameMapping 
 
 export function sumMemberDays(members: readonly MappedMember[], upTo: Day): DayRecord[] {
   const dates = new Set(members.flatMap(({ views }) => views.map(({ d }) => d)).filter((d) => d <= upTo));
-  return [...dates].toSorted().map((d) => summedDay(d, members));
+  return [...dates].toSorted().map((d) => sumMembersOnDay(d, members));
 }
 
 /**
  * The money that came into a member after its last view up to `day`. None of the summed days contains this money, so it
  * becomes part of the baseline's flow.
  */
-function flowLeft(member: MemberPortfolio, day: Day): number {
+function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
   const { baseline } = member.doc;
-  return sumFlowsBetween(member, lastView(member, day)?.d ?? null, day) + (baseline?.d === day ? baseline.flow : 0);
+  return (
+    sumFlowsBetween(member, findLastViewUpTo(member, day)?.d ?? null, day) + (baseline?.d === day ? baseline.flow : 0)
+  );
 }
 
 /** Adds up what the members held on the day from which the ledger of the combined portfolio starts. */
@@ -93,21 +95,21 @@ export function mergeMemberBaselines(members: readonly MappedMember[], d: Day): 
   const q = createAmounts();
   const alloc = Object.create(null) as Allocation;
   for (const {
-    walk: ledger,
+    ledger,
     names: { asset, cat },
   } of members) {
-    const state = stateAt(ledger, d);
-    sumRenamedAmounts(state.q, asset, q);
+    const state = getLedgerStateAt(ledger, d);
+    renameAndSumAmounts(state.q, asset, q);
     for (const [name, { a }] of Object.entries(state.alloc))
-      sumRenamedAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
+      renameAndSumAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
   }
-  const gap = members.some((member) => isHistoryRestart(member, lastView(member, d)));
-  return { d, q, alloc, flow: sum(members, (member) => flowLeft(member, d)), ...(gap && { gap }) };
+  const gap = members.some((member) => isHistoryRestart(member, findLastViewUpTo(member, d)));
+  return { d, q, alloc, flow: sum(members, (member) => sumFlowAfterLastView(member, d)), ...(gap && { gap }) };
 }
 
-type Prices = Pick<DayRecord, 'assets' | 'awaits'>;
+type DayPrices = Pick<DayRecord, 'assets' | 'awaits'>;
 
-function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): Prices {
+function mapPricesToCombinedIds(day: DayRecord, ids: readonly string[], nameOf: (id: string) => string): DayPrices {
   const assets = Object.create(null) as StoredPrices;
   const awaits: string[] = day.awaits?.includes(BITCOIN_PRICE_KEY) ? [BITCOIN_PRICE_KEY] : [];
   for (const id of ids) {
@@ -124,9 +126,9 @@ function renamed(day: DayRecord, ids: readonly string[], nameOf: (id: string) =>
  * Creates the combined portfolio's record of a day that a member closed. It contains the prices and exchange rates, but
  * not the candle of the member's value.
  */
-function summedOf(
+function createCombinedDayRecord(
   { d, src = 'close', fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }: DayRecord,
-  { assets, awaits }: Prices,
+  { assets, awaits }: DayPrices,
 ): DayRecord {
   const known = Object.entries({ assets, awaits, fx, fxBuy, fxs, fxb, fxAway, btcPx, rules }).filter(
     ([, value]) => value != null,
@@ -144,7 +146,7 @@ export function mergeMemberClosedDays(
   members: readonly MappedMember[],
   ownDays: readonly DayRecord[],
   afterDay: Day,
-  listAssetsInCurrency: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord[] {
   const days = new Map<Day, DayRecord>();
   const addFigures = (day: DayRecord, ids: readonly string[], names: MemberNameMapping): void => {
@@ -152,8 +154,8 @@ export function mergeMemberClosedDays(
     if (knownDay) days.set(day.d, withBetterFigures(knownDay, day, listAssetsInCurrency, ids, names.asset));
   };
   const additionsForUnheldAssets: (() => void)[] = [];
-  for (const { doc, walk: ledger, names } of members) {
-    const cursor = new HoldingsCursor(new DiaryIndex(doc), ledger.base, ledger.steps);
+  for (const { doc, ledger, names } of members) {
+    const cursor = new HoldingsCursor(new DiaryIndex(doc), ledger.initialState, ledger.steps);
     for (const day of doc.days) {
       if (isReportedDay(day) || day.d <= afterDay) continue;
       const knownDay = days.get(day.d);
@@ -167,7 +169,7 @@ export function mergeMemberClosedDays(
       // This is safe because the members' documents were read for this merge alone.
       const isSame = !knownDay && others.length === 0 && held.every((id) => names.asset(id) === id);
       if (knownDay) addFigures(day, held, names);
-      else days.set(day.d, summedOf(day, isSame ? day : renamed(day, held, names.asset)));
+      else days.set(day.d, createCombinedDayRecord(day, isSame ? day : mapPricesToCombinedIds(day, held, names.asset)));
       if (others.length > 0) additionsForUnheldAssets.push(() => addFigures(day, others, names));
     }
   }

@@ -1,7 +1,7 @@
 import { DiaryIndex } from '../document/diary-index';
 import { replayLedger } from '../ledger/ledger';
 import { getMarketSnapshot } from '../rates/market-snapshot';
-import { migrate } from '../opening/migrate';
+import { migrateDiary } from '../opening/migrate';
 import { readPortfolio } from '../registry/portfolio-files';
 import { entry } from '../registry/portfolio-registry';
 import { isCombinedPortfolio } from '../registry/combined-portfolio-file';
@@ -14,7 +14,7 @@ export interface MemberPortfolio {
   id: string;
   name: string;
   doc: Diary;
-  walk: LedgerReplay;
+  ledger: LedgerReplay;
   /**
    * The views of the member's days. Empty when no member has a baseline, because then only the operations are combined.
    */
@@ -39,10 +39,10 @@ export interface LoadedMembers {
   /** Ids of members whose files are missing or can't be used. */
   missing: string[];
   /** The latest baseline day of any member, or an empty text when no member has a baseline. */
-  reported: Day;
+  lastReportDay: Day;
 }
 
-function attempt<Result>(id: string, make: () => Result): Result | null {
+function tryOrNull<Result>(id: string, make: () => Result): Result | null {
   try {
     return make();
   } catch (error) {
@@ -51,30 +51,35 @@ function attempt<Result>(id: string, make: () => Result): Result | null {
   }
 }
 
-function usable(id: string, load: PortfolioLoader): Diary | null {
+function loadUsableMember(id: string, load: PortfolioLoader): Diary | null {
   const doc = load(id);
   if (!doc?.settings || isCombinedPortfolio(doc) || !Array.isArray(doc.ops)) return null;
-  migrate(doc);
+  migrateDiary(doc);
   return doc;
 }
 
-function memberOf(id: string, doc: Diary, lastReportDay: Day): MemberPortfolio {
-  const { walk: ledger, views } = lastReportDay
+function createMemberPortfolio(id: string, doc: Diary, lastReportDay: Day): MemberPortfolio {
+  const { ledger, views } = lastReportDay
     ? computeDiary(doc, getMarketSnapshot())
-    : { walk: replayLedger(new DiaryIndex(doc), dayNow()), views: [] };
-  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk: ledger, views };
+    : { ledger: replayLedger(new DiaryIndex(doc), dayNow()), views: [] };
+  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, ledger, views };
 }
 
 /** Loads the members in the order in which the combined portfolio lists them. */
 export function loadMembers(combined: Diary, load: PortfolioLoader = readPortfolio): LoadedMembers {
   const ids = combined.sum?.members ?? [];
-  const found = ids.map((id) => ({ id, doc: id === combined.pfId ? null : attempt(id, () => usable(id, load)) }));
+  const found = ids.map((id) => ({
+    id,
+    doc: id === combined.pfId ? null : tryOrNull(id, () => loadUsableMember(id, load)),
+  }));
   const lastReportDay = found.reduce(
     (last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last),
     '',
   );
-  const members = found.flatMap(({ id, doc }) => (doc && attempt(id, () => memberOf(id, doc, lastReportDay))) ?? []);
-  return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported: lastReportDay };
+  const members = found.flatMap(
+    ({ id, doc }) => (doc && tryOrNull(id, () => createMemberPortfolio(id, doc, lastReportDay))) ?? [],
+  );
+  return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), lastReportDay };
 }
 
 /** What the combined portfolio stores about a member to show it in lists. */

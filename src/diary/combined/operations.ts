@@ -9,7 +9,7 @@ import type { MappedMember, MemberNameMapping } from './members';
 import type { Amounts, Asset, Day, Diary, InflowEdits, HoldingMove, Operation, OperationMoves, Stake } from '../types';
 
 /** Renames the keys of a record. Values whose keys become equal are added up. */
-export function sumRenamedAmounts(
+export function renameAndSumAmounts(
   amounts: Readonly<Amounts>,
   getNewName: (name: string) => string,
   total = createAmounts(),
@@ -22,13 +22,13 @@ export function sumRenamedAmounts(
 }
 
 /** Renames the keys of a record. When keys become equal, the first value is kept. */
-function firstOf(values: Readonly<Amounts>, getNewName: (name: string) => string): Amounts {
+function renameAmountsKeepingFirst(values: Readonly<Amounts>, getNewName: (name: string) => string): Amounts {
   const renamed = createAmounts();
   for (const [name, value] of Object.entries(values)) renamed[getNewName(name)] ??= value;
   return renamed;
 }
 
-function movesIn({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMapping): OperationMoves {
+function mapMoves({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMapping): OperationMoves {
   return {
     flow,
     moves: moves.map(({ id, units, from, to }): HoldingMove => ({
@@ -45,10 +45,7 @@ function movesIn({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMapp
  * An operation such as "hold 3 BTC" refers to the holdings of its own portfolio, so each operation after `afterDay`
  * carries the moves that it made there. Earlier operations are only shown in the journal.
  */
-export function convertMemberOperations(
-  { id: member, doc, walk: ledger, names }: MappedMember,
-  afterDay: Day,
-): Operation[] {
+export function convertMemberOperations({ id: member, doc, ledger, names }: MappedMember, afterDay: Day): Operation[] {
   const results = new Map<Operation, OperationMoves>();
   for (const { d, entries } of ledger.steps)
     if (d > afterDay) for (const entry of entries) results.set(entry.op, entry);
@@ -68,14 +65,14 @@ export function convertMemberOperations(
     // The added fields come before the spread: adding them afterwards takes ten times as long.
     const op: Operation = {
       pf: member,
-      ...(result && { did: movesIn(result, names) }),
+      ...(result && { did: mapMoves(result, names) }),
       ...stored,
       id: `${member}~${stored.id}`,
     };
     for (const field of ASSET_FIELDS) if (op[field] && op[field] !== 'ext') op[field] = names.asset(op[field]);
     for (const field of CATEGORY_FIELDS) if (op[field]) op[field] = names.cat(op[field]);
-    for (const field of UNIT_FIELDS) if (op[field]) op[field] = sumRenamedAmounts(op[field], names.asset);
-    for (const field of PRICE_FIELDS) if (op[field]) op[field] = firstOf(op[field], names.asset);
+    for (const field of UNIT_FIELDS) if (op[field]) op[field] = renameAndSumAmounts(op[field], names.asset);
+    for (const field of PRICE_FIELDS) if (op[field]) op[field] = renameAmountsKeepingFirst(op[field], names.asset);
     if (op.stake) op.stake = `${member}~${op.stake}`;
     return op;
   });
@@ -86,7 +83,7 @@ export function convertMemberOperations(
  * the rewards again. Without this record they would go to the category that took over the leftover units, which
  * contains them already.
  */
-function formerPayees({ doc, walk: ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
+function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
   const deletedCategories = new Set(doc.formerCats?.map(({ name }) => name));
   const payees: Record<Day, string> = {};
   for (const { op, moves } of ledger.steps.flatMap(({ entries }) => entries)) {
@@ -105,11 +102,11 @@ export function convertMemberStakes(mappedMember: MappedMember, assets: readonly
   const index = new DiaryIndex(doc);
   return doc.stakes.map((stake) => {
     const asset = names.asset(stake.asset);
-    const cat = names.cat(index.home(stake.asset));
+    const cat = names.cat(index.getAssetCategory(stake.asset));
     return {
       ...stake,
       ...(assets.some((one) => one.id === asset && one.cat !== cat) && { cat }),
-      ...(doc.formerCats && { paidInto: formerPayees(mappedMember, stake.id) }),
+      ...(doc.formerCats && { paidInto: findDeletedRewardCategories(mappedMember, stake.id) }),
       id: `${member}~${stake.id}`,
       asset,
       pf: member,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { closed, coin, diary } from '../fixture';
+import { createClosedDay, createCoin, createDiary } from '../fixture';
 import { carryOverRates, mergeExchangerQuotes, archiveQuotes } from '../rates/exchanger-history';
 import type { Diary } from '../types';
 import { collectQuotesFromDays, applyQuotesToDays } from './apply-exchanger-quotes';
@@ -16,7 +16,7 @@ const best = (day: string, rate: number) => ({
 });
 
 function heardBy(fields: Partial<Diary['settings']>): Diary {
-  const doc = diary();
+  const doc = createDiary();
   Object.assign(doc.settings, { fxMode: 'bestchange', ...fields });
   return doc;
 }
@@ -26,12 +26,12 @@ it('every portfolio says the same of a day, but for reports and the person’s o
     fxManual: 77,
     heard: { '2024-03-06': rub(80), '2024-03-07': rub(90), '2024-03-08': rub(100) },
   });
-  doc.assets.push(coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
+  doc.assets.push(createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
   doc.days = [
-    closed('2024-03-05', {}, { fx: 70 }),
-    closed('2024-03-06', {}, { fx: 77 }),
+    createClosedDay('2024-03-05', {}, { fx: 70 }),
+    createClosedDay('2024-03-06', {}, { fx: 77 }),
     { d: '2024-03-07', src: 'excel', fx: 60 },
-    closed('2024-03-08', { SBER: 2 }, { fx: 50, fxBuy: 51 }),
+    createClosedDay('2024-03-08', { SBER: 2 }, { fx: 50, fxBuy: 51 }),
   ];
   expect(applyQuotesToDays(doc, groupAssetsByCurrency(doc))).toBe(1);
   expect(doc.days.map(({ fx }) => fx)).toEqual([70, 77, 60, 100]);
@@ -42,8 +42,8 @@ it('every portfolio says the same of a day, but for reports and the person’s o
 it('takes on what earlier versions kept in the diary itself', () => {
   const doc = heardBy({ heard: { '2024-03-07': rub(92) } });
   doc.days = [
-    closed('2024-03-07', {}, { fx: 93, fxBuy: 94 }),
-    closed('2024-03-08', {}, { fxs: { KZT: 450 }, fxb: { KZT: 460 } }),
+    createClosedDay('2024-03-07', {}, { fx: 93, fxBuy: 94 }),
+    createClosedDay('2024-03-08', {}, { fxs: { KZT: 450 }, fxb: { KZT: 460 } }),
   ];
   const offered = { '2024-03-09': { sell: { RUB: 95 }, buy: { RUB: 96 } } };
   doc.live = { d: TODAY, prices: {}, offered, ts: 0, fx: null, btcPx: null, fxs: null };
@@ -75,7 +75,7 @@ it('keeps the word of a day that had begun before a flight to the west, but not 
 
 it('a day that ended with the person’s own rate keeps it when the exchangers count again', () => {
   const doc = heardBy({ fxMode: 'manual', fxManual: 85, fxBest: best('2024-03-08', 95) });
-  doc.days = [closed('2024-03-08', {}, { fx: 85 })];
+  doc.days = [createClosedDay('2024-03-08', {}, { fx: 85 })];
   archiveQuotes(doc.settings, TODAY);
   Object.assign(doc.settings, { fxMode: 'bestchange', fxManual: 90 });
   expect([archiveQuotes(doc.settings, TODAY), applyQuotesToDays(doc, groupAssetsByCurrency(doc))]).toEqual([false, 0]);

@@ -8,7 +8,7 @@ import { isAwaitingMidnightRate, mergeExchangerQuotes, MAX_QUOTE_DAYS } from '..
 import type { Settings } from '../settings';
 import type { DayRecord, Diary, ExchangerQuotesByDay, ExchangerQuote } from '../types';
 import { isReportedDay } from './day-views';
-import { getKnownRate, type AssetsByCurrency, withRate } from './merge-day-records';
+import { getKnownRate, type AssetsByCurrencyLookup, withRate } from './merge-day-records';
 
 /**
  * Copies exchanger quotes from closed days and the live record into the settings. Earlier versions stored them only
@@ -42,7 +42,7 @@ export function collectQuotesFromDays({ days, live, settings }: Diary): void {
  * Exchanger quotes that differ from a closed day's rates and no longer wait for the market's rate at midnight. A rate
  * that the user set manually stays.
  */
-function untold(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
+function findDifferingQuotes(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];
   if (!rates || isReportedDay(day)) return [];
   return Object.entries(rates).filter(([currency, quote]) => {
@@ -56,10 +56,10 @@ function untold(day: DayRecord, settings: Settings): [code: string, heard: Excha
 /** Writes exchanger quotes into closed days. Returns how many days changed; the caller must rebuild the diary then. */
 export function applyQuotesToDays(
   { days, settings }: Pick<Diary, 'days' | 'settings'>,
-  listAssetsInCurrency: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
 ): number {
   return updateDayRecords(days, (day) =>
-    untold(day, settings).reduce(
+    findDifferingQuotes(day, settings).reduce(
       (changedDay, [currency, quote]) => withRate(changedDay, currency, quote, listAssetsInCurrency),
       day,
     ),

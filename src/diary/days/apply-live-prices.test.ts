@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import type { Diary } from '../types';
 import { applyLivePricesToDays, getLiveRateKey } from './apply-live-prices';
 
@@ -15,15 +15,18 @@ const live = (more: object): Diary['live'] => ({
 });
 
 it('offers what was seen and heard to the days that another device has closed, once, and keeps it for open ones', () => {
-  const doc = diary({
-    ops: ['BTC', 'ETH', 'SBER'].map((asset) => op('2024-03-07', 'deposit', { asset, qty: 1, price: 1 })),
-    days: [closed('2024-03-07', { BTC: 5 }, { fx: 90 }), closed('2024-03-08', { SBER: 2 }, { fx: 80 })],
+  const doc = createDiary({
+    ops: ['BTC', 'ETH', 'SBER'].map((asset) => createOperation('2024-03-07', 'deposit', { asset, qty: 1, price: 1 })),
+    days: [
+      createClosedDay('2024-03-07', { BTC: 5 }, { fx: 90 }),
+      createClosedDay('2024-03-08', { SBER: 2 }, { fx: 80 }),
+    ],
     live: live({
       ended: { '2024-03-07': { BTC: 6, ETH: 7, SBER: 3, [getLiveRateKey('RUB')]: 60 }, '2024-03-09': { BTC: 8 } },
     }),
   });
   doc.settings.heard = { '2024-03-08': { RUB: { rate: 100, buy: 101 } } };
-  doc.assets.push(coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
+  doc.assets.push(createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
   expect(applyLivePricesToDays(computeDiaryOn(doc, TODAY), TODAY)).toBe(true);
   // In roubles the share costs the 180 that were seen, and the 160 that were closed at.
   expect(doc.days).toMatchObject([
@@ -36,9 +39,9 @@ it('offers what was seen and heard to the days that another device has closed, o
 
 it('of what two devices saw on a day the look nearer to midnight stays, whichever tells first', () => {
   const [noon, evening] = [Date.parse('2024-03-08T12:00'), Date.parse('2024-03-08T20:00')];
-  const doc = diary({
-    ops: [op('2024-03-07', 'deposit', { asset: 'BTC', qty: 1, price: 1 })],
-    days: [closed('2024-03-08', { BTC: 5 }, { awaits: ['BTC'] })],
+  const doc = createDiary({
+    ops: [createOperation('2024-03-07', 'deposit', { asset: 'BTC', qty: 1, price: 1 })],
+    days: [createClosedDay('2024-03-08', { BTC: 5 }, { awaits: ['BTC'] })],
   });
   const tell = (p: number, at?: number) => {
     doc.live = live({ ended: { '2024-03-08': { BTC: p } }, ...(at && { heardAt: { '2024-03-08': { BTC: at } } }) });

@@ -7,12 +7,12 @@ import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
 import { qtyForDay } from '../ledger/ledger';
 import type { Amounts, Day, DayRecord, LiveRecord } from '../types';
-import { missingDays } from './close-day';
+import { listUnclosedDays } from './close-day';
 import { applyQuotesToDays } from './apply-exchanger-quotes';
 import {
   type KnownPrice,
   getKnownPrice,
-  type AssetsByCurrency,
+  type AssetsByCurrencyLookup,
   withAdjustedPrice,
   withBetterPrices,
 } from './merge-day-records';
@@ -25,7 +25,7 @@ import { adjustPriceForSplits } from './price-on-day';
  */
 export const getLiveRateKey = (currency: string): string => `__${currency}`;
 /** Matches the keys of exchange rates. The key of bitcoin's price has the same form. */
-const RATE = /^__([A-Z]{3})$/;
+const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
 
 /**
  * Converts live prices to dollars at the day's own exchange rates, so that a share keeps its price in its own currency.
@@ -33,12 +33,12 @@ const RATE = /^__([A-Z]{3})$/;
  */
 export function convertPricesToDayRates(
   seenPrices: Readonly<Amounts>,
-  listAssetsInCurrency: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
   rates: DayExchangeRates,
 ): Amounts {
   const prices: Amounts = Object.assign(Object.create(null), seenPrices);
   for (const [key, seenRate] of Object.entries(seenPrices)) {
-    const currency = RATE.exec(key)?.[1];
+    const currency = LIVE_RATE_KEY.exec(key)?.[1];
     if (!currency || key === BITCOIN_PRICE_KEY) continue;
     const rate = getExchangeRate(rates, currency);
     for (const id of listAssetsInCurrency(currency)) {
@@ -67,7 +67,7 @@ export function toKnownPrice(
  * A split that was entered later shows in which units a share's live price was quoted. Converts such prices in closed
  * days and returns how many days changed.
  */
-function tellUnits(computed: ComputedDiary): number {
+function adjustSeenPricesForSplits(computed: ComputedDiary): number {
   const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {
     const known = getKnownPrice(day, id);
     return known && !known.final ? withAdjustedPrice(day, id, adjustPriceForSplits(computed, id, known.p, day.d)) : day;
@@ -83,9 +83,9 @@ export function applyLivePricesToDays(computed: ComputedDiary, today: Day): bool
   const { doc, viewByDate } = computed;
   const { live } = doc;
   const listAssetsInCurrency = groupAssetsByCurrency(doc);
-  const changedCount = applyQuotesToDays(doc, listAssetsInCurrency) + tellUnits(computed);
+  const changedCount = applyQuotesToDays(doc, listAssetsInCurrency) + adjustSeenPricesForSplits(computed);
   if (!live?.ended) return changedCount > 0;
-  const open = new Set(missingDays(computed, today));
+  const open = new Set(listUnclosedDays(computed, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));
   const improvedDays = new Map<DayRecord, DayRecord>();
   const remaining = Object.entries(live.ended).filter(([d, ended]) => {

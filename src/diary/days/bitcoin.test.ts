@@ -1,22 +1,22 @@
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op, USDT } from '../fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation, USDT } from '../fixture';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import { addAsset, BITCOIN_PRICE_KEY, isBitcoin } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
 import type { DayRecord, Operation } from '../types';
-import { closeDay, markOldDaysForRecheck, applyBetterCloses, findMissingCloses } from './close-day';
-import { liveView } from './live-view';
+import { closeDay, markOutdatedDaysForRecheck, applyBetterCloses, findMissingCloses } from './close-day';
+import { createLiveView } from './live-view';
 
 const TODAY = '2024-03-08';
-const FUND = coin('BTC', { source: 'tv', tv: 'AMEX:BTC', cur: 'USD', sym: null });
-const bought = op('2024-03-05', 'deposit', { asset: 'BTC', qty: 100, price: 40 });
+const FUND = createCoin('BTC', { source: 'tv', tv: 'AMEX:BTC', cur: 'USD', sym: null });
+const bought = createOperation('2024-03-05', 'deposit', { asset: 'BTC', qty: 100, price: 40 });
 
 const holding = (ops: Operation[], days: DayRecord[], asset = FUND): ComputedDiary =>
-  computeDiaryOn(diary({ assets: [{ ...USDT }, { ...asset }], ops, days }), TODAY);
+  computeDiaryOn(createDiary({ assets: [{ ...USDT }, { ...asset }], ops, days }), TODAY);
 
 describe('a listed fund with the ticker BTC is no bitcoin', () => {
   it('nor is it worth one on days that were closed before it was put in', () => {
-    const days = ['2024-03-05', '2024-03-06'].map((d) => closed(d, {}, { btcPx: 50_000 }));
+    const days = ['2024-03-05', '2024-03-06'].map((d) => createClosedDay(d, {}, { btcPx: 50_000 }));
     const { views } = holding([bought], days);
     expect(views.map(({ usd, btc }) => [usd, btc])).toEqual([
       [4000, 0.08],
@@ -25,8 +25,13 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
   });
 
   it('so bitcoin’s own price tells what it is worth in bitcoin, now and at each close', () => {
-    const computed = holding([bought], [closed('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
-    const live = liveView(computed, { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+    const computed = holding([bought], [createClosedDay('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
+    const live = createLiveView(
+      computed,
+      { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } },
+      TODAY,
+      EMPTY_MARKET_SNAPSHOT,
+    );
     expect([live.usd, live.btc]).toEqual([4200, 0.07]);
     const next = closeDay(computed, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, EMPTY_MARKET_SNAPSHOT, TODAY);
     expect(next?.views.at(-1)).toMatchObject({ usd: 4500, btcPx: 60_000, btc: 0.075 });
@@ -34,11 +39,11 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
 
   it('and days that an earlier version closed at the price of its share are told bitcoin’s', () => {
     const days = [
-      closed('2024-03-05', { BTC: 40 }, { rules: 3 }),
-      closed('2024-03-06', { BTC: 41 }, { btcPx: 61_500, rules: 3 }),
+      createClosedDay('2024-03-05', { BTC: 40 }, { rules: 3 }),
+      createClosedDay('2024-03-06', { BTC: 41 }, { btcPx: 61_500, rules: 3 }),
     ];
     const { doc } = holding([bought], days);
-    expect([markOldDaysForRecheck(doc), markOldDaysForRecheck(doc)]).toEqual([1, 0]);
+    expect([markOutdatedDaysForRecheck(doc), markOutdatedDaysForRecheck(doc)]).toEqual([1, 0]);
     const missing = findMissingCloses(computeDiaryOn(doc, TODAY)).filter(({ seen }) => !seen);
     expect(missing).toEqual([{ d: '2024-03-05', id: BITCOIN_PRICE_KEY }]);
     applyBetterCloses(
@@ -49,7 +54,7 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
   });
 
   it('and leaves the name of bitcoin to bitcoin itself, also when that is bought later', () => {
-    const doc = diary({ assets: [{ ...USDT }] });
+    const doc = createDiary({ assets: [{ ...USDT }] });
     const fund = addAsset(doc, { ticker: 'BTC', source: 'tv', tv: 'AMEX:BTC' });
     const itself = addAsset(doc, { ticker: 'BTC', source: 'aggregate', sym: 'BTCUSDT' });
     expect([fund, itself].map((one) => [one.id, one.ticker, isBitcoin(one)])).toEqual([
@@ -59,8 +64,8 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
   });
 
   it('but a pair that somebody has typed by hand is bitcoin itself, and its days stay as they are', () => {
-    const days = [closed('2024-03-05', { BTC: 50_000 }, { rules: 3 })];
+    const days = [createClosedDay('2024-03-05', { BTC: 50_000 }, { rules: 3 })];
     const { doc, views } = holding([bought], days, { ...FUND, tv: 'BITSTAMP:BTCUSD' });
-    expect([markOldDaysForRecheck(doc), views[0]?.btc]).toEqual([0, 100]);
+    expect([markOutdatedDaysForRecheck(doc), views[0]?.btc]).toEqual([0, 100]);
   });
 });

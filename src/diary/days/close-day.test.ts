@@ -1,8 +1,15 @@
 import { assert, array, constantFrom, integer, property, record, shuffledSubarray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import type { ComputedDiary } from '../document/computed-diary';
-import { closeDay, markClosesForRecheck, applyBetterCloses, findMissingCloses, missingDays } from './close-day';
-import { computeDiaryOn, closed, coin, diary, op, getTestRubleRate } from '../fixture';
+import { closeDay, markClosesForRecheck, applyBetterCloses, findMissingCloses, listUnclosedDays } from './close-day';
+import {
+  computeDiaryOn,
+  createClosedDay,
+  createCoin,
+  createDiary,
+  createOperation,
+  getTestRubleRate,
+} from '../fixture';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import type { Amounts, Baseline, Day, DayView, Diary } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -39,7 +46,7 @@ const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur: currency }: D
   cur: currency,
 });
 const prices = (day: Day): Amounts => ({ BTC: 1000 + Number(day.slice(8)), ETH: 50 - Number(day.slice(8)) });
-const deposit = (day: Day) => op(day, 'deposit', { asset: 'BTC', qty: 1, price: 1000 });
+const deposit = (day: Day) => createOperation(day, 'deposit', { asset: 'BTC', qty: 1, price: 1000 });
 const baseline: Baseline = { d: '2024-03-05', q: {}, alloc: {}, flow: 0 };
 
 describe('the days to close', () => {
@@ -47,19 +54,19 @@ describe('the days to close', () => {
     ['none without operations', {}, '0: undefined … undefined'],
     [
       'none when yesterday is closed',
-      { ops: [deposit('2024-03-09')], days: [closed('2024-03-09', {})] },
+      { ops: [deposit('2024-03-09')], days: [createClosedDay('2024-03-09', {})] },
       '0: undefined … undefined',
     ],
     ['from the first operation', { ops: [deposit('2024-02-29')] }, '10: 2024-02-29 … 2024-03-09'],
     ['the last 400 at most', { ops: [deposit('2022-01-01')] }, '400: 2023-02-04 … 2024-03-09'],
     [
       'after the last closed one',
-      { ops: [deposit('2024-03-07')], days: [closed('2024-03-07', {})] },
+      { ops: [deposit('2024-03-07')], days: [createClosedDay('2024-03-07', {})] },
       '2: 2024-03-08 … 2024-03-09',
     ],
     [
       'an operation dated back gets days of its own first',
-      { ops: [deposit('2024-02-20')], days: [closed('2024-03-01', {}), closed('2024-03-07', {})] },
+      { ops: [deposit('2024-02-20')], days: [createClosedDay('2024-03-01', {}), createClosedDay('2024-03-07', {})] },
       '17: 2024-02-20 … 2024-03-09',
     ],
     [
@@ -73,13 +80,16 @@ describe('the days to close', () => {
       '4: 2024-03-06 … 2024-03-09',
     ],
   ])('%s', (_, fields, expected) => {
-    expect(span(missingDays(computeDiaryOn(diary(fields), TODAY), TODAY))).toBe(expected);
+    expect(span(listUnclosedDays(computeDiaryOn(createDiary(fields), TODAY), TODAY))).toBe(expected);
   });
 });
 
 describe('closing a day', () => {
   it('keeps the closes and the rates, not the holdings; cash has no close', () => {
-    const doc = diary({ ops: [deposit('2024-03-08')], days: [closed('2024-03-08', { BTC: 1000, ETH: 50 })] });
+    const doc = createDiary({
+      ops: [deposit('2024-03-08')],
+      days: [createClosedDay('2024-03-08', { BTC: 1000, ETH: 50 })],
+    });
     doc.settings.fxBest = { at: Date.now(), sell: { rate: 92 }, buy: { rate: 93 } };
     const computed = closeDay(
       computeDiaryOn(doc, TODAY),
@@ -103,9 +113,9 @@ describe('closing a day', () => {
   });
 
   it('stores nothing of other days: what isn’t known is worked out when somebody looks', () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [deposit('2024-03-01')],
-      days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-08', { BTC: 5000, ETH: 50 })],
+      days: [createClosedDay('2024-03-01', { BTC: 1000 }), createClosedDay('2024-03-08', { BTC: 5000, ETH: 50 })],
     });
     const computed = close(computeDiaryOn(doc, TODAY), '2024-03-03', {});
     expect(computed.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({});
@@ -114,7 +124,7 @@ describe('closing a day', () => {
   });
 
   it('leaves nothing behind of a purchase that was dated wrongly', () => {
-    const doc = diary({ ops: [deposit('2024-03-01')] });
+    const doc = createDiary({ ops: [deposit('2024-03-01')] });
     let computed = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 1000 });
     computed = close(computed, '2024-03-02', { BTC: 1500 });
     doc.ops = [deposit('2024-03-02')];
@@ -140,27 +150,37 @@ describe('closing a day', () => {
     assert(
       property(array(change, { minLength: 1, maxLength: 12 }), shuffledSubarray(days), (changes, order) => {
         const ops = [
-          op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
-          ...changes.map(({ day, ...fields }) => op(addDays('2024-03-01', day), fields.type, fields)),
+          createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
+          ...changes.map(({ day, ...fields }) => createOperation(addDays('2024-03-01', day), fields.type, fields)),
         ];
-        let computed = computeDiaryOn(diary({ ops }), TODAY);
+        let computed = computeDiaryOn(createDiary({ ops }), TODAY);
         for (const day of order) computed = close(computed, day, prices(day));
-        const together = order.map((day) => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
-        const atOnce = computeDiaryOn(diary({ ops, days: together }), TODAY);
+        const together = order.map((day) => createClosedDay(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
+        const atOnce = computeDiaryOn(createDiary({ ops, days: together }), TODAY);
         expect(computed.views.map(figures)).toEqual(atOnce.views.map(figures));
       }),
     );
   });
 });
 
-const seen = (day: Day, prices: Amounts) => closed(day, prices, { awaits: Object.keys(prices) });
+const seen = (day: Day, prices: Amounts) => createClosedDay(day, prices, { awaits: Object.keys(prices) });
 
 describe('closes that come later', () => {
   it('are missing where nothing is known of the day, and where a price was merely seen', () => {
-    const doc = diary({
-      assets: [coin('BTC'), coin('OLD', { sym: null }), coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null })],
-      ops: ['BTC', 'OLD', 'AAPL'].map((asset) => op('2024-03-01', 'deposit', { asset, qty: 1, price: 170 })),
-      days: [closed('2024-03-01', { AAPL: 170 }), seen('2024-03-02', { BTC: 1100 }), closed('2024-03-03', { BTC: 1 })],
+    const doc = createDiary({
+      assets: [
+        createCoin('BTC'),
+        createCoin('OLD', { sym: null }),
+        createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null }),
+      ],
+      ops: ['BTC', 'OLD', 'AAPL'].map((asset) =>
+        createOperation('2024-03-01', 'deposit', { asset, qty: 1, price: 170 }),
+      ),
+      days: [
+        createClosedDay('2024-03-01', { AAPL: 170 }),
+        seen('2024-03-02', { BTC: 1100 }),
+        createClosedDay('2024-03-03', { BTC: 1 }),
+      ],
     });
     expect(findMissingCloses(computeDiaryOn(doc, TODAY))).toEqual([
       { d: '2024-03-01', id: 'BTC' },
@@ -171,9 +191,13 @@ describe('closes that come later', () => {
   });
 
   it('make a day better, never worse, unless they are doubted', () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [deposit('2024-03-01')],
-      days: [closed('2024-03-01', {}), seen('2024-03-02', { BTC: 1100 }), closed('2024-03-03', { BTC: 1200 })],
+      days: [
+        createClosedDay('2024-03-01', {}),
+        seen('2024-03-02', { BTC: 1100 }),
+        createClosedDay('2024-03-03', { BTC: 1200 }),
+      ],
     });
     const told = (p: number, final: boolean) =>
       applyBetterCloses(

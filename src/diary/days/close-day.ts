@@ -8,13 +8,13 @@ import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
 import { isExchangePriced } from './exchange-holdings';
 import {
   mergeDayRecords,
-  hasCurrentRules,
+  hasCurrentClosingRules,
   type KnownPrice,
   type KnownClose,
   getKnownPrice,
   getKnownRate,
   toStoredPrice,
-  withCurrentRules,
+  withCurrentClosingRules,
   withPriceRecheck,
   withRateRecheck,
   withoutPriceTimes,
@@ -24,13 +24,13 @@ import { updateDayRecords } from '../document/update-day-records';
 import { isShownInBitcoin, fiatCfg } from '../document/currencies';
 import type { MarketSnapshot } from '../rates/market-snapshot';
 import { listFiatCodes, getHeldFiatCode, groupAssetsByCurrency } from '../document/asset-currency';
-import { fxNow, rateBuy, ratesBuyNow, ratesNow } from '../rates/current-rates';
+import { getCurrentRubleRate, rateBuy, ratesBuyNow, getCurrentRates } from '../rates/current-rates';
 import type { Amounts, StoredPrices, Day, DayRecord, DayView, Diary } from '../types';
 import { appendClosedDay, computeDiary } from './compute-diary';
 import { addDays, dayNow, diffDays } from '../../foundation/time/days';
 
 /** The most days that are closed at once after a long absence. */
-const MOST_DAYS = 400;
+const MAX_DAYS_TO_CLOSE = 400;
 
 export type DayCloseDetails = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | 'fxAway' | 'ohlc'>> & {
   /** Bitcoin's price, for a diary that holds none. */
@@ -39,16 +39,16 @@ export type DayCloseDetails = Partial<Pick<DayRecord, 'src' | 'fx' | 'fxBuy' | '
   fxb?: Amounts | null;
 };
 
-function daysUpTo(list: Day[], from: Day, end: Day): void {
-  for (let day = from; day < end && list.length < MOST_DAYS; day = addDays(day, 1)) list.push(day);
+function addDaysBetween(list: Day[], from: Day, end: Day): void {
+  for (let day = from; day < end && list.length < MAX_DAYS_TO_CLOSE; day = addDays(day, 1)) list.push(day);
 }
 
 /** The days missing between closed days. Their prices weren't available when the later day was closed. */
-function passedOver(closed: readonly DayView[]): Day[] {
+function findGapsBetweenClosedDays(closed: readonly DayView[]): Day[] {
   const [first, last] = [closed[0], closed.at(-1)];
   const days: Day[] = [];
   if (!first || !last || diffDays(first.d, last.d) < closed.length) return days;
-  for (const [place, { d }] of closed.entries()) daysUpTo(days, addDays(d, 1), closed[place + 1]?.d ?? '');
+  for (const [place, { d }] of closed.entries()) addDaysBetween(days, addDays(d, 1), closed[place + 1]?.d ?? '');
   return days;
 }
 
@@ -56,32 +56,32 @@ function passedOver(closed: readonly DayView[]): Day[] {
  * The finished days that aren't closed yet, oldest first.
  * A portfolio without imported reports also gets the days between its first operation and its first closed day.
  */
-export function missingDays(computed: ComputedDiary, today: Day): Day[] {
+export function listUnclosedDays(computed: ComputedDiary, today: Day): Day[] {
   const { doc, views } = computed;
   const last = lastClosed(computed);
-  const since = addDays(today, -MOST_DAYS);
+  const since = addDays(today, -MAX_DAYS_TO_CLOSE);
   const closed = views.slice(Math.max(views.findLastIndex(isReportedDay) + 1, countEntriesBefore(views, since)));
   const missing: Day[] = [];
   // Without stored operations the ledger may still start with staking rewards.
-  const start = firstOpDay(computed, today) ?? computed.walk.steps[0]?.d;
-  if (start && views[0] && !doc.baseline && !views.some(isReportedDay)) daysUpTo(missing, start, views[0].d);
-  missing.push(...getOrCompute(computed, `passed over ${since}`, () => passedOver(closed)));
+  const start = firstOpDay(computed, today) ?? computed.ledger.steps[0]?.d;
+  if (start && views[0] && !doc.baseline && !views.some(isReportedDay)) addDaysBetween(missing, start, views[0].d);
+  missing.push(...getOrCompute(computed, `passed over ${since}`, () => findGapsBetweenClosedDays(closed)));
   const open = last ? addDays(last.d, 1) : start;
-  if (open) daysUpTo(missing, open, today);
+  if (open) addDaysBetween(missing, open, today);
   return missing;
 }
 
 /** Closing prices by asset id. A plain number is the market's close. */
 export type ClosingPrices = Readonly<Record<string, KnownPrice | number | null | undefined>>;
 
-const knownOf = (price: ClosingPrices[string]): KnownPrice | null =>
+const toKnownPriceOrNull = (price: ClosingPrices[string]): KnownPrice | null =>
   typeof price === 'number' ? { p: price, final: true } : (price ?? null);
 
 /**
  * The price fields of a closed day. They contain only prices of the day itself; a missing price is estimated when it is
  * needed.
  */
-function closePrices(
+function createPriceFields(
   { doc, index }: ComputedDiary,
   closes: ClosingPrices,
   btcPx: DayCloseDetails['btcPx'],
@@ -89,12 +89,12 @@ function closePrices(
   const assets: StoredPrices = Object.create(null);
   const awaits: string[] = [];
   for (const { id, kind } of doc.assets) {
-    const known = kind === 'cash' ? null : knownOf(closes[id]);
+    const known = kind === 'cash' ? null : toKnownPriceOrNull(closes[id]);
     if (!known || !(known.p > 0)) continue;
     assets[id] = toStoredPrice(known);
     if (!known.final) awaits.push(id);
   }
-  const bitcoin = knownOf(index.getBitcoinEntry(assets)?.p || btcPx);
+  const bitcoin = toKnownPriceOrNull(index.getBitcoinEntry(assets)?.p || btcPx);
   if (bitcoin && !bitcoin.final) awaits.push(BITCOIN_PRICE_KEY);
   return { assets, btcPx: bitcoin?.p || null, ...(awaits.length > 0 && { awaits }) };
 }
@@ -117,15 +117,15 @@ export function closeDay(
   // A null in `details` means that the rate of the day is unknown. It isn't replaced by the current rate, which belongs
   // to another day.
   const {
-    fx = fxNow(computed, market),
+    fx = getCurrentRubleRate(computed, market),
     fxBuy = rateBuy(computed, 'RUB'),
-    fxs = ratesNow(computed, market),
+    fxs = getCurrentRates(computed, market),
     fxb = ratesBuyNow(computed),
   } = details;
-  const record = withCurrentRules({
+  const record = withCurrentClosingRules({
     d: day,
     src: details.src || 'close',
-    ...closePrices(computed, closes, details.btcPx),
+    ...createPriceFields(computed, closes, details.btcPx),
     fx,
     ...(fxBuy != null && { fxBuy }),
     ...(fxs && { fxs }),
@@ -156,16 +156,22 @@ export interface MissingClose {
  * price.
  */
 export function findMissingCloses(computed: ComputedDiary): readonly MissingClose[] {
-  return getOrCompute(computed, 'missing closes', () => closesMissingIn(computed));
+  return getOrCompute(computed, 'missing closes', () => computeMissingCloses(computed));
 }
 
 /** After this many days no data source has a better close of a share. */
-const TOLD_FOR = 5 * 366;
+const MAX_SHARE_CLOSE_AGE_DAYS = 5 * 366;
 
-const oldestTold = ({ days }: Diary): Day => addDays(days.at(-1)?.d ?? dayNow(), -TOLD_FOR);
+const getOldestCorrectableDay = ({ days }: Diary): Day =>
+  addDays(days.at(-1)?.d ?? dayNow(), -MAX_SHARE_CLOSE_AGE_DAYS);
 
 /** A diary shown in bitcoin needs bitcoin's price also for days on which it held none. */
-function withoutBitcoin({ doc, unpricedHoldings: unpriced, index, viewByDate }: ComputedDiary): MissingClose[] {
+function findDaysWithoutBitcoinPrice({
+  doc,
+  unpricedHoldings: unpriced,
+  index,
+  viewByDate,
+}: ComputedDiary): MissingClose[] {
   if (!isShownInBitcoin(doc.settings)) return [];
   const held = new Set(unpriced.flatMap(({ d, id }) => (index.isBitcoin(id) ? [d] : [])));
   const lacking = doc.days.filter(
@@ -174,20 +180,22 @@ function withoutBitcoin({ doc, unpricedHoldings: unpriced, index, viewByDate }: 
   return lacking.map(({ d }) => ({ d, id: BITCOIN_PRICE_KEY }));
 }
 
-function closesMissingIn(computed: ComputedDiary): MissingClose[] {
+function computeMissingCloses(computed: ComputedDiary): MissingClose[] {
   const { doc, unpricedHoldings: unpriced, index } = computed;
-  const oldest = oldestTold(doc);
+  const oldest = getOldestCorrectableDay(doc);
   const seen = doc.days.flatMap((day) =>
     (day.awaits ?? []).flatMap((id): MissingClose[] => (getKnownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
   );
-  return [...unpriced, ...withoutBitcoin(computed), ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
-    const asset = index.asset(id);
-    return (
-      id === BITCOIN_PRICE_KEY ||
-      isExchangePriced(asset) ||
-      (isTv(asset) && !getHeldFiatCode(asset) && !(isSeen && d < oldest))
-    );
-  });
+  return [...unpriced, ...findDaysWithoutBitcoinPrice(computed), ...seen].filter(
+    ({ id, d, seen: isSeen }: MissingClose) => {
+      const asset = index.findAsset(id);
+      return (
+        id === BITCOIN_PRICE_KEY ||
+        isExchangePriced(asset) ||
+        (isTv(asset) && !getHeldFiatCode(asset) && !(isSeen && d < oldest))
+      );
+    },
+  );
 }
 
 /**
@@ -212,7 +220,7 @@ export function markClosesForRecheck({ days }: Diary, isWrong: (id: string, day:
  * Earlier versions mistook a listed fund with the ticker BTC for bitcoin and stored the price of the fund's share as
  * bitcoin's. Deletes such prices of bitcoin.
  */
-function doubtBitcoin(doc: Diary): number {
+function clearMistakenBitcoinPrices(doc: Diary): number {
   if (groupAssetsByCurrency(doc)('BTC').length > 0) return 0;
   return updateDayRecords(doc.days, (day) => {
     const share = isReportedDay(day) ? null : getKnownPrice(day, 'BTC');
@@ -220,7 +228,7 @@ function doubtBitcoin(doc: Diary): number {
   });
 }
 
-const isOld = (day: DayRecord): boolean => !isReportedDay(day) && !hasCurrentRules(day);
+const hasOutdatedClosingRules = (day: DayRecord): boolean => !isReportedDay(day) && !hasCurrentClosingRules(day);
 
 /**
  * Marks the prices and rates of days that were closed by outdated rules, so that they are looked up again. A manual
@@ -229,20 +237,20 @@ const isOld = (day: DayRecord): boolean => !isReportedDay(day) && !hasCurrentRul
  * restore its own figures, and the two pages would correct each other endlessly, so such a day isn't marked again. A
  * day without any rules version, as from a backup, is always marked.
  */
-export function markOldDaysForRecheck(doc: Diary, recheckedDays = new Set<Day>()): number {
+export function markOutdatedDaysForRecheck(doc: Diary, recheckedDays = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
   const rates = listFiatCodes(doc).map((currency) => [currency, fiatCfg(doc.settings, currency).manual] as const);
-  const oldest = oldestTold(doc);
+  const oldest = getOldestCorrectableDay(doc);
   const changedCount = updateDayRecords(doc.days, (day) => {
     const isBack = recheckedDays.has(day.d) && day.rules !== undefined;
     recheckedDays.add(day.d);
-    if (!isOld(day) || isBack) return day;
+    if (!hasOutdatedClosingRules(day) || isBack) return day;
     const changedCurrencies = rates
       .filter(([currency, manualRate]) => getKnownRate(day, currency)?.rate !== manualRate)
       .map(([currency]) => currency);
-    return withCurrentRules(
+    return withCurrentClosingRules(
       changedCurrencies.reduce(withRateRecheck, day.d < oldest ? day : shares.reduce(withPriceRecheck, day)),
     );
   });
-  return changedCount + doubtBitcoin(doc);
+  return changedCount + clearMistakenBitcoinPrices(doc);
 }

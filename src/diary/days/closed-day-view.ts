@@ -14,7 +14,7 @@ import { addDays, diffDays } from '../../foundation/time/days';
  * The dollar price of an asset from the day's own data, or 0 when the day has none. `storedPrice` is the price in the
  * day's record or 0, `rates` are the exchange rates of the day or else of the previous one.
  */
-function ownPrice(
+function getPriceOfDay(
   storedPrice: number,
   rates: DayExchangeRates,
   isCash = false,
@@ -26,16 +26,16 @@ function ownPrice(
   return rate && 1 / rate;
 }
 
-function guessPrice(computed: ComputedDiary, { d }: DayRecord, id: string): number {
-  return computed.index.asset(id) ? getAssetPriceOnDay(computed, id, d) : 0;
+function estimatePrice(computed: ComputedDiary, { d }: DayRecord, id: string): number {
+  return computed.index.findAsset(id) ? getAssetPriceOnDay(computed, id, d) : 0;
 }
 
 /** The day's prices, in the order of the cursor's asset list. The returned array is reused for the next day. */
-function pricesOn(
+function listPricesByAssetIndex(
   computed: ComputedDiary,
   day: DayRecord,
   rates: DayExchangeRates,
-  { ids, places: indexById, units, cash: isCash, money: heldCurrencies, prices, cats }: HoldingsCursor,
+  { ids, indexById, units, isCash, heldCurrencies, prices, cats }: HoldingsCursor,
 ): readonly number[] {
   prices.fill(0);
   // Iterating over the record is faster than looking up every asset in it on every day.
@@ -45,19 +45,19 @@ function pricesOn(
     if (place !== undefined) prices[place] = Number(assets[id]?.p) || 0;
   }
   for (let place = 0; place < ids.length; place++) {
-    const own = ownPrice(prices[place] ?? 0, rates, isCash[place], heldCurrencies[place]);
+    const own = getPriceOfDay(prices[place] ?? 0, rates, isCash[place], heldCurrencies[place]);
     prices[place] = own;
     if (own) continue;
     const id = ids[place] ?? '';
     // An asset that isn't held on that day needs no price.
     if (!units[place] && !cats.some((cat) => cat.units[place])) continue;
     computed.unpricedHoldings.push({ d: day.d, id });
-    prices[place] = guessPrice(computed, day, id);
+    prices[place] = estimatePrice(computed, day, id);
   }
   return prices;
 }
 
-function worthOf(units: readonly number[], prices: readonly number[]): number {
+function sumValues(units: readonly number[], prices: readonly number[]): number {
   let value = 0;
   for (let place = 0; place < prices.length; place++) value += (units[place] ?? 0) * (prices[place] ?? 0);
   return value;
@@ -123,12 +123,12 @@ export class ClosedDayView implements DayView {
     const { fx, fxs } = resolveDayRates(computed.doc, day, prev);
     this.fx = fx;
     this.fxs = fxs;
-    const prices = pricesOn(computed, day, this, cursor);
+    const prices = listPricesByAssetIndex(computed, day, this, cursor);
     this.#book = computed;
     this.#day = day;
     this.#names = cursor.cats;
-    this.#worths = cursor.cats.map((cat) => worthOf(cat.units, prices));
-    this.assetSum = worthOf(cursor.units, prices);
+    this.#worths = cursor.cats.map((cat) => sumValues(cat.units, prices));
+    this.assetSum = sumValues(cursor.units, prices);
 
     const usd = this.#worths.reduce((sum, value) => sum + value, 0);
     const btc = cursor.ids.indexOf('BTC');
@@ -163,12 +163,12 @@ export class ClosedDayView implements DayView {
 
   #writeAssets(): Record<string, ValuedHolding> {
     const assets = Object.create(null) as Record<string, ValuedHolding>;
-    for (const [id, q] of Object.entries(getUnitsHeldAt(this.#book.walk, this.d))) {
+    for (const [id, q] of Object.entries(getUnitsHeldAt(this.#book.ledger, this.d))) {
       if (!q) continue;
       const { index } = this.#book;
       const close = Number(this.#day.assets?.[id]?.p) || 0;
-      const own = ownPrice(close, this, index.isCash(id), index.money(id));
-      const p = own || guessPrice(this.#book, this.#day, id);
+      const own = getPriceOfDay(close, this, index.isCash(id), index.getHeldCurrency(id));
+      const p = own || estimatePrice(this.#book, this.#day, id);
       assets[id] = { q, p, v: q * p };
     }
     return assets;

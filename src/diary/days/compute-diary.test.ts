@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { firstAssetDay, firstOpDay, intraday, qtyForDay, stakesStale } from '../ledger/ledger';
 import { makeBaseline } from '../ledger/baseline';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
@@ -24,7 +24,7 @@ function near(figures: Figures): object {
 }
 
 function views(fields: Partial<Diary>): DayView[] {
-  return computeDiaryOn(diary(fields), TODAY).views;
+  return computeDiaryOn(createDiary(fields), TODAY).views;
 }
 
 describe('the days of a history', () => {
@@ -54,21 +54,25 @@ describe('the days of a history', () => {
     [
       'own operations after reports without quantities begin anew',
       {
-        days: [report('2024-03-01', 1000), closed('2024-03-05', { BTC: 100 }), closed('2024-03-06', { BTC: 110 })],
-        ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 2, price: 100 })],
+        days: [
+          report('2024-03-01', 1000),
+          createClosedDay('2024-03-05', { BTC: 100 }),
+          createClosedDay('2024-03-06', { BTC: 110 }),
+        ],
+        ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 2, price: 100 })],
       },
       [{ usd: 1000 }, { usd: 200, gap: 4, pnl: 0, flow: 0, ret: 0 }, { usd: 220, pnl: 20, ret: 0.1 }],
     ],
     [
       'money brought in works from the start of its day, money taken out until its end',
       {
-        days: [closed('2024-03-01', {}), closed('2024-03-02', {}), closed('2024-03-03', {})],
+        days: [createClosedDay('2024-03-01', {}), createClosedDay('2024-03-02', {}), createClosedDay('2024-03-03', {})],
         ops: [
-          op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000 }),
-          op('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
-          op('2024-03-02', 'income', { asset: 'USDT', qty: 40 }),
-          op('2024-03-03', 'withdraw', { asset: 'USDT', qty: 500 }),
-          op('2024-03-03', 'income', { asset: 'USDT', qty: 20 }),
+          createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000 }),
+          createOperation('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
+          createOperation('2024-03-02', 'income', { asset: 'USDT', qty: 40 }),
+          createOperation('2024-03-03', 'withdraw', { asset: 'USDT', qty: 500 }),
+          createOperation('2024-03-03', 'income', { asset: 'USDT', qty: 20 }),
         ],
       },
       [
@@ -80,8 +84,11 @@ describe('the days of a history', () => {
     [
       'days closed before the first operation have nothing to show',
       {
-        days: [closed('2024-03-01', { BTC: 9 }), closed('2024-03-03', { BTC: 10 })],
-        ops: [op('2024-02-01', 'note'), op('2024-03-02', 'deposit', { asset: 'BTC', qty: 1, price: 9 })],
+        days: [createClosedDay('2024-03-01', { BTC: 9 }), createClosedDay('2024-03-03', { BTC: 10 })],
+        ops: [
+          createOperation('2024-02-01', 'note'),
+          createOperation('2024-03-02', 'deposit', { asset: 'BTC', qty: 1, price: 9 }),
+        ],
       },
       [{ d: '2024-03-03', usd: 10, pnl: 0, ret: 0 }],
     ],
@@ -89,15 +96,15 @@ describe('the days of a history', () => {
       'without a close, a coin counts what its operations paid',
       {
         days: [
-          closed('2024-03-01', {}),
-          closed('2024-03-03', {}),
-          closed('2024-03-04', { ETH: 7 }),
-          closed('2024-03-05', {}),
+          createClosedDay('2024-03-01', {}),
+          createClosedDay('2024-03-03', {}),
+          createClosedDay('2024-03-04', { ETH: 7 }),
+          createClosedDay('2024-03-05', {}),
         ],
         ops: [
-          op('2024-03-01', 'income', { asset: 'ETH', qty: 1 }),
-          op('2024-03-02', 'buy', { asset: 'ETH', qty: 1, price: 5, fund: 'ext' }),
-          op('2024-03-03', 'buy', { asset: 'ETH', qty: 1, price: 6, fund: 'ext' }),
+          createOperation('2024-03-01', 'income', { asset: 'ETH', qty: 1 }),
+          createOperation('2024-03-02', 'buy', { asset: 'ETH', qty: 1, price: 5, fund: 'ext' }),
+          createOperation('2024-03-03', 'buy', { asset: 'ETH', qty: 1, price: 6, fund: 'ext' }),
         ],
       },
       [{ usd: 5 }, { usd: 18 }, { usd: 21 }, { usd: 21 }],
@@ -108,35 +115,37 @@ describe('the days of a history', () => {
 
   it('carry rates on from day to day', () => {
     const days = [
-      closed('2024-03-01', { BTC: 100 }, { fx: 80, fxs: { KZT: 450 } }),
-      closed('2024-03-02', {}, { fx: null, btcPx: null }),
-      closed('2024-03-03', {}, { fx: 90, fxs: { EUR: 0.9 } }),
+      createClosedDay('2024-03-01', { BTC: 100 }, { fx: 80, fxs: { KZT: 450 } }),
+      createClosedDay('2024-03-02', {}, { fx: null, btcPx: null }),
+      createClosedDay('2024-03-03', {}, { fx: 90, fxs: { EUR: 0.9 } }),
     ];
-    expect(views({ days, ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 100 })] })).toMatchObject([
-      { rub: 8000, btc: 1, fxs: { KZT: 450 } },
-      { fx: 80, btcPx: 100, rub: 8000, btc: 1 },
-      { rub: 9000, fxs: { KZT: 450, EUR: 0.9 } },
-    ]);
+    expect(views({ days, ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 100 })] })).toMatchObject(
+      [
+        { rub: 8000, btc: 1, fxs: { KZT: 450 } },
+        { fx: 80, btcPx: 100, rub: 8000, btc: 1 },
+        { rub: 9000, fxs: { KZT: 450, EUR: 0.9 } },
+      ],
+    );
   });
 });
 
 describe('a baseline', () => {
-  const doc = diary({
+  const doc = createDiary({
     days: [
       report('2024-03-31', 100, { cats: { BTC: 100 }, assets: { BTC: { q: 1, p: 105 } } }),
-      closed('2024-04-01', { BTC: 105 }),
-      closed('2024-04-02', { BTC: 110 }),
+      createClosedDay('2024-04-01', { BTC: 105 }),
+      createClosedDay('2024-04-02', { BTC: 110 }),
     ],
     ops: [
-      op('2024-03-31', 'deposit', { asset: 'BTC', qty: 50, price: 1 }),
-      op('2024-04-02', 'deposit', { asset: 'BTC', qty: 1, price: 110 }),
+      createOperation('2024-03-31', 'deposit', { asset: 'BTC', qty: 50, price: 1 }),
+      createOperation('2024-04-02', 'deposit', { asset: 'BTC', qty: 1, price: 110 }),
     ],
   });
   doc.baseline = makeBaseline(doc, doc.days[0] ?? { d: '' });
   const computed = computeDiaryOn(doc, TODAY);
 
   it('holds what the report told, whatever was written down up to its day', () => {
-    expect(computed.walk.final.q).toEqual({ BTC: 2 });
+    expect(computed.ledger.finalState.q).toEqual({ BTC: 2 });
     // The report was 5 short of its own units: that is booked as money on the day after.
     expect(computed.views).toMatchObject([
       { usd: 100 },
@@ -160,12 +169,12 @@ describe('a baseline', () => {
 });
 
 it.each([
-  ['written down later', op('2024-03-09', 'note').t],
+  ['written down later', createOperation('2024-03-09', 'note').t],
   ['whose moment is the next midnight since a flight', new Date('2024-03-02T00:00').getTime()],
 ])('an operation %s counts from the start of its day, and until its end', (_, t) => {
-  const late = { ...op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }), t };
+  const late = { ...createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }), t };
   const computed = computeDiaryOn(
-    diary({ ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }),
+    createDiary({ ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }),
     TODAY,
   );
   expect(intraday(computed, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
@@ -174,28 +183,30 @@ it.each([
 describe('the first days', () => {
   it('are those of the first operation, 400 days back at most', () => {
     const started = (d: string, days: DayRecord[] = []) =>
-      computeDiaryOn(diary({ ops: [op(d, 'deposit', { asset: 'USDT', qty: 1 })], days }), TODAY);
+      computeDiaryOn(createDiary({ ops: [createOperation(d, 'deposit', { asset: 'USDT', qty: 1 })], days }), TODAY);
     expect(firstOpDay(started('2024-06-01'), TODAY)).toBe('2024-06-01');
     expect(firstOpDay(started('2020-01-01'), TODAY)).toBe('2023-05-27');
-    expect(firstOpDay(computeDiaryOn(diary({ ops: [op('2024-06-01', 'note')] }), TODAY), TODAY)).toBeNull();
-    expect(firstAssetDay(started('2024-06-01', [closed('2024-06-03', {})]), TODAY)).toBe('2024-06-01');
+    expect(
+      firstOpDay(computeDiaryOn(createDiary({ ops: [createOperation('2024-06-01', 'note')] }), TODAY), TODAY),
+    ).toBeNull();
+    expect(firstAssetDay(started('2024-06-01', [createClosedDay('2024-06-03', {})]), TODAY)).toBe('2024-06-01');
   });
 });
 
 it('a day that joins the others adds its assets up as a rebuild does, also a share whose ticker is a number', () => {
   const bought = ['BTC', 'ETH', '600519'].map((asset, i) =>
-    op('2024-03-01', 'buy', { asset, qty: [0.1, 0.7, 0.3][i] ?? 0, price: 1, fund: 'ext' }),
+    createOperation('2024-03-01', 'buy', { asset, qty: [0.1, 0.7, 0.3][i] ?? 0, price: 1, fund: 'ext' }),
   );
-  const [first, next] = ['2024-03-01', '2024-03-02'].map((d) => closed(d, { BTC: 1, ETH: 1, 600519: 1 }));
-  const doc = diary({ ops: bought, days: first ? [first] : [] });
-  doc.assets.push(coin('600519', { cat: 'BTC' }));
+  const [first, next] = ['2024-03-01', '2024-03-02'].map((d) => createClosedDay(d, { BTC: 1, ETH: 1, 600519: 1 }));
+  const doc = createDiary({ ops: bought, days: first ? [first] : [] });
+  doc.assets.push(createCoin('600519', { cat: 'BTC' }));
   const grown = next && appendClosedDay(computeDiaryOn(doc, '2024-03-03'), next, EMPTY_MARKET_SNAPSHOT, '2024-03-03');
   expect(grown?.views.map(({ assetSum }) => assetSum)).toEqual([0.1 + 0.7 + 0.3, 0.1 + 0.7 + 0.3]);
 });
 
 it('a new day may bring staking rewards', () => {
   const stakes: Stake[] = [{ id: 's', asset: 'ETH', qty: 365, apr: 100, term: 0, start: '2024-06-01', payout: 'D' }];
-  const computed = computeDiaryOn(diary({ stakes }), '2024-06-03');
-  expect(computed.walk.final.q).toEqual({ ETH: 2 });
+  const computed = computeDiaryOn(createDiary({ stakes }), '2024-06-03');
+  expect(computed.ledger.finalState.q).toEqual({ ETH: 2 });
   expect([stakesStale(computed, '2024-06-03'), stakesStale(computed, '2024-06-04')]).toEqual([false, true]);
 });

@@ -9,8 +9,8 @@ import { getOrCompute } from '../document/get-or-compute';
 import { replayLedger } from '../ledger/ledger';
 import { findFirstRevaluedDay, canRevalueEarlierDays } from './price-on-day';
 import type { MarketSnapshot } from '../rates/market-snapshot';
-import { backFill, curSteps } from '../rates/day-in-currency';
-import { rate } from '../rates/current-rates';
+import { fillRatesBeforeFirstKnown, setDayResultsByCurrency } from '../rates/day-in-currency';
+import { getCurrentRate } from '../rates/current-rates';
 import { HoldingsCursor } from '../ledger/holdings-cursor';
 import type { Day, DayRecord, DayView, Diary, LedgerReplay } from '../types';
 import { dayNow } from '../../foundation/time/days';
@@ -19,7 +19,7 @@ import { dayNow } from '../../foundation/time/days';
 function addView(computed: ComputedDiary, view: DayView, prev: DayView | null): void {
   const income = view.pnl ?? 0;
   view.ret = view.gap ? 0 : calculateDayReturn(income, prev ? prev.usd : view.usd - income, view.flow, view.passed);
-  curSteps(view, prev, computed.currencyCodes);
+  setDayResultsByCurrency(view, prev, computed.currencyCodes);
   computed.views.push(view);
   computed.viewByDate.set(view.d, view);
 }
@@ -28,7 +28,7 @@ function addView(computed: ComputedDiary, view: DayView, prev: DayView | null): 
  * The first day to show. Without imported reports the days before the first operation are left out. Such days may exist
  * because a purchase once had a wrong date.
  */
-function firstDay({ doc, walk: ledger }: ComputedDiary): Day {
+function getFirstShownDay({ doc, ledger }: ComputedDiary): Day {
   return doc.baseline || doc.days.some(isReportedDay) ? '' : (ledger.steps[0]?.d ?? '~');
 }
 
@@ -36,33 +36,33 @@ function firstDay({ doc, walk: ledger }: ComputedDiary): Day {
  * Whether a day was closed before it was over, because the clock ran ahead or the device has travelled west. Such a day
  * will be closed again.
  */
-function isStillOpen({ d, src }: DayRecord, today: Day): boolean {
+function isClosedTooEarly({ d, src }: DayRecord, today: Day): boolean {
   return src === 'auto' && d >= today;
 }
 
 /** Whether the last closed day isn't over yet. */
 export function isLastDayClosedEarly({ views }: ComputedDiary, today: Day = dayNow()): boolean {
   const last = views.at(-1);
-  return last !== undefined && isStillOpen({ d: last.d, src: last.src }, today);
+  return last !== undefined && isClosedTooEarly({ d: last.d, src: last.src }, today);
 }
 
 /**
  * Records which assets were looked up but don't exist. When such an asset is added later, the ledger has to be
  * replayed. The diary then gets a new index, so that later lookups aren't recorded.
  */
-function noteUnknown(computed: ComputedDiary): void {
-  for (const id of computed.index.unknown) computed.walk.source.unknown.add(id);
+function recordMissingAssets(computed: ComputedDiary): void {
+  for (const id of computed.index.missingAssetIds) computed.ledger.inputs.missingAssetIds.add(id);
   computed.index = new DiaryIndex(computed.doc, computed.index);
 }
 
 /** Adds the views of all closed days after the last existing view. */
 function addViews(computed: ComputedDiary, today: Day): void {
-  const { doc, index, walk: ledger } = computed;
-  const first = firstDay(computed);
-  const cursor = new HoldingsCursor(index, ledger.base, ledger.steps);
+  const { doc, index, ledger } = computed;
+  const first = getFirstShownDay(computed);
+  const cursor = new HoldingsCursor(index, ledger.initialState, ledger.steps);
   let prev = computed.views.at(-1) ?? null;
   for (const day of doc.days.slice(prev ? findLastIndexUpTo(doc.days, prev.d) + 1 : 0)) {
-    if (day.d < first || isStillOpen(day, today)) continue;
+    if (day.d < first || isClosedTooEarly(day, today)) continue;
     cursor.moveTo(day.d);
     const view: DayView = isReportedDay(day)
       ? createImportedDayView(day, prev)
@@ -70,10 +70,10 @@ function addViews(computed: ComputedDiary, today: Day): void {
     addView(computed, view, prev);
     prev = view;
   }
-  noteUnknown(computed);
+  recordMissingAssets(computed);
 }
 
-function newBook(
+function createComputedDiary(
   doc: Diary,
   index: DiaryIndex,
   ledger: LedgerReplay,
@@ -83,17 +83,19 @@ function newBook(
   const computed: ComputedDiary = {
     doc,
     index,
-    walk: ledger,
+    ledger,
     views: [],
     viewByDate: new Map(),
     unpricedHoldings: [],
     currencyCodes: curCodes(doc.settings),
-    stakeDay: today,
+    rebuildDay: today,
     memo: new Map(),
     previousFigures: null,
   };
   addViews(computed, today);
-  backFill(computed.views, computed.currencyCodes, (currency) => rate(computed, currency, market));
+  fillRatesBeforeFirstKnown(computed.views, computed.currencyCodes, (currency) =>
+    getCurrentRate(computed, currency, market),
+  );
   return computed;
 }
 
@@ -101,20 +103,20 @@ function newBook(
 export function computeDiary(doc: Diary, market: MarketSnapshot, today: Day = dayNow()): ComputedDiary {
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
   const index = new DiaryIndex(doc);
-  return newBook(doc, index, replayLedger(index, today), market, today);
+  return createComputedDiary(doc, index, replayLedger(index, today), market, today);
 }
 
 /**
  * Whether a currency gets its first exchange rate, from the current rates or from the new day. Earlier days take this
  * rate over, so their figures change.
  */
-function bringsFirstRate(computed: ComputedDiary, last: DayView, market: MarketSnapshot, day?: DayRecord): boolean {
+function hasNewFirstRate(computed: ComputedDiary, last: DayView, market: MarketSnapshot, day?: DayRecord): boolean {
   return computed.currencyCodes.some(
     (currency) =>
       currency !== 'RUB' &&
       currency !== 'BTC' &&
       !last.fxs?.[currency] &&
-      Boolean(day?.fxs?.[currency] || rate(computed, currency, market)),
+      Boolean(day?.fxs?.[currency] || getCurrentRate(computed, currency, market)),
   );
 }
 
@@ -130,11 +132,11 @@ export function recomputeChangedDays(
   const { doc } = computed;
   const index = new DiaryIndex(doc, computed.index);
   if (index.days !== computed.index.days) return computeDiary(doc, market, today);
-  const ledger = replayLedger(index, today, computed.walk);
+  const ledger = replayLedger(index, today, computed.ledger);
   const before = { ...computed };
-  const next = { ...computed, index, walk: ledger, memo: new Map() };
+  const next = { ...computed, index, ledger, memo: new Map() };
   const revalued = findFirstRevaluedDay(before, next);
-  const since = revalued && revalued < ledger.since ? revalued : ledger.since;
+  const since = revalued && revalued < ledger.firstChangedDay ? revalued : ledger.firstChangedDay;
   const views = computed.views.slice(0, countEntriesBefore(computed.views, since));
   const last = views.at(-1);
   // A day without a currency's rate has borrowed that of a later day, and the next day must not be compared with a
@@ -143,14 +145,14 @@ export function recomputeChangedDays(
     !last ||
     last.fxGuess ||
     String(computed.currencyCodes) !== String(curCodes(doc.settings)) ||
-    bringsFirstRate(next, last, market)
+    hasNewFirstRate(next, last, market)
   ) {
-    return newBook(doc, index, ledger, market, today);
+    return createComputedDiary(doc, index, ledger, market, today);
   }
 
   Object.assign(computed, {
     index,
-    walk: ledger,
+    ledger,
     views,
     viewByDate: new Map(views.map((view) => [view.d, view])),
     unpricedHoldings: computed.unpricedHoldings.filter(({ d }) => d < since),
@@ -167,18 +169,18 @@ export function recomputeChangedDays(
 }
 
 /** Whether a newly closed day, later than all others, leaves all earlier figures unchanged. */
-function standsAlone(computed: ComputedDiary, day: DayRecord, market: MarketSnapshot, today: Day): boolean {
-  const { doc, index, walk: ledger, views, currencyCodes: currencyCodes, stakeDay: rebuildDay } = computed;
+function canAppendWithoutRebuild(computed: ComputedDiary, day: DayRecord, market: MarketSnapshot, today: Day): boolean {
+  const { doc, index, ledger, views, currencyCodes, rebuildDay } = computed;
   const prev = views.at(-1);
   return (
     prev !== undefined &&
     !prev.fxGuess &&
     (doc.days.at(-1)?.d ?? '') < day.d &&
-    ![...ledger.open].some((id) => index.hasPriceOn(id, day)) &&
+    ![...ledger.assetsAwaitingClose].some((id) => index.hasPriceOn(id, day)) &&
     !canRevalueEarlierDays(computed, day) &&
     rebuildDay === today &&
     String(currencyCodes) === String(curCodes(doc.settings)) &&
-    !bringsFirstRate(computed, prev, market, day)
+    !hasNewFirstRate(computed, prev, market, day)
   );
 }
 
@@ -189,7 +191,7 @@ export function appendClosedDay(
   market: MarketSnapshot,
   today: Day = dayNow(),
 ): ComputedDiary {
-  const canAppend = standsAlone(computed, day, market, today);
+  const canAppend = canAppendWithoutRebuild(computed, day, market, today);
   computed.doc.days.push(day);
   if (!canAppend) return computeDiary(computed.doc, market, today);
   computed.index.addDay(day);
@@ -200,12 +202,12 @@ export function appendClosedDay(
   const cursor = getOrCompute(
     computed,
     'sweep',
-    () => new HoldingsCursor(computed.index, computed.walk.base, computed.walk.steps),
+    () => new HoldingsCursor(computed.index, computed.ledger.initialState, computed.ledger.steps),
   );
   cursor.index = computed.index;
   cursor.moveTo(day.d);
   addView(computed, new ClosedDayView(computed, day, prev, cursor), prev);
-  noteUnknown(computed);
+  recordMissingAssets(computed);
   computed.memo = new Map([['sweep', cursor]]);
   computed.previousFigures = null;
   return computed;

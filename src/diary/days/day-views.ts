@@ -8,7 +8,7 @@ import { dayEndMs, dayStartMs, diffDays } from '../../foundation/time/days';
  * When a report follows the previous one after more days than this, the change between them counts neither as income
  * nor as flow.
  */
-const GAP_DAYS = 45;
+const MAX_DAYS_BETWEEN_REPORTS = 45;
 
 /** Whether a day comes from an imported report and wasn't closed by the app. */
 export function isReportedDay(day: { src?: string }): boolean {
@@ -24,7 +24,7 @@ export function isHistoryRestart({ doc }: Pick<ComputedDiary, 'doc'>, prev: DayV
 }
 
 /** The day's own exchange rates, completed by those of the previous view. */
-function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
+function mergeWithPreviousRates(day: DayRecord, prev: DayView | null): Amounts | null {
   return day.fxs ? createAmounts({ ...prev?.fxs, ...day.fxs }) : (prev?.fxs ?? null);
 }
 
@@ -32,7 +32,7 @@ function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
  * The latest exchange rate, if it was received on this day. It is nearer to the day's end than the rate of the previous
  * day.
  */
-function toldOn({ settings }: Diary, currency: string, { d }: DayRecord): number | null {
+function getLatestRateOfDay({ settings }: Diary, currency: string, { d }: DayRecord): number | null {
   const { rate, at } = getLatestRate(settings, currency);
   return rate && at >= dayStartMs(d) && at < dayEndMs(d) ? rate : null;
 }
@@ -42,16 +42,16 @@ function toldOn({ settings }: Diary, currency: string, { d }: DayRecord): number
  * it uses the latest rate received on that day, or the previous day's.
  */
 export function resolveDayRates(doc: Diary, day: DayRecord, prev: DayView | null): Pick<DayView, 'fx' | 'fxs'> {
-  const fx = day.fx || toldOn(doc, 'RUB', day) || prev?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
-  let fxs = ratesOf(day, prev);
+  const fx = day.fx || getLatestRateOfDay(doc, 'RUB', day) || prev?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
+  let fxs = mergeWithPreviousRates(day, prev);
   for (const currency in prev?.fxs) {
-    const latestRate = day.fxs?.[currency] ? null : toldOn(doc, currency, day);
+    const latestRate = day.fxs?.[currency] ? null : getLatestRateOfDay(doc, currency, day);
     if (latestRate) fxs = createAmounts({ ...fxs, [currency]: latestRate });
   }
   return { fx, fxs };
 }
 
-function reportedAssets(assets: NonNullable<DayRecord['assets']>): Record<string, ValuedHolding> {
+function valueReportedAssets(assets: NonNullable<DayRecord['assets']>): Record<string, ValuedHolding> {
   const held = Object.create(null) as Record<string, ValuedHolding>;
   for (const [id, asset] of Object.entries(assets)) {
     const q = Number(asset.q) || 0;
@@ -70,14 +70,14 @@ export function createImportedDayView(day: DayRecord, prev: DayView | null): Day
   const change = prev ? usd - prev.usd : 0;
   const daysSinceReport = prev ? diffDays(prev.d, day.d) : 0;
   const pnl = day.pnl ?? (prev ? change : null);
-  const a = day.assets && reportedAssets(day.assets);
+  const a = day.assets && valueReportedAssets(day.assets);
   return {
     d: day.d,
     src: 'excel',
     fx: day.fx ?? null,
     fxBuy: day.fxBuy ?? null,
     btcPx: day.btcPx ?? null,
-    fxs: ratesOf(day, prev),
+    fxs: mergeWithPreviousRates(day, prev),
     ohlc: day.ohlc ?? null,
     usd,
     rub: day.rub ?? null,
@@ -85,7 +85,7 @@ export function createImportedDayView(day: DayRecord, prev: DayView | null): Day
     cats: day.cats ?? null,
     ...(day.fxb && { fxb: day.fxb }),
     ...(a && { a, assetSum: sum(Object.values(a), ({ v }) => v) }),
-    ...(daysSinceReport > GAP_DAYS
+    ...(daysSinceReport > MAX_DAYS_BETWEEN_REPORTS
       ? { gap: daysSinceReport, pnl: 0, flow: 0 }
       : { pnl, flow: prev ? change - (pnl ?? 0) : 0 }),
     prevUsd: prev?.usd ?? null,

@@ -2,9 +2,9 @@
 import { UNIT_EPSILON, getUnitChange } from '../ledger/allocation';
 import { isTv } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
-import { isExchange, marketKey } from '../rates/market-snapshot';
+import { isExchange, getMarketKey } from '../rates/market-snapshot';
 import { stakes } from '../staking/stakes';
-import { stakePlan } from '../staking/plan';
+import { calculateStakePlan } from '../staking/plan';
 import type { Asset, Day } from '../types';
 
 export interface ExchangeHolding {
@@ -20,11 +20,11 @@ export function isExchangePriced(asset: Asset | null): asset is Asset {
 
 /** The key of an asset's market price in the quotes. It doesn't depend on where the coins are held. */
 export function mk(asset: Asset): string | null {
-  return asset.sym ? marketKey(asset.source || 'mexc', asset.sym) : null;
+  return asset.sym ? getMarketKey(asset.source || 'mexc', asset.sym) : null;
 }
 
 /** The exchange on which an asset is assumed to be held when its operations name none. */
-export function assetEx(asset: Asset | null): string | null {
+export function getDefaultExchange(asset: Asset | null): string | null {
   if (!asset) return null;
   if (asset.ex) return asset.ex;
   if (!isExchangePriced(asset)) return null;
@@ -36,7 +36,7 @@ export function assetEx(asset: Asset | null): string | null {
  * The net units of an asset that its operations brought to each exchange. Operations that name no exchange are left
  * out.
  */
-function broughtTo({ walk: ledger }: ComputedDiary, assetId: string): Map<string, number> {
+function sumUnitsByExchange({ ledger }: ComputedDiary, assetId: string): Map<string, number> {
   const unitsByExchange = new Map<string, number>();
   for (const { entries } of ledger.steps) {
     for (const { op, moves } of entries) {
@@ -48,13 +48,13 @@ function broughtTo({ walk: ledger }: ComputedDiary, assetId: string): Map<string
 }
 
 /** The units of an asset by exchange, largest first. Their sum equals the units held. */
-export function exHoldings(computed: ComputedDiary, assetId: string, today: Day): ExchangeHolding[] {
-  const asset = computed.index.asset(assetId);
+export function listHoldingsByExchange(computed: ComputedDiary, assetId: string, today: Day): ExchangeHolding[] {
+  const asset = computed.index.findAsset(assetId);
   if (!asset) return [];
-  const held = Math.max(0, computed.walk.final.q[assetId] ?? 0);
-  const unitsByExchange = broughtTo(computed, assetId);
+  const held = Math.max(0, computed.ledger.finalState.q[assetId] ?? 0);
+  const unitsByExchange = sumUnitsByExchange(computed, assetId);
   for (const stake of stakes(computed.index, assetId)) {
-    const plan = stake.ex ? stakePlan(stake, today) : null;
+    const plan = stake.ex ? calculateStakePlan(stake, today) : null;
     if (stake.ex && plan && plan.status !== 'ended') {
       unitsByExchange.set(stake.ex, Math.max(unitsByExchange.get(stake.ex) ?? 0, plan.principal));
     }
@@ -65,7 +65,7 @@ export function exHoldings(computed: ComputedDiary, assetId: string, today: Day)
   const scale = sum > held + 1e-9 ? held / sum : 1;
   const list: ExchangeHolding[] = known.map(([ex, q]) => ({ ex, q: q * scale }));
 
-  const home = assetEx(asset);
+  const home = getDefaultExchange(asset);
   const rest = held - sum * scale;
   if (rest > UNIT_EPSILON) {
     const atHome = list.find(({ ex }) => ex === home);
@@ -76,6 +76,9 @@ export function exHoldings(computed: ComputedDiary, assetId: string, today: Day)
 }
 
 /** The exchange whose chart and quotes are shown for an asset. */
-export function primaryEx(computed: ComputedDiary, assetId: string, today: Day): string | null {
-  return exHoldings(computed, assetId, today).find(({ ex }) => ex)?.ex ?? assetEx(computed.index.asset(assetId));
+export function getPrimaryExchange(computed: ComputedDiary, assetId: string, today: Day): string | null {
+  return (
+    listHoldingsByExchange(computed, assetId, today).find(({ ex }) => ex)?.ex ??
+    getDefaultExchange(computed.index.findAsset(assetId))
+  );
 }

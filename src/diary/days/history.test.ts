@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../engine';
-import { closed, coin, diary, USDT } from '../fixture';
+import { createClosedDay, createCoin, createDiary, USDT } from '../fixture';
 import { momentOf } from '../document/moments';
 import type { Diary, NewOperation, Operation, OperationType } from '../types';
 
@@ -44,8 +44,8 @@ const WEEK: Operation[] = [
 ];
 
 function week(): Diary {
-  return diary({
-    assets: [{ ...USDT }, coin('BTC'), coin('ETH', { cat: 'BTC' })],
+  return createDiary({
+    assets: [{ ...USDT }, createCoin('BTC'), createCoin('ETH', { cat: 'BTC' })],
     categories: [
       { name: FUND, plan: 0, color: '#000000', fund: true },
       { name: 'BTC', plan: 0, color: '#000000' },
@@ -53,12 +53,12 @@ function week(): Diary {
     ],
     ops: WEEK.map((one) => ({ ...one })),
     days: [
-      closed('2024-03-01', { BTC: 50_000, ETH: 2000 }),
-      closed('2024-03-02', { BTC: 51_000, ETH: 2100 }),
-      closed('2024-03-03', { BTC: 50_000, ETH: 2000 }),
-      closed('2024-03-04', { BTC: 50_000, ETH: 2000 }),
-      closed('2024-03-05', { BTC: 50_000, ETH: 2000 }),
-      closed('2024-03-06', { BTC: 52_000, ETH: 2000 }),
+      createClosedDay('2024-03-01', { BTC: 50_000, ETH: 2000 }),
+      createClosedDay('2024-03-02', { BTC: 51_000, ETH: 2100 }),
+      createClosedDay('2024-03-03', { BTC: 50_000, ETH: 2000 }),
+      createClosedDay('2024-03-04', { BTC: 50_000, ETH: 2000 }),
+      createClosedDay('2024-03-05', { BTC: 50_000, ETH: 2000 }),
+      createClosedDay('2024-03-06', { BTC: 52_000, ETH: 2000 }),
     ],
   });
 }

@@ -1,29 +1,29 @@
 import { describe, expect, it } from 'vitest';
 import '../../market/ex';
 import type { ComputedDiary } from '../document/computed-diary';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
-import { liveView, trackLive } from './live-view';
-import { exHoldings, mk, primaryEx } from './exchange-holdings';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
+import { createLiveView, updateLiveRecord } from './live-view';
+import { listHoldingsByExchange, mk, getPrimaryExchange } from './exchange-holdings';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import type { Baseline, Diary, LiveView, PriceTable } from '../types';
 
 const TODAY = '2024-03-10';
 
 function live(doc: Diary, prices: PriceTable = {}, today = TODAY): LiveView {
-  return liveView(computeDiaryOn(doc, today), prices, today, EMPTY_MARKET_SNAPSHOT);
+  return createLiveView(computeDiaryOn(doc, today), prices, today, EMPTY_MARKET_SNAPSHOT);
 }
 
-const bitcoin = (day: string, qty: number) => op(day, 'deposit', { asset: 'BTC', qty, price: 1000 });
+const bitcoin = (day: string, qty: number) => createOperation(day, 'deposit', { asset: 'BTC', qty, price: 1000 });
 
 describe('today', () => {
   it('counts the money of all days that stayed open, and of operations dated after today', () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [
         bitcoin('2024-03-07', 1),
-        op('2024-03-08', 'deposit', { asset: 'USDT', qty: 500 }),
-        op('2024-03-11', 'withdraw', { asset: 'USDT', qty: 100 }),
+        createOperation('2024-03-08', 'deposit', { asset: 'USDT', qty: 500 }),
+        createOperation('2024-03-11', 'withdraw', { asset: 'USDT', qty: 100 }),
       ],
-      days: [closed('2024-03-07', { BTC: 1000 })],
+      days: [createClosedDay('2024-03-07', { BTC: 1000 })],
     });
     expect(live(doc, { BTC: { p: 1040 } })).toMatchObject({
       usd: 1440,
@@ -38,15 +38,17 @@ describe('today', () => {
   });
 
   it('on the first day shows what 24 hours made of the value; deposits are no income', () => {
-    const doc = diary({ ops: [bitcoin(TODAY, 1), op(TODAY, 'deposit', { asset: 'USDT', qty: 100 })] });
+    const doc = createDiary({
+      ops: [bitcoin(TODAY, 1), createOperation(TODAY, 'deposit', { asset: 'USDT', qty: 100 })],
+    });
     const view = live(doc, { BTC: { p: 1000, ch24: 0.25 } });
     expect(view).toMatchObject({ usd: 1100, pnl: 200, prevUsd: 900, ret: 200 / 900, flow: 0, inflow: 1100 });
   });
 
   it('on the first day has earned nothing with bitcoin for who counts in it, and with all else what it did beside', () => {
-    const doc = diary({ ops: [bitcoin(TODAY, 2)] });
+    const doc = createDiary({ ops: [bitcoin(TODAY, 2)] });
     expect(live(doc, { BTC: { p: 1000, ch24: -0.2 } }).cur['BTC']).toEqual({ pnl: 0, ret: 0 });
-    doc.ops.push(op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 100 }));
+    doc.ops.push(createOperation(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 100 }));
     // One ether was worth 0.08 bitcoin at midnight.
     const { cur: currency } = live(doc, { BTC: { p: 1000, ch24: -0.2 }, ETH: { p: 100, ch24: 0 } });
     expect(currency['BTC']).toEqual({ pnl: expect.closeTo(0.02, 9), ret: expect.closeTo(0.02 / 2.08, 9) });
@@ -54,13 +56,20 @@ describe('today', () => {
   });
 
   it('values what one category owes another by the live price, not by the last close', () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [
-        op('2024-03-07', 'deposit', { asset: 'ETH', qty: 1, price: 1000 }),
-        op('2024-03-08', 'buy', { asset: 'BTC', qty: 1, price: 3000, fund: 'ETH', fundPrice: 1000, cat: 'BTC' }),
-        op('2024-03-09', 'deposit', { asset: 'ETH', qty: 2, price: 1000 }),
+        createOperation('2024-03-07', 'deposit', { asset: 'ETH', qty: 1, price: 1000 }),
+        createOperation('2024-03-08', 'buy', {
+          asset: 'BTC',
+          qty: 1,
+          price: 3000,
+          fund: 'ETH',
+          fundPrice: 1000,
+          cat: 'BTC',
+        }),
+        createOperation('2024-03-09', 'deposit', { asset: 'ETH', qty: 2, price: 1000 }),
       ],
-      days: [closed('2024-03-09', { BTC: 3000, ETH: 1000 })],
+      days: [createClosedDay('2024-03-09', { BTC: 3000, ETH: 1000 })],
     });
     const view = live(doc, { BTC: { p: 3000 }, ETH: { p: 1100 } });
     expect(view).toMatchObject({ usd: 3000, a: { BTC: { q: 1 } }, cats: { BTC: -300, ETH: 3300 } });
@@ -68,7 +77,7 @@ describe('today', () => {
   });
 
   it('is flat when nothing is known yet', () => {
-    const view = live(diary({ ops: [op(TODAY, 'income', { asset: 'BTC', qty: 1 })] }));
+    const view = live(createDiary({ ops: [createOperation(TODAY, 'income', { asset: 'BTC', qty: 1 })] }));
     expect(view).toMatchObject({
       usd: 0,
       pnl: 0,
@@ -81,20 +90,20 @@ describe('today', () => {
   });
 
   it('takes what was paid for a share until its first quote: a purchase is no loss', () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [
-        op('2024-03-09', 'deposit', { asset: 'USDT', qty: 500 }),
-        op(TODAY, 'buy', { asset: 'ETH', qty: 4, price: 100, fund: 'USDT' }),
+        createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 500 }),
+        createOperation(TODAY, 'buy', { asset: 'ETH', qty: 4, price: 100, fund: 'USDT' }),
       ],
-      days: [closed('2024-03-09', {})],
+      days: [createClosedDay('2024-03-09', {})],
     });
     expect(live(doc)).toMatchObject({ usd: 500, pnl: 0, a: { ETH: { p: 100, live: false } } });
   });
 
   it('takes the last close where there is no live price; cash is always worth a dollar', () => {
-    const doc = diary({
-      ops: [bitcoin('2024-03-09', 1), op('2024-03-09', 'deposit', { asset: 'USDT', qty: 5 })],
-      days: [closed('2024-03-09', { BTC: 1000 })],
+    const doc = createDiary({
+      ops: [bitcoin('2024-03-09', 1), createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 5 })],
+      days: [createClosedDay('2024-03-09', { BTC: 1000 })],
     });
     expect(live(doc, { BTC: { p: 0 } }).a).toMatchObject({
       BTC: { p: 1000, live: false, prevP: 1000 },
@@ -105,14 +114,14 @@ describe('today', () => {
   it('books the correction of the reports on the day after them, once', () => {
     const baseline: Baseline = { d: '2024-03-08', q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 50 };
     const report = { d: '2024-03-08', src: 'excel', usd: 950, assets: { BTC: { q: 1, p: 1000 } } };
-    const open = diary({ baseline, days: [report] });
+    const open = createDiary({ baseline, days: [report] });
     expect(live(open, { BTC: { p: 1000 } })).toMatchObject({ usd: 1000, flow: 50, pnl: 0 });
-    const done = diary({ baseline, days: [report, closed('2024-03-09', { BTC: 1000 })] });
+    const done = createDiary({ baseline, days: [report, createClosedDay('2024-03-09', { BTC: 1000 })] });
     expect(live(done, { BTC: { p: 1000 } })).toMatchObject({ usd: 1000, flow: 0, pnl: 0 });
   });
 
   it('begins anew after reports that never told quantities', () => {
-    const doc = diary({ days: [{ d: '2024-02-01', src: 'excel', usd: 50_000 }], ops: [bitcoin(TODAY, 1)] });
+    const doc = createDiary({ days: [{ d: '2024-02-01', src: 'excel', usd: 50_000 }], ops: [bitcoin(TODAY, 1)] });
     expect(live(doc, { BTC: { p: 1000 } })).toMatchObject({
       usd: 1000,
       pnl: 0,
@@ -124,13 +133,13 @@ describe('today', () => {
   });
 
   it('gives a portfolio that was emptied and filled again the return on the new money', () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [
         bitcoin('2024-01-01', 1),
-        op('2024-01-02', 'withdraw', { asset: 'BTC', qty: 1, price: 1000 }),
+        createOperation('2024-01-02', 'withdraw', { asset: 'BTC', qty: 1, price: 1000 }),
         bitcoin(TODAY, 2),
       ],
-      days: [closed('2024-01-01', { BTC: 1000 }), closed('2024-01-02', { BTC: 1000 })],
+      days: [createClosedDay('2024-01-01', { BTC: 1000 }), createClosedDay('2024-01-02', { BTC: 1000 })],
     });
     const view = live(doc, { BTC: { p: 1050 } });
     expect(view).toMatchObject({ usd: 2100, flow: 2000, pnl: 100, ret: 0.05 });
@@ -139,24 +148,24 @@ describe('today', () => {
 });
 
 function tick(computed: ComputedDiary, prices: PriceTable, day = TODAY): LiveView {
-  const view = liveView(computed, prices, day, EMPTY_MARKET_SNAPSHOT);
-  trackLive(computed, view, prices, 1);
+  const view = createLiveView(computed, prices, day, EMPTY_MARKET_SNAPSHOT);
+  updateLiveRecord(computed, view, prices, 1);
   return view;
 }
 
 describe('the record of today', () => {
   it('notes no price that was heard before midnight: the day would close with one of days ago', () => {
-    const doc = diary({ ops: [bitcoin('2024-03-07', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
+    const doc = createDiary({ ops: [bitcoin('2024-03-07', 1)], days: [createClosedDay('2024-03-09', { BTC: 1000 })] });
     const midnight = new Date(2024, 2, 10).getTime();
     const seen = (ts: number): unknown => {
       const prices = { BTC: { p: 1040, ts } };
-      trackLive(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
+      updateLiveRecord(computeDiaryOn(doc, TODAY), live(doc, prices), prices, midnight + 1000);
       return doc.live?.prices['BTC'];
     };
     expect([seen(midnight - 1), seen(midnight)]).toEqual([undefined, 1040]);
   });
 
-  const doc = diary({ ops: [bitcoin('2024-03-09', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
+  const doc = createDiary({ ops: [bitcoin('2024-03-09', 1)], days: [createClosedDay('2024-03-09', { BTC: 1000 })] });
 
   it('opens at the last close and keeps the extremes over a restart', () => {
     const computed = computeDiaryOn(structuredClone(doc), TODAY);
@@ -176,7 +185,7 @@ describe('the record of today', () => {
 
   it('leaves high and low alone while a coin bought today has no price', () => {
     const bought = structuredClone(doc);
-    bought.ops.push(op(TODAY, 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'BTC', fundPrice: 1000 }));
+    bought.ops.push(createOperation(TODAY, 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'BTC', fundPrice: 1000 }));
     const computed = computeDiaryOn(bought, TODAY);
     tick(computed, { BTC: { p: 1000 } });
     expect(computed.doc.live?.ohlc).toBeUndefined();
@@ -187,7 +196,7 @@ describe('the record of today', () => {
 });
 
 const buy = (qty: number, ex?: string) =>
-  op('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
+  createOperation('2024-03-01', 'buy', { asset: 'BTC', qty, price: 1, fund: 'ext', ...(ex && { ex }) });
 
 describe('where an asset lies', () => {
   it.each<[name: string, doc: Partial<Diary>, expected: object[]]>([
@@ -202,7 +211,11 @@ describe('where an asset lies', () => {
     [
       'more was brought than is held',
       {
-        ops: [buy(12, 'okx'), buy(8, 'htx'), op('2024-03-02', 'sell', { asset: 'BTC', qty: 5, price: 1, fund: 'ext' })],
+        ops: [
+          buy(12, 'okx'),
+          buy(8, 'htx'),
+          createOperation('2024-03-02', 'sell', { asset: 'BTC', qty: 5, price: 1, fund: 'ext' }),
+        ],
       },
       [
         { ex: 'okx', q: 9 },
@@ -228,16 +241,16 @@ describe('where an asset lies', () => {
         { ex: 'okx', q: 5 },
       ],
     ],
-    ['nobody knows', { ops: [buy(2)], assets: [coin('BTC', { sym: null })] }, [{ ex: null, q: 2 }]],
+    ['nobody knows', { ops: [buy(2)], assets: [createCoin('BTC', { sym: null })] }, [{ ex: null, q: 2 }]],
   ])('%s', (_, fields, expected) => {
-    const computed = computeDiaryOn(diary(fields), TODAY);
-    expect(exHoldings(computed, 'BTC', TODAY)).toEqual(expected);
-    expect(primaryEx(computed, 'BTC', TODAY)).toBe(expected.map((one) => Object.values(one)[0])[0]);
+    const computed = computeDiaryOn(createDiary(fields), TODAY);
+    expect(listHoldingsByExchange(computed, 'BTC', TODAY)).toEqual(expected);
+    expect(getPrimaryExchange(computed, 'BTC', TODAY)).toBe(expected.map((one) => Object.values(one)[0])[0]);
   });
 
   it('does not change how it is quoted', () => {
-    expect(mk(coin('BTC', { ex: 'okx' }))).toBe('aggregate:BTCUSDT');
-    expect(mk(coin('BTC', { source: 'binance', sym: 'BTCUSDC' }))).toBe('binance:BTCUSDC');
-    expect(mk(coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null }))).toBeNull();
+    expect(mk(createCoin('BTC', { ex: 'okx' }))).toBe('aggregate:BTCUSDT');
+    expect(mk(createCoin('BTC', { source: 'binance', sym: 'BTCUSDC' }))).toBe('binance:BTCUSDC');
+    expect(mk(createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', sym: null }))).toBeNull();
   });
 });

@@ -6,8 +6,12 @@ import { isHistoryRestart } from './day-views';
 import { sumFlowsBetween, listFlowsWithOwnRates } from '../ledger/ledger';
 import { BITCOIN_PRICE_KEY, isTv } from '../document/assets';
 import type { MarketSnapshot } from '../rates/market-snapshot';
-import { curSteps, calculateFlowFxDifferences, convertToRublesAndBitcoin } from '../rates/day-in-currency';
-import { fxNow, rate, rateBuy, ratesNow } from '../rates/current-rates';
+import {
+  setDayResultsByCurrency,
+  calculateFlowFxDifferences,
+  convertToRublesAndBitcoin,
+} from '../rates/day-in-currency';
+import { getCurrentRubleRate, getCurrentRate, rateBuy, getCurrentRates } from '../rates/current-rates';
 import { getLiveRateKey } from './apply-live-prices';
 import { getAssetPriceOnDay } from './price-on-day';
 import type {
@@ -25,9 +29,15 @@ import { sum } from '../../foundation/lists';
 import { dayStartMs, diffDays } from '../../foundation/time/days';
 
 /** The current dollar price of an asset, or the last known price when there is no live one. */
-function priceNow(computed: ComputedDiary, prices: PriceTable, id: string, day: Day, market: MarketSnapshot): number {
-  const heldCurrency = computed.index.money(id);
-  const units = heldCurrency && rate(computed, heldCurrency, market);
+function getCurrentPrice(
+  computed: ComputedDiary,
+  prices: PriceTable,
+  id: string,
+  day: Day,
+  market: MarketSnapshot,
+): number {
+  const heldCurrency = computed.index.getHeldCurrency(id);
+  const units = heldCurrency && getCurrentRate(computed, heldCurrency, market);
   if (units) return 1 / units;
   return computed.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(computed, id, day);
 }
@@ -41,15 +51,15 @@ function valueAssets(
   market: MarketSnapshot,
 ): Record<string, LiveHolding> {
   const assets: Record<string, LiveHolding> = Object.create(null);
-  const { units } = computed.index;
-  const held = computed.walk.final.q;
+  const { splits: units } = computed.index;
+  const held = computed.ledger.finalState.q;
   for (const id in held) {
     const q = held[id];
-    const asset = q ? computed.index.asset(id) : null;
+    const asset = q ? computed.index.findAsset(id) : null;
     if (!q || !asset) continue;
     const entry = prices[id];
     const cash = computed.index.isCash(id);
-    const p = priceNow(computed, prices, id, day, market);
+    const p = getCurrentPrice(computed, prices, id, day, market);
     const before = prev?.a?.[id]?.p;
     assets[id] = {
       q,
@@ -67,7 +77,7 @@ function valueAssets(
  * When one category owes as many units as another one holds, the portfolio holds none of the asset. The values of these
  * categories still need its price.
  */
-function pricesBetween(
+function listOffsetPrices(
   computed: ComputedDiary,
   prices: PriceTable,
   assets: Record<string, LiveHolding>,
@@ -75,9 +85,10 @@ function pricesBetween(
   market: MarketSnapshot,
 ): Pick<LiveView, 'between'> {
   const between = createAmounts();
-  for (const { a } of Object.values(computed.walk.final.alloc)) {
+  for (const { a } of Object.values(computed.ledger.finalState.alloc)) {
     for (const id in a)
-      if (!assets[id] && computed.index.asset(id)) between[id] ??= priceNow(computed, prices, id, day, market);
+      if (!assets[id] && computed.index.findAsset(id))
+        between[id] ??= getCurrentPrice(computed, prices, id, day, market);
   }
   return Object.keys(between).length > 0 ? { between } : {};
 }
@@ -91,13 +102,15 @@ export function getPriceInCategory(
   view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
   assetId: string,
 ): number {
-  return view.a?.[assetId]?.p || view.between?.[assetId] || index.lastPrice(assetId) || (index.isCash(assetId) ? 1 : 0);
+  return (
+    view.a?.[assetId]?.p || view.between?.[assetId] || index.getLastPrice(assetId) || (index.isCash(assetId) ? 1 : 0)
+  );
 }
 
 /**
  * The change of today's value over the last 24 hours. It serves as the income of a portfolio without any closed day.
  */
-function firstDayIncome(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
+function calculateIncomeOf24Hours(index: DiaryIndex, assets: Record<string, LiveHolding>): number {
   let income = 0;
   for (const id in assets) {
     // Cash always counts as exactly one dollar, whatever its market price.
@@ -112,14 +125,14 @@ function firstDayIncome(index: DiaryIndex, assets: Record<string, LiveHolding>):
  * An estimated view of 24 hours ago, for a portfolio without any closed day. It has bitcoin's price of that time, so
  * that holding bitcoin earns nothing when the figures are shown in bitcoin.
  */
-function firstMidnight({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
+function estimatePreviousDay({ live: _, ...view }: LiveView, bitcoin: LiveHolding | undefined): DayView | null {
   const { ch24 = null, live } = bitcoin ?? {};
   if (!live || !view.btcPx || ch24 === null || !(ch24 > -1)) return null;
   const usd = view.usd - (view.pnl ?? 0);
   return { ...view, usd, btc: (usd / view.btcPx) * (1 + ch24), rub: null, fxs: null };
 }
 
-interface Income {
+interface IncomeSinceClose {
   pnl: number;
   flow: number;
   base: number;
@@ -127,16 +140,16 @@ interface Income {
   passed?: number | undefined;
 }
 
-function incomeSince(
+function calculateIncomeSinceClose(
   computed: ComputedDiary,
   prev: DayView | null,
   day: Day,
   usd: number,
   flow: number,
   assets: Record<string, LiveHolding>,
-): Income {
+): IncomeSinceClose {
   if (!prev) {
-    const pnl = firstDayIncome(computed.index, assets);
+    const pnl = calculateIncomeOf24Hours(computed.index, assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
   if (isHistoryRestart(computed, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
@@ -148,7 +161,7 @@ function incomeSince(
   };
 }
 
-function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc {
+function extendTodayOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc {
   const { o, h, l } = (live?.d === day && live.ohlc) || { o: open, h: open, l: open };
   return { o, h: Math.max(h, usd), l: Math.min(l, usd), c: usd };
 }
@@ -157,19 +170,24 @@ function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc 
  * Today's figures, from the current holdings and live prices. This runs every few seconds, so it never replays
  * operations and takes no longer for a long history.
  */
-export function liveView(computed: ComputedDiary, prices: PriceTable, day: Day, market: MarketSnapshot): LiveView {
-  const { doc, index, walk: ledger, views } = computed;
+export function createLiveView(
+  computed: ComputedDiary,
+  prices: PriceTable,
+  day: Day,
+  market: MarketSnapshot,
+): LiveView {
+  const { doc, index, ledger, views } = computed;
   const prev = views.at(-1) ?? null;
   const a = valueAssets(computed, prices, day, prev, market);
-  const between = pricesBetween(computed, prices, a, day, market);
-  const cats = catValues(ledger.final.alloc, (id) => getPriceInCategory(index, { a, ...between }, id));
+  const between = listOffsetPrices(computed, prices, a, day, market);
+  const cats = catValues(ledger.finalState.alloc, (id) => getPriceInCategory(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
   // The current holdings include operations dated after today, which exist after the device has travelled west. Their
   // flows are therefore included too.
   const inflow = sumFlowsBetween(computed, prev?.d ?? null, null);
-  const { pnl, flow, base, gap, passed } = incomeSince(computed, prev, day, usd, inflow, a);
+  const { pnl, flow, base, gap, passed } = calculateIncomeSinceClose(computed, prev, day, usd, inflow, a);
 
-  const fx = fxNow(computed, market);
+  const fx = getCurrentRubleRate(computed, market);
   const bitcoin = index.getBitcoinEntry(a);
   const btcPx = bitcoin?.p || prices[BITCOIN_PRICE_KEY]?.p || prev?.btcPx || null;
   const view: LiveView = {
@@ -183,7 +201,7 @@ export function liveView(computed: ComputedDiary, prices: PriceTable, day: Day, 
     usd,
     fx,
     fxBuy: rateBuy(computed, 'RUB'),
-    fxs: ratesNow(computed, market),
+    fxs: getCurrentRates(computed, market),
     btcPx,
     ...convertToRublesAndBitcoin(usd, { fx, btcPx }),
     flow,
@@ -192,7 +210,7 @@ export function liveView(computed: ComputedDiary, prices: PriceTable, day: Day, 
     ret: calculateDayReturn(pnl, base, flow, passed),
     prevUsd: base || null,
     cur: {},
-    ohlc: todaysOhlc(doc, day, base || usd, usd),
+    ohlc: extendTodayOhlc(doc, day, base || usd, usd),
     ...(gap && { gap }),
     ...(passed && { passed }),
   };
@@ -200,20 +218,20 @@ export function liveView(computed: ComputedDiary, prices: PriceTable, day: Day, 
   // flow is zero.
   if (prev && !gap)
     Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOwnRates(computed, prev.d, null)));
-  curSteps(view, prev ?? firstMidnight(view, bitcoin), computed.currencyCodes);
+  setDayResultsByCurrency(view, prev ?? estimatePreviousDay(view, bitcoin), computed.currencyCodes);
   return view;
 }
 
 /** Whether a held asset with a market price has no price yet. The portfolio's value is incomplete then. */
-function lacksPrice({ index }: ComputedDiary, view: LiveView, prices: PriceTable): boolean {
+function hasUnpricedAsset({ index }: ComputedDiary, view: LiveView, prices: PriceTable): boolean {
   return Object.keys(view.a).some((id) => {
-    const asset = prices[id]?.p || index.lastPrice(id) ? null : index.asset(id);
+    const asset = prices[id]?.p || index.getLastPrice(id) ? null : index.findAsset(id);
     return asset?.kind === 'market' && Boolean(asset.sym || isTv(asset));
   });
 }
 
 /** The live prices of earlier days that haven't been applied to closed days yet (`apply-live-prices.ts`). */
-function endedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ended' | 'heardAt'>> {
+function listPricesOfUnclosedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ended' | 'heardAt'>> {
   const days = Object.entries({ ...live?.ended, ...(live && { [live.d]: live.prices }) });
   const waiting = days.filter(([day]) => day < today);
   const moments = waiting.flatMap(([day]) => {
@@ -227,7 +245,12 @@ function endedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ende
  * Stores today's open, high and low and the latest prices in the diary. They survive a restart and are used when the
  * day is closed.
  */
-export function trackLive(computed: ComputedDiary, view: LiveView, prices: PriceTable, now: EpochMilliseconds): void {
+export function updateLiveRecord(
+  computed: ComputedDiary,
+  view: LiveView,
+  prices: PriceTable,
+  now: EpochMilliseconds,
+): void {
   const { doc } = computed;
   const knownRecord = doc.live?.d === view.d ? doc.live : null;
   const livePrices = createAmounts(knownRecord?.prices);
@@ -242,12 +265,12 @@ export function trackLive(computed: ComputedDiary, view: LiveView, prices: Price
   }
   for (const [currency, rate] of Object.entries({ ...view.fxs, RUB: view.fx }))
     if (rate) livePrices[getLiveRateKey(currency)] = rate;
-  const { ended, heardAt } = endedDays(doc, view.d);
+  const { ended, heardAt } = listPricesOfUnclosedDays(doc, view.d);
   doc.live = {
     d: view.d,
-    ...(lacksPrice(computed, view, prices)
+    ...(hasUnpricedAsset(computed, view, prices)
       ? knownRecord?.ohlc && { ohlc: knownRecord.ohlc }
-      : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
+      : { ohlc: extendTodayOhlc(doc, view.d, view.ohlc.o, view.usd) }),
     prices: livePrices,
     ...(Object.keys(ended).length > 0 && { ended }),
     heardAt: { ...heardAt, [view.d]: priceTimes },

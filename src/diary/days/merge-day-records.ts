@@ -24,12 +24,12 @@ export interface KnownPrice {
 /**
  * Two prices count as equal when they differ by a smaller part than this. No record is rewritten for such a difference.
  */
-const SAME = 1e-6;
+const PRICE_TOLERANCE = 1e-6;
 
 /** Whether `price` tells the asset's price at the end of the day better than `other`. */
 export function isBetterPrice(price: KnownPrice, other: KnownPrice): boolean {
   if (price.final || other.final) return !other.final;
-  return (price.at ?? 0) > (other.at ?? 0) && Math.abs(price.p / other.p - 1) > SAME;
+  return (price.at ?? 0) > (other.at ?? 0) && Math.abs(price.p / other.p - 1) > PRICE_TOLERANCE;
 }
 
 /** The better of two prices, or the first one if both are equally good. */
@@ -46,12 +46,12 @@ export interface KnownClose extends KnownPrice {
  * The stored price of an asset, or of bitcoin itself, whose price a day has even if none is held. The infinite time
  * keeps other live prices from replacing a live price of bitcoin.
  */
-const closeOf = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
+const getStoredClose = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
   assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
 
 /** The price that a day has of an asset, or null. */
 export function getKnownPrice(day: DayRecord, assetId: string): KnownPrice | null {
-  const asset = closeOf(day, assetId);
+  const asset = getStoredClose(day, assetId);
   const p = asset ? Number(asset.p) || 0 : 0;
   if (!(p > 0)) return null;
   return day.awaits?.includes(assetId) ? { p, final: false, ...(asset?.at && { at: asset.at }) } : { p, final: true };
@@ -59,10 +59,10 @@ export function getKnownPrice(day: DayRecord, assetId: string): KnownPrice | nul
 
 /** Whether a day has the market's close of an asset, which no other price can improve. */
 export function hasFinalPrice(day: DayRecord, assetId: string): boolean {
-  return Number(closeOf(day, assetId)?.p) > 0 && !day.awaits?.includes(assetId);
+  return Number(getStoredClose(day, assetId)?.p) > 0 && !day.awaits?.includes(assetId);
 }
 
-function withAwaited(day: DayRecord, assetId: string, isAwaited: boolean): DayRecord {
+function withAwaitedMark(day: DayRecord, assetId: string, isAwaited: boolean): DayRecord {
   const { awaits = [], ...others } = day;
   const ids = awaits.filter((other) => other !== assetId);
   if (isAwaited) ids.push(assetId);
@@ -91,7 +91,7 @@ export function withoutPriceTimes(day: DayRecord): DayRecord {
 export function withBetterPrices(
   day: DayRecord,
   prices: readonly (KnownPrice & { id: string })[],
-  listAssetsInCurrency: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
   let better = day;
   let assets: StoredPrices | null = null;
@@ -106,7 +106,7 @@ export function withBetterPrices(
       better = { ...better, assets };
     }
     const isBitcoin = id === BITCOIN_PRICE_KEY || listAssetsInCurrency('BTC').includes(id);
-    better = withAwaited({ ...better, ...(isBitcoin && { btcPx: p }) }, id, !final);
+    better = withAwaitedMark({ ...better, ...(isBitcoin && { btcPx: p }) }, id, !final);
   }
   return better;
 }
@@ -126,7 +126,7 @@ export function withPriceRecheck(day: DayRecord, assetId: string): DayRecord {
   if (!getKnownPrice(day, assetId)?.final) return day;
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
   assets[assetId] = { p: null, ...assets[assetId], at: dayEndMs(day.d) };
-  return withAwaited({ ...day, assets }, assetId, true);
+  return withAwaitedMark({ ...day, assets }, assetId, true);
 }
 
 /** The exchange rate of a currency on one day. */
@@ -146,13 +146,13 @@ export interface KnownRate {
  * Lists the ids of the assets that are quoted in a currency or are that currency. Their dollar prices depend on the
  * currency's exchange rate.
  */
-export type AssetsByCurrency = (currency: string) => readonly string[];
+export type AssetsByCurrencyLookup = (currency: string) => readonly string[];
 
 /** The value of `away` for a rate that was estimated without any exchanger quote. */
-export const NO_EXCHANGER_QUOTE = 100_000;
+export const DAYS_AWAY_WITHOUT_QUOTE = 100_000;
 
 /** The value of `away` for a rate that was requested before its day was over and may still change. */
-export const UNFINISHED_DAY_RATE = 0.5;
+export const DAYS_AWAY_OF_UNFINISHED_DAY = 0.5;
 
 /** The exchange rate that a day has of a currency, or null. */
 export function getKnownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, currency: string): KnownRate | null {
@@ -160,11 +160,11 @@ export function getKnownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, currenc
   return rate && rate > 0 ? { rate, buy, away: fxAway?.[currency] } : null;
 }
 
-function isBetter({ buy, away = Infinity }: KnownRate, known: KnownRate): boolean {
+function isBetterRate({ buy, away = Infinity }: KnownRate, known: KnownRate): boolean {
   return !known.buy && (Boolean(buy) || away < (known.away ?? 0));
 }
 
-function withAway(day: DayRecord, currency: string, daysAway: number | undefined): DayRecord {
+function withDaysAway(day: DayRecord, currency: string, daysAway: number | undefined): DayRecord {
   const { fxAway = {}, ...others } = day;
   const rates = Object.entries(fxAway).filter(([other]) => other !== currency);
   if (daysAway) rates.push([currency, daysAway]);
@@ -179,7 +179,7 @@ export function withRate(
   day: DayRecord,
   currency: string,
   { rate, buy, away: daysAway }: KnownRate,
-  listAssetsInCurrency: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
   const known = getKnownRate(day, currency);
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
@@ -194,7 +194,7 @@ export function withRate(
           fxs: createAmounts({ ...day.fxs, [currency]: rate }),
           ...(buy && { fxb: createAmounts({ ...day.fxb, [currency]: buy }) }),
         };
-  return withAway({ ...day, ...(day.assets && { assets }), ...rates }, currency, buy ? undefined : daysAway);
+  return withDaysAway({ ...day, ...(day.assets && { assets }), ...rates }, currency, buy ? undefined : daysAway);
 }
 
 /**
@@ -205,10 +205,10 @@ export function withBetterRate(
   day: DayRecord,
   currency: string,
   newRate: KnownRate,
-  listAssetsInCurrency: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord {
   const known = getKnownRate(day, currency);
-  return !(newRate.rate > 0) || (known && !isBetter(newRate, known))
+  return !(newRate.rate > 0) || (known && !isBetterRate(newRate, known))
     ? day
     : withRate(day, currency, newRate, listAssetsInCurrency);
 }
@@ -219,14 +219,14 @@ export function withBetterRate(
  * Raising this number has a cost: pages built on or before 29 December 2026 rewrite every day that has another number
  * than theirs. While such a page may be open beside this one, the number causes two uploads at each start.
  */
-const RULES = 3;
+const CLOSING_RULES_VERSION = 3;
 
 /** Whether a day was closed by the current rules or by those of a later version. */
-export const hasCurrentRules = ({ rules = 0 }: DayRecord): boolean => rules >= RULES;
+export const hasCurrentClosingRules = ({ rules = 0 }: DayRecord): boolean => rules >= CLOSING_RULES_VERSION;
 
-export const withCurrentRules = (day: DayRecord): DayRecord => ({ ...day, rules: RULES });
+export const withCurrentClosingRules = (day: DayRecord): DayRecord => ({ ...day, rules: CLOSING_RULES_VERSION });
 
-export function withoutRulesVersion(day: DayRecord): DayRecord {
+export function withoutClosingRulesVersion(day: DayRecord): DayRecord {
   const { rules, ...old } = day;
   return rules === undefined ? day : old;
 }
@@ -234,10 +234,10 @@ export function withoutRulesVersion(day: DayRecord): DayRecord {
 /**
  * A day that was merged with a record of older rules gets the older version, so that its figures are looked up again.
  */
-function asOldAs(other: DayRecord, day: DayRecord): DayRecord {
+function withOlderClosingRules(other: DayRecord, day: DayRecord): DayRecord {
   const rules = Math.min(other.rules ?? 0, day.rules ?? 0);
-  if (hasCurrentRules(other) || rules === day.rules) return day;
-  return rules > 0 ? { ...day, rules } : withoutRulesVersion(day);
+  if (hasCurrentClosingRules(other) || rules === day.rules) return day;
+  return rules > 0 ? { ...day, rules } : withoutClosingRulesVersion(day);
 }
 
 /**
@@ -246,7 +246,7 @@ function asOldAs(other: DayRecord, day: DayRecord): DayRecord {
  */
 export function withRateRecheck(day: DayRecord, currency: string): DayRecord {
   const known = getKnownRate(day, currency);
-  return known && !known.buy ? withAway(day, currency, NO_EXCHANGER_QUOTE) : day;
+  return known && !known.buy ? withDaysAway(day, currency, DAYS_AWAY_WITHOUT_QUOTE) : day;
 }
 
 /**
@@ -258,7 +258,7 @@ export function withRateRecheck(day: DayRecord, currency: string): DayRecord {
 export function withBetterFigures(
   day: DayRecord,
   other: DayRecord,
-  listAssetsInCurrency: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
   otherAssetIds: readonly string[] = Object.keys(other.assets ?? {}),
   getAssetId = (id: string): string => id,
 ): DayRecord {
@@ -276,11 +276,15 @@ export function withBetterFigures(
     const known = hasFinalPrice(better, id) ? null : getKnownPrice(other, otherRate);
     return known ? [{ ...known, id, p: known.p * (factors.get(id) ?? 1) }] : [];
   });
-  return asOldAs(other, withBetterPrices(better, prices, listAssetsInCurrency));
+  return withOlderClosingRules(other, withBetterPrices(better, prices, listAssetsInCurrency));
 }
 
 /** Merges two records of the same day into one. Of equally good figures those of the first record stay. */
-export function mergeDayRecords(first: DayRecord, other: DayRecord, listAssetsInCurrency: AssetsByCurrency): DayRecord {
+export function mergeDayRecords(
+  first: DayRecord,
+  other: DayRecord,
+  listAssetsInCurrency: AssetsByCurrencyLookup,
+): DayRecord {
   const best = withBetterFigures(first, other, listAssetsInCurrency);
   return other.ohlc && !best.ohlc ? { ...best, ohlc: other.ohlc } : best;
 }

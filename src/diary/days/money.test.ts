@@ -1,22 +1,22 @@
 import { expect, it } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import { getFlowInCurrency } from '../rates/day-in-currency';
 import type { Diary } from '../types';
 import { withRate } from './merge-day-records';
 import type { ComputedDiary } from '../document/computed-diary';
 import { updateDayRecords } from '../document/update-day-records';
-import { liveView } from './live-view';
+import { createLiveView } from './live-view';
 import { appendClosedDay } from './compute-diary';
 import { momentOf } from '../document/moments';
 import { DiaryIndex } from '../document/diary-index';
 import { groupAssetsByCurrency } from '../document/asset-currency';
 
 const TODAY = '2024-03-07';
-const tenge = coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
+const tenge = createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
 
 function holding(days: Diary['days']): Diary {
-  const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000 })], days });
+  const doc = createDiary({ ops: [createOperation('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000 })], days });
   doc.assets.push(tenge);
   Object.assign(doc.settings, {
     curList: ['USD', 'KZT'],
@@ -31,14 +31,14 @@ const tengeOf = (view: { usd: number; fxs?: Readonly<Record<string, number>> | n
 it('money is worth its own number on every day and now, whatever was stored of its price, and earns nothing', () => {
   // The price of the market, by which earlier versions closed; no price; a day without a rate of its own.
   const days = [
-    closed('2024-03-04', { KZT: 1 / 480 }, { fxs: { KZT: 500 } }),
-    closed('2024-03-05', {}, { fxs: { KZT: 505 } }),
-    closed('2024-03-06', { KZT: 1 / 490 }, {}),
+    createClosedDay('2024-03-04', { KZT: 1 / 480 }, { fxs: { KZT: 500 } }),
+    createClosedDay('2024-03-05', {}, { fxs: { KZT: 505 } }),
+    createClosedDay('2024-03-06', { KZT: 1 / 490 }, {}),
   ];
   const doc = holding(days);
   const now = () => {
     const computed = computeDiaryOn(doc, TODAY);
-    const live = liveView(computed, { KZT: { p: 1 / 470 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+    const live = createLiveView(computed, { KZT: { p: 1 / 470 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
     return [...computed.views, live];
   };
   const incomes = now().map(({ cur: currency }) => currency['KZT']?.pnl);
@@ -51,42 +51,42 @@ it('money is worth its own number on every day and now, whatever was stored of i
 });
 
 it('who brings in a tenge before its rate changes has earned the change in dollars, and nothing in tenge', () => {
-  const doc = holding([500, 505, 510].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
-  doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000, price: 1 / 480 }));
-  doc.ops.push(op(TODAY, 'withdraw', { asset: 'KZT', qty: 2_000_000, price: 1 / 500 }));
+  const doc = holding([500, 505, 510].map((KZT, i) => createClosedDay(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
+  doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000, price: 1 / 480 }));
+  doc.ops.push(createOperation(TODAY, 'withdraw', { asset: 'KZT', qty: 2_000_000, price: 1 / 500 }));
   const computed = computeDiaryOn(doc, TODAY);
-  const views = [...computed.views, liveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)].slice(1);
+  const views = [...computed.views, createLiveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)].slice(1);
   expect(views.map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
 });
 
 it('the first day has nothing before it to which money could have come, in whatever it is counted', () => {
   const doc = holding([]);
-  Object.assign(doc, { ops: [op(TODAY, 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })] });
-  const live = liveView(computeDiaryOn(doc, TODAY), {}, TODAY, EMPTY_MARKET_SNAPSHOT);
+  Object.assign(doc, { ops: [createOperation(TODAY, 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })] });
+  const live = createLiveView(computeDiaryOn(doc, TODAY), {}, TODAY, EMPTY_MARKET_SNAPSHOT);
   expect([getFlowInCurrency(live, 'USD'), getFlowInCurrency(live, 'KZT')]).toEqual([0, 0]);
 });
 
 it('dollars that went for as much in tenge from outside were exchanged at that rate', () => {
-  const doc = holding([500, 512].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
-  doc.ops.push(op('2024-03-04', 'deposit', { asset: 'USDT', qty: 2000 }));
+  const doc = holding([500, 512].map((KZT, i) => createClosedDay(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
+  doc.ops.push(createOperation('2024-03-04', 'deposit', { asset: 'USDT', qty: 2000 }));
   for (const d of ['2024-03-05', TODAY]) {
-    doc.ops.push(op(d, 'withdraw', { asset: 'USDT', qty: 1000 }));
-    doc.ops.push(op(d, 'deposit', { asset: 'KZT', qty: 480_000, price: 1000 / 480_000 }));
+    doc.ops.push(createOperation(d, 'withdraw', { asset: 'USDT', qty: 1000 }));
+    doc.ops.push(createOperation(d, 'deposit', { asset: 'KZT', qty: 480_000, price: 1000 / 480_000 }));
   }
   const computed = computeDiaryOn(doc, TODAY);
-  const all = [...computed.views, liveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)];
+  const all = [...computed.views, createLiveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)];
   // What went was worth more: 12 tenge for each dollar that was held, and none for what came.
   expect(all.map((view) => getFlowInCurrency(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
   expect(all.slice(1).map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
 });
 
 it('what came without a price counts at the rate of its day, also when that is closed later', () => {
-  const doc = holding([closed('2024-03-04', {}, { fxs: { KZT: 500 } })]);
-  doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
+  const doc = holding([createClosedDay('2024-03-04', {}, { fxs: { KZT: 500 } })]);
+  doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
   const computed = appendClosedDay(
     computeDiaryOn(doc, TODAY),
-    closed('2024-03-05', {}, { fxs: { KZT: 520 } }),
+    createClosedDay('2024-03-05', {}, { fxs: { KZT: 520 } }),
     EMPTY_MARKET_SNAPSHOT,
     TODAY,
   );
@@ -94,13 +94,16 @@ it('what came without a price counts at the rate of its day, also when that is c
 });
 
 it('a day whose rate nobody has told yet goes by the last word of that very day, and so does the morning after it', () => {
-  const days = [closed('2024-03-05', {}, { fx: 90, fxs: { KZT: 500 } }), closed('2024-03-06', {}, { fx: null })];
+  const days = [
+    createClosedDay('2024-03-05', {}, { fx: 90, fxs: { KZT: 500 } }),
+    createClosedDay('2024-03-06', {}, { fx: null }),
+  ];
   const ratesWith = (ts: number) => {
-    const doc = { ...holding(days), ops: [op('2024-03-05', 'deposit', { asset: 'USDT', qty: 1000 })] };
+    const doc = { ...holding(days), ops: [createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 1000 })] };
     const word = { value: 512, date: TODAY, ts };
     Object.assign(doc.settings, { fxMode: 'cbr', fxLive: { KZT: { cb: word } }, fxCbr: { ...word, value: 92 } });
     const computed = computeDiaryOn(doc, TODAY);
-    return [...computed.views, liveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)]
+    return [...computed.views, createLiveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)]
       .slice(1)
       .map(({ fx, fxs }) => [fx, fxs?.['KZT']]);
   };
@@ -113,16 +116,19 @@ it('a day whose rate nobody has told yet goes by the last word of that very day,
 const worth = ({ views }: ComputedDiary) => views.map(({ usd }) => usd);
 
 it('the first rate in weeks tells what money was worth meanwhile, at once', () => {
-  const day = closed('2024-03-06', {}, { fxs: { KZT: 520 } });
-  const days = ['2024-03-04', '2024-03-05'].map((d) => closed(d, {}));
-  const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })], days });
+  const day = createClosedDay('2024-03-06', {}, { fxs: { KZT: 520 } });
+  const days = ['2024-03-04', '2024-03-05'].map((d) => createClosedDay(d, {}));
+  const doc = createDiary({
+    ops: [createOperation('2024-03-04', 'deposit', { asset: 'KZT', qty: 5_000_000, price: 1 / 480 })],
+    days,
+  });
   doc.assets.push(tenge);
   const anew = worth(computeDiaryOn({ ...doc, days: [...days, day] }, TODAY));
   expect(worth(appendClosedDay(computeDiaryOn(doc, TODAY), day, EMPTY_MARKET_SNAPSHOT, TODAY))).toEqual(anew);
 });
 
 it('money that has just joined the assets counts at the rate of its day at once', () => {
-  const doc = diary({ days: [closed('2024-03-04', {}, { fxs: { KZT: 500 } })] });
+  const doc = createDiary({ days: [createClosedDay('2024-03-04', {}, { fxs: { KZT: 500 } })] });
   const index = new DiaryIndex(doc);
   doc.assets.push(tenge);
   expect(index.getDefaultPrice('KZT', '2024-03-04')).toBe(1 / 500);
@@ -130,14 +136,14 @@ it('money that has just joined the assets counts at the rate of its day at once'
 
 it('so it is with bitcoin, also where a day knows its price by another exchange, or only that of somebody else', () => {
   const days = [
-    closed('2024-03-04', { BTC: 50_000 }, { btcPx: 50_020 }),
-    closed('2024-03-05', {}, { btcPx: 53_000 }),
-    closed('2024-03-06', {}, { btcPx: null }),
+    createClosedDay('2024-03-04', { BTC: 50_000 }, { btcPx: 50_020 }),
+    createClosedDay('2024-03-05', {}, { btcPx: 53_000 }),
+    createClosedDay('2024-03-06', {}, { btcPx: null }),
   ];
-  const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2 })], days });
+  const doc = createDiary({ ops: [createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2 })], days });
   doc.settings.curList = ['USD', 'BTC'];
   const computed = computeDiaryOn(doc, TODAY);
-  const views = [...computed.views, liveView(computed, { BTC: { p: 51_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT)];
+  const views = [...computed.views, createLiveView(computed, { BTC: { p: 51_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT)];
   expect(views.map(({ btc }) => btc)).toEqual(Array(4).fill(expect.closeTo(0.2, 12)));
   expect(views.slice(1).map(({ cur: currency }) => currency['BTC']?.pnl)).toEqual([0, 0, 0]);
 });

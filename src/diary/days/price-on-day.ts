@@ -13,7 +13,7 @@ import { addDays } from '../../foundation/time/days';
 import type { Day, DayRecord, LedgerEntry, OperationType, PriceTable } from '../types';
 
 /** Whether the `price` of an operation type is the market price of its asset at that time. */
-const PRICED: Record<OperationType, boolean> = {
+const IS_PRICE_PER_UNIT: Record<OperationType, boolean> = {
   buy: true,
   sell: true,
   deposit: true,
@@ -32,17 +32,17 @@ const PRICED: Record<OperationType, boolean> = {
  * The unit price of an operation. A deposit or withdrawal without a price was valued at a known one, which follows from
  * its flow.
  */
-function priceIn({ op, flow }: LedgerEntry): number {
+function getEntryPrice({ op, flow }: LedgerEntry): number {
   const counted = op.type === 'deposit' || op.type === 'withdraw' ? Math.abs(flow / Number(op.qty)) : 0;
   return Number(op.price) || counted;
 }
 
-function paidPrices({ walk: ledger }: ComputedDiary): ReadonlyMap<string, DayPrice[]> {
+function collectPaidPrices({ ledger }: ComputedDiary): ReadonlyMap<string, DayPrice[]> {
   const paidPrices = new Map<string, DayPrice[]>();
   for (const { d, entries } of ledger.steps) {
     for (const entry of entries) {
       const { asset, type } = entry.op;
-      const p = asset && PRICED[type] ? priceIn(entry) : 0;
+      const p = asset && IS_PRICE_PER_UNIT[type] ? getEntryPrice(entry) : 0;
       if (!asset || !(p > 0 && p < Infinity)) continue;
       const known = paidPrices.get(asset);
       const last = known?.at(-1);
@@ -54,19 +54,19 @@ function paidPrices({ walk: ledger }: ComputedDiary): ReadonlyMap<string, DayPri
   return paidPrices;
 }
 
-const paidFor = (computed: ComputedDiary, assetId: string): readonly DayPrice[] | undefined =>
-  getOrCompute(computed, 'paid', () => paidPrices(computed)).get(assetId);
+const getPaidPrices = (computed: ComputedDiary, assetId: string): readonly DayPrice[] | undefined =>
+  getOrCompute(computed, 'paid', () => collectPaidPrices(computed)).get(assetId);
 
-function knownPrices(computed: ComputedDiary, assetId: string): readonly DayPrice[] {
-  const closes = computed.index.closes(assetId);
-  const paid = paidFor(computed, assetId);
+function mergeClosesAndPaidPrices(computed: ComputedDiary, assetId: string): readonly DayPrice[] {
+  const closes = computed.index.listCloses(assetId);
+  const paid = getPaidPrices(computed, assetId);
   if (!paid) return closes;
   const closed = new Set(closes.map(({ d }) => d));
   return [...closes, ...paid.filter(({ d }) => !closed.has(d))].toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }
 
-const pricesOf = (computed: ComputedDiary, assetId: string): readonly DayPrice[] =>
-  getOrCompute(computed, `prices of ${assetId}`, () => knownPrices(computed, assetId));
+const getKnownPrices = (computed: ComputedDiary, assetId: string): readonly DayPrice[] =>
+  getOrCompute(computed, `prices of ${assetId}`, () => mergeClosesAndPaidPrices(computed, assetId));
 
 /** The price of one unit in dollars, or 0 when no price was ever known. */
 export function getAssetPriceOnDay(computed: ComputedDiary, assetId: string, day: Day): number {
@@ -75,9 +75,10 @@ export function getAssetPriceOnDay(computed: ComputedDiary, assetId: string, day
   // The live view calls this for every asset without a quote. If the newest close isn't after the day, the full list of
   // closes isn't needed.
   const last = index.findLastClose(assetId);
-  const closes = last && last.d <= day ? [last] : index.closes(assetId);
+  const closes = last && last.d <= day ? [last] : index.listCloses(assetId);
   return (
-    index.interpolatePriceOn(assetId, closes, day, paidFor(computed, assetId)) || index.getLastLivePrice(assetId, day)
+    index.interpolatePriceOn(assetId, closes, day, getPaidPrices(computed, assetId)) ||
+    index.getLastLivePrice(assetId, day)
   );
 }
 
@@ -87,7 +88,7 @@ export function getAssetPriceOnDay(computed: ComputedDiary, assetId: string, day
  * A change that trading alone may explain is left as it is: a tenth more shares, as some companies pay in place of a
  * dividend, changes the price no more than a good day does.
  */
-function likeBefore(quotedPrice: number, previousPrice: number, ratio: number): number {
+function chooseUnitsNearestToPrevious(quotedPrice: number, previousPrice: number, ratio: number): number {
   const distance = (price: number): number => Math.abs(Math.log(price / previousPrice));
   if (distance(quotedPrice) < Math.log(MIN_SPLIT_RATIO)) return quotedPrice;
   // A 3-for-2 split together with a fall by a fifth looks like an old price that has risen. The price is therefore
@@ -102,22 +103,22 @@ function likeBefore(quotedPrice: number, previousPrice: number, ratio: number): 
  * The last price whose units are certain: a price that was paid, a market close, or a live price from a day without a
  * split nearby.
  */
-function certainPrice(computed: ComputedDiary, assetId: string, day: Day): DayPrice | null {
-  const { units } = computed.index;
+function findCertainPrice(computed: ComputedDiary, assetId: string, day: Day): DayPrice | null {
+  const { splits: units } = computed.index;
   const isCertain = (one: DayRecord): boolean =>
     one.d <= day &&
     (hasFinalPrice(one, assetId) ||
       (getKnownPrice(one, assetId) !== null && units.getRatioAround(assetId, one.d) === 1));
   const closed = computed.doc.days.findLast(isCertain);
-  const paid = paidFor(computed, assetId) ?? [];
+  const paid = getPaidPrices(computed, assetId) ?? [];
   const bought = paid[findLastIndexUpTo(paid, day)];
   if (!closed || (bought && bought.d > closed.d)) return bought ?? null;
   const { d } = closed;
   const p = getKnownPrice(closed, assetId)?.p ?? 0;
   // The market may have closed in new units a few days before the recorded day of the split.
   const times = units.getRatioBetween(assetId, d, addDays(d, SPLIT_TOLERANCE_DAYS));
-  const before = times === 1 ? null : certainPrice(computed, assetId, addDays(d, -1));
-  return { d, p: before ? likeBefore(p, units.adjustPrice(assetId, before, d), times) : p };
+  const before = times === 1 ? null : findCertainPrice(computed, assetId, addDays(d, -1));
+  return { d, p: before ? chooseUnitsNearestToPrevious(p, units.adjustPrice(assetId, before, d), times) : p };
 }
 
 /**
@@ -132,10 +133,10 @@ export function adjustPriceForSplits(
   quoteDay: Day,
   day: Day = quoteDay,
 ): number {
-  const { units } = computed.index;
+  const { splits: units } = computed.index;
   const ratio = units.getRatioAround(assetId, quoteDay);
-  const known = ratio === 1 ? null : certainPrice(computed, assetId, quoteDay);
-  return known ? likeBefore(price, units.adjustPrice(assetId, known, day), ratio) : price;
+  const known = ratio === 1 ? null : findCertainPrice(computed, assetId, quoteDay);
+  return known ? chooseUnitsNearestToPrevious(price, units.adjustPrice(assetId, known, day), ratio) : price;
 }
 
 /**
@@ -143,12 +144,12 @@ export function adjustPriceForSplits(
  * price it counted as worth nothing.
  */
 export function hasNewlyPricedAsset(
-  { doc, index, walk: ledger, unpricedHoldings: unpriced }: ComputedDiary,
+  { doc, index, ledger, unpricedHoldings: unpriced }: ComputedDiary,
   prices: PriceTable,
 ): boolean {
   return Object.keys(prices).some((id) => {
-    if (!prices[id]?.p || doc.live?.prices[id] || index.closes(id).length > 0) return false;
-    return ledger.open.has(id) || unpriced.some((one) => one.id === id);
+    if (!prices[id]?.p || doc.live?.prices[id] || index.listCloses(id).length > 0) return false;
+    return ledger.assetsAwaitingClose.has(id) || unpriced.some((one) => one.id === id);
   });
 }
 
@@ -159,7 +160,7 @@ export function hasNewlyPricedAsset(
 export function findFirstRevaluedDay(computedBefore: ComputedDiary, computedNow: ComputedDiary): Day | undefined {
   const changed = new Map<string, Day>();
   for (const id of new Set(computedBefore.unpricedHoldings.map((one) => one.id))) {
-    const [old, fresh] = [pricesOf(computedBefore, id), pricesOf(computedNow, id)];
+    const [old, fresh] = [getKnownPrices(computedBefore, id), getKnownPrices(computedNow, id)];
     const same = old.findIndex(({ d, p }, place) => fresh[place]?.d !== d || fresh[place].p !== p);
     if (same < 0 && old.length > 0 && old.length === fresh.length) continue;
     changed.set(id, old[(same < 0 ? old.length : same) - 1]?.d ?? '');
@@ -173,7 +174,7 @@ export function findFirstRevaluedDay(computedBefore: ComputedDiary, computedNow:
  */
 export function canRevalueEarlierDays(computed: ComputedDiary, day: DayRecord): boolean {
   return computed.unpricedHoldings.some(({ d, id }) => {
-    const known = pricesOf(computed, id);
+    const known = getKnownPrices(computed, id);
     if (known.length === 0 && computed.index.getLastLivePrice(id) > 0) return true;
     return computed.index.hasPriceOn(id, day) && d > (known[countEntriesBefore(known, day.d) - 1]?.d ?? '');
   });

@@ -5,7 +5,7 @@ import { addDays, dayStartMs } from '../../foundation/time/days';
 import { addAsset } from '../document/assets';
 import type { ComputedDiary } from '../document/computed-diary';
 import { costBasis, tradeResult } from '../figures/cost-basis';
-import { anyHistory, closedDay, operation, TODAY } from '../any-history-fixture';
+import { anyHistory, anyClosedDay, anyOperation, TODAY } from '../any-history-fixture';
 import { makeBaseline } from '../ledger/baseline';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../types';
@@ -23,11 +23,11 @@ function said(value: unknown): string {
 }
 
 function figuresOf(computed: ComputedDiary): Record<string, string> {
-  const { walk: ledger, views, viewByDate, unpricedHoldings: guessed, currencyCodes: codes } = computed;
+  const { ledger, views, viewByDate, unpricedHoldings: guessed, currencyCodes: codes } = computed;
   return {
     steps: said(ledger.steps),
-    final: said(ledger.final),
-    marks: said([ledger.base, ...ledger.marks]),
+    final: said(ledger.finalState),
+    marks: said([ledger.initialState, ...ledger.checkpoints]),
     views: said(views.map((view) => ({ ...view }))),
     byDate: said([...viewByDate.keys()]),
     guessed: said([guessed, codes]),
@@ -102,11 +102,11 @@ function replaced(doc: Diary, at: number, change: (op: Operation) => Operation):
 }
 
 const changes = {
-  entered: tuple(operation, place, option(anyDay)).map(([op, n, d]): Change => (doc, computed) => {
+  entered: tuple(anyOperation, place, option(anyDay)).map(([op, n, d]): Change => (doc, computed) => {
     doc.ops.push({ ...op, id: `new${n}`, ...(d && { d }) });
     return follow(computed);
   }),
-  changed: tuple(operation, place).map(([op, at]): Change => (doc, computed) => {
+  changed: tuple(anyOperation, place).map(([op, at]): Change => (doc, computed) => {
     replaced(doc, at, ({ id }) => ({ ...op, id }));
     return follow(computed);
   }),
@@ -118,13 +118,13 @@ const changes = {
     doc.ops = doc.ops.filter((_, i) => i !== at % doc.ops.length);
     return follow(computed);
   }),
-  newCoin: tuple(operation, boolean()).map(([op, cash]): Change => (doc, computed) => {
+  newCoin: tuple(anyOperation, boolean()).map(([op, cash]): Change => (doc, computed) => {
     const ticker = ['SOL', 'TON'][doc.assets.length % 2];
     const { id } = addAsset(doc, { ...(ticker && { ticker }), cat: 'ETH', kind: cash ? 'cash' : 'market' });
     doc.ops.push({ ...op, id: `first${id}`, asset: id });
     return follow(computed);
   }),
-  unknownCoin: tuple(operation, place).map(([op, n]): Change => (doc, computed) => {
+  unknownCoin: tuple(anyOperation, place).map(([op, n]): Change => (doc, computed) => {
     doc.ops.push({ ...op, id: `unknown${n}`, fund: 'TON', toAsset: 'SOL' });
     return follow(computed);
   }),
@@ -132,11 +132,11 @@ const changes = {
     doc.live = { d: TODAY, prices: { ETH: p, SOL: p }, ts: 0, fx: null, btcPx: null, fxs: null };
     return follow(computed);
   }),
-  closed: closedDay.map((day): Change => (doc, computed) => {
+  closed: anyClosedDay.map((day): Change => (doc, computed) => {
     const d = addDays(doc.days.at(-1)?.d ?? '2024-03-12', 1);
     // Money has no close: its day's rate tells the price.
     const { ETH: _, ...others } = day.assets ?? {};
-    const closes = computed.index.money('ETH') ? { assets: others as StoredPrices } : {};
+    const closes = computed.index.getHeldCurrency('ETH') ? { assets: others as StoredPrices } : {};
     return d < TODAY ? appendClosedDay(computed, { ...day, ...closes, d }, EMPTY_MARKET_SNAPSHOT, TODAY) : computed;
   }),
 } as const;

@@ -1,30 +1,30 @@
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import { costBasis } from '../figures/cost-basis';
 import { assetRows } from '../figures/asset-rows';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import type { Diary, Operation, PriceTable } from '../types';
-import { liveView } from './live-view';
+import { createLiveView } from './live-view';
 import { adjustPriceForSplits } from './price-on-day';
 import { recomputeChangedDays } from './compute-diary';
 
 const TODAY = '2024-03-08';
-const share = coin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
-const bought = op('2024-03-03', 'buy', { asset: 'AAPL', qty: 5, price: 1000, fund: 'ext' });
+const share = createCoin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
+const bought = createOperation('2024-03-03', 'buy', { asset: 'AAPL', qty: 5, price: 1000, fund: 'ext' });
 const splitOn = (d: string): Operation =>
-  op(d, 'adjust', { id: 'split', asset: 'AAPL', value: 50, times: 10, time: '00:00' });
+  createOperation(d, 'adjust', { id: 'split', asset: 'AAPL', value: 50, times: 10, time: '00:00' });
 
 /** What a unit was worth on the days from the 3rd on; 0 where nobody knows. */
 function holding(closes: readonly number[], ...ops: Operation[]): Diary {
-  const days = closes.map((p, i) => closed(`2024-03-0${3 + i}`, p ? { AAPL: p } : {}));
-  const doc = diary({ ops: [bought, ...ops], days });
+  const days = closes.map((p, i) => createClosedDay(`2024-03-0${3 + i}`, p ? { AAPL: p } : {}));
+  const doc = createDiary({ ops: [bought, ...ops], days });
   doc.assets.push(share);
   return doc;
 }
 
 function seen(doc: Diary, prices: PriceTable = {}) {
   const computed = computeDiaryOn(doc, TODAY);
-  const live = liveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
   return { book: computed, live, all: [...computed.views, live] };
 }
 
@@ -40,11 +40,11 @@ describe('a share that was split ten to one is worth what it was', () => {
     expect(all.map(({ usd }) => usd)).toEqual(Array(6).fill(expect.closeTo(5000, 6)));
     expect(all.slice(1).map(({ pnl }) => pnl)).toEqual(Array(5).fill(expect.closeTo(0, 6)));
     expect(live.a['AAPL']).toMatchObject({ q: 50, p: expect.closeTo(100, 8), prevP: expect.closeTo(100, 8) });
-    expect(computed.index.lastPrice('AAPL') || 100).toBeCloseTo(100, 8);
+    expect(computed.index.getLastPrice('AAPL') || 100).toBeCloseTo(100, 8);
   });
 
   it('also to what is given without a price, before it and after', () => {
-    const gifts = ['2024-03-05', '2024-03-07'].map((d) => op(d, 'deposit', { asset: 'AAPL', qty: 1 }));
+    const gifts = ['2024-03-05', '2024-03-07'].map((d) => createOperation(d, 'deposit', { asset: 'AAPL', qty: 1 }));
     const { all, book: computed } = seen(holding([1000, 1000, 0, 0, 0], splitOn('2024-03-06'), ...gifts));
     expect(all.map(({ flow }) => flow)).toEqual([5000, 0, 1000, 0, expect.closeTo(100, 8), 0]);
     expect(all.slice(1).map(({ pnl }) => pnl)).toEqual(Array(5).fill(expect.closeTo(0, 6)));
@@ -52,7 +52,7 @@ describe('a share that was split ten to one is worth what it was', () => {
   });
 
   it('in its row of a day on which some of it was bought', () => {
-    const more = op(TODAY, 'buy', { asset: 'AAPL', qty: 10, price: 100, fund: 'ext' });
+    const more = createOperation(TODAY, 'buy', { asset: 'AAPL', qty: 10, price: 100, fund: 'ext' });
     const { book: computed, live } = seen(holding([1000, 1000, 1000, 1000, 1000], splitOn(TODAY), more), {
       AAPL: { p: 101 },
     });
@@ -64,7 +64,7 @@ describe('a share that was split ten to one is worth what it was', () => {
 });
 
 it('a split that is put in, moved or taken out changes the prices between two closes at once', () => {
-  const gift = op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1 });
+  const gift = createOperation('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1 });
   const doc = holding([1000, 0, 0, 0, 100], gift);
   let computed = computeDiaryOn(doc, TODAY);
   for (const ops of [[splitOn('2024-03-06')], [splitOn('2024-03-05')], [splitOn('2024-03-07')], []]) {

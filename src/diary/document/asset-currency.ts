@@ -5,13 +5,13 @@ import { isBitcoin, isTv } from './assets';
 import type { Amounts, Asset, Diary } from '../types';
 import { listShownFiatCodes, isFiat } from './currencies';
 
-const DOLLARS: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
+const DOLLAR_CODES: ReadonlySet<string> = new Set(['USD', 'USDT', 'USDC', 'POINT']);
 
 /**
  * Some markets quote in fractions of their currency, under separate codes: London, Tel Aviv, Johannesburg, Kuwait and
  * Chicago's grain.
  */
-const PARTS: Readonly<Record<string, readonly [whole: string, parts: number] | undefined>> = {
+const MINOR_UNITS: Readonly<Record<string, readonly [whole: string, parts: number] | undefined>> = {
   GBX: ['GBP', 100],
   ILA: ['ILS', 100],
   ZAC: ['ZAR', 100],
@@ -26,28 +26,29 @@ export function getQuoteCurrency({ cur: currency }: { cur?: string | null | unde
 /** Converts a price to a currency that has an exchange rate. Dollar stablecoins and index points count as dollars. */
 export function toMajorCurrencyUnit(price: number, currency: string | null | undefined): { p: number; cur: string } {
   const code = getQuoteCurrency({ cur: currency });
-  const [whole, parts] = PARTS[code] ?? [];
+  const [whole, parts] = MINOR_UNITS[code] ?? [];
   if (whole && parts) return { p: price / parts, cur: whole };
-  return { p: price, cur: DOLLARS.has(code) ? 'USD' : code };
+  return { p: price, cur: DOLLAR_CODES.has(code) ? 'USD' : code };
 }
 
-type Listed = Pick<Asset, 'source' | 'tv' | 'cur'>;
+type QuotedAsset = Pick<Asset, 'source' | 'tv' | 'cur'>;
 
 /**
  * The currency code of an asset that is itself a currency, for example euros held in cash. One unit is always one unit
  * of the currency, so its dollar price follows the exchange rate and not a market quote.
  */
-export function getHeldFiatCode(asset: Listed | null | undefined): string | null {
+export function getHeldFiatCode(asset: QuotedAsset | null | undefined): string | null {
   return (asset && isTv(asset) && /^FX_IDC:([A-Z]{3})USD$/.exec(asset.tv ?? '')?.[1]) || null;
 }
 
-const moneyOf = (asset: Listed): string => getHeldFiatCode(asset) ?? toMajorCurrencyUnit(1, asset.cur).cur;
+const getAssetCurrency = (asset: QuotedAsset): string =>
+  getHeldFiatCode(asset) ?? toMajorCurrencyUnit(1, asset.cur).cur;
 
 /** Returns a function that lists the assets that are quoted in a currency or are that currency. */
 export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (currency: string) => readonly string[] {
   const quoted = new Map<string, string[]>();
   for (const asset of assets.filter(isTv)) {
-    const money = moneyOf(asset);
+    const money = getAssetCurrency(asset);
     quoted.set(money, [...(quoted.get(money) ?? []), asset.id]);
   }
   // Bitcoin counts as a currency, too. Days store its price even if the diary has no such asset.
@@ -57,7 +58,7 @@ export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (curre
 
 /** All currencies whose exchange rates a diary needs: those in which it is shown, and those of its assets. */
 export function listFiatCodes({ settings, assets }: Pick<Diary, 'settings' | 'assets'>): string[] {
-  return [...new Set([...listShownFiatCodes(settings), ...assets.filter(isTv).map(moneyOf).filter(isFiat)])];
+  return [...new Set([...listShownFiatCodes(settings), ...assets.filter(isTv).map(getAssetCurrency).filter(isFiat)])];
 }
 
 /** A day's exchange rates: rubles for one dollar (`fx`), and units of other currencies for one dollar (`fxs`). */

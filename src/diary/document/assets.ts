@@ -8,7 +8,7 @@ export const BUILTIN = [
   { id: 'USDC', ticker: 'USDC', name: 'USD Coin', kind: 'cash', color: '#2775CA' },
 ] as const;
 
-const STABLE = new Set(['USDT', 'USDC', 'FDUSD', 'DAI', 'USDE', 'TUSD']);
+const DOLLAR_TICKERS = new Set(['USDT', 'USDC', 'FDUSD', 'DAI', 'USDE', 'TUSD']);
 
 export const STABLECOINS = [
   'USDT',
@@ -39,7 +39,7 @@ export type NewAsset = Partial<Omit<Asset, 'createdAt' | 'archived'>>;
 
 /** Whether an asset counts as dollars: cash or one of the main dollar stablecoins. */
 export function isStable(asset: Pick<Asset, 'id' | 'ticker' | 'kind'> | null | undefined): boolean {
-  return asset != null && (asset.kind === 'cash' || STABLE.has(asset.ticker || asset.id));
+  return asset != null && (asset.kind === 'cash' || DOLLAR_TICKERS.has(asset.ticker || asset.id));
 }
 
 /** Whether an asset is priced by TradingView. */
@@ -77,12 +77,12 @@ export function unarchiveHeldAssets(doc: Diary, unitsBefore: Readonly<Amounts>, 
 }
 
 /** The id "BTC" is reserved for bitcoin. A listed fund with this ticker gets the name of its exchange in its id. */
-function wantedId({ id, ticker, source, tv }: NewAsset): string {
+function chooseAssetId({ id, ticker, source, tv }: NewAsset): string {
   const wanted = id || ticker || '';
   return wanted === 'BTC' && !isBitcoin({ id: wanted, source, tv }) ? `${wanted}-${tv?.split(':')[0]}` : wanted;
 }
 
-function freeId(doc: Diary, wantedId: string): string {
+function findFreeId(doc: Diary, wantedId: string): string {
   let id = wantedId;
   while (asset(doc, id)) id = `${wantedId}-${uid().slice(-3)}`;
   return id;
@@ -96,7 +96,7 @@ export function findUnusedAssetColor({ assets }: Pick<Diary, 'assets'>): string 
 
 /** Adds an asset to the diary. The caller must then add an operation or rebuild the diary. */
 export function addAsset(doc: Diary, fields: NewAsset): Asset {
-  const id = freeId(doc, wantedId(fields));
+  const id = findFreeId(doc, chooseAssetId(fields));
   const made: Asset = {
     id,
     ticker: fields.ticker || id,

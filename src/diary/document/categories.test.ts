@@ -3,19 +3,19 @@ import { addAsset, ensureBuiltin, isStable, isStablecoin, missingBuiltins } from
 import {
   catAlias,
   catColor,
-  findOrCreateCategory,
+  findOrCreateCategoryByCurrentName,
   ensureCategory,
   fundName,
   PALETTE,
   renameCategory,
 } from './categories';
-import { computeDiaryOn, coin, diary, op } from '../fixture';
+import { computeDiaryOn, createCoin, createDiary, createOperation } from '../fixture';
 import type { Diary } from '../types';
 
 const cat = (name: string) => ({ name, plan: 0.1, color: '#000000' });
 
 function withCategories(...names: string[]): Diary {
-  const doc = diary();
+  const doc = createDiary();
   doc.categories.push(...names.map(cat));
   return doc;
 }
@@ -24,10 +24,10 @@ describe('renaming a category', () => {
   it('reaches everything that names it, and leaves the former name for old reports', () => {
     const doc = withCategories('Альта');
     Object.assign(doc.settings, { catsShown: ['c:Альта', 'a:ETH'], kpiCat: 'Альта' });
-    doc.assets.push(coin('SOL', { cat: 'Альта' }));
+    doc.assets.push(createCoin('SOL', { cat: 'Альта' }));
     doc.ops.push(
-      op('2024-03-01', 'buy', { cat: 'Альта', payCat: 'Альта' }),
-      op('2024-03-01', 'realloc', { fromCat: 'BTC', toCat: 'Альта' }),
+      createOperation('2024-03-01', 'buy', { cat: 'Альта', payCat: 'Альта' }),
+      createOperation('2024-03-01', 'realloc', { fromCat: 'BTC', toCat: 'Альта' }),
     );
     doc.days.push({ d: '2024-03-01', src: 'excel', cats: { Альта: 5, BTC: 1 } });
     doc.baseline = { d: '2024-03-01', q: { SOL: 1 }, alloc: { Альта: { a: { SOL: 1 } } }, flow: 0 };
@@ -93,12 +93,12 @@ describe('names of categories', () => {
   it('that are given anew leave the deleted categories names that a person reads', () => {
     const doc = withCategories();
     for (const t of [1, 2]) {
-      findOrCreateCategory(doc, 'Крипта');
-      doc.ops.push(op('2024-03-05', 'deposit', { cat: 'Крипта', t }));
+      findOrCreateCategoryByCurrentName(doc, 'Крипта');
+      doc.ops.push(createOperation('2024-03-05', 'deposit', { cat: 'Крипта', t }));
       doc.categories.pop();
       (doc.formerCats ??= []).push({ name: 'Крипта', heir: 'BTC', d: '2024-03-05', t, assets: [], manual: [] });
     }
-    findOrCreateCategory(doc, 'Крипта');
+    findOrCreateCategoryByCurrentName(doc, 'Крипта');
     const names = ['Крипта · до 05.03.2024', 'Крипта · до 05.03.2024 (2)'];
     expect([doc.ops.map(({ cat }) => cat), doc.formerCats?.map(({ name }) => name)]).toEqual([names, names]);
   });
@@ -108,9 +108,9 @@ describe('names of categories', () => {
     for (const name of ['constructor', '__proto__', 'toString']) {
       expect(ensureCategory(doc, name).name).toBe(name);
       expect(catColor(doc, `${name}?`)).toMatch(/^#[0-9A-F]{6}$/);
-      doc.ops.push(op('2024-03-01', 'deposit', { asset: 'USDT', qty: 2, price: 1, cat: name }));
+      doc.ops.push(createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 2, price: 1, cat: name }));
     }
-    const { alloc } = computeDiaryOn(doc, '2024-03-02').walk.final;
+    const { alloc } = computeDiaryOn(doc, '2024-03-02').ledger.finalState;
     expect(Object.entries(alloc).map(([name, { a }]) => [name, a['USDT']])).toEqual([
       ['constructor', 2],
       ['__proto__', 2],
@@ -149,7 +149,7 @@ describe('assets', () => {
   });
 
   it('bring built-in stablecoins when they are first used, or back from the archive', () => {
-    const doc = diary({ assets: [coin('USDT', { archived: true, kind: 'cash' })] });
+    const doc = createDiary({ assets: [createCoin('USDT', { archived: true, kind: 'cash' })] });
     expect(missingBuiltins(doc).map(({ id }) => id)).toEqual(['USDT', 'USDC']);
     expect(ensureBuiltin(doc, 'USDT')).toMatchObject({ archived: false });
     expect(ensureBuiltin(doc, 'USDC')).toMatchObject({ cat: fundName(doc), kind: 'cash' });
@@ -158,7 +158,7 @@ describe('assets', () => {
   });
 
   it('know what is worth a dollar', () => {
-    const assets = [...['DAI', 'dai', 'BUSD'].map((ticker) => coin('X', { ticker })), null];
+    const assets = [...['DAI', 'dai', 'BUSD'].map((ticker) => createCoin('X', { ticker })), null];
     expect(assets.map(isStable)).toEqual([true, false, false, false]);
     expect(assets.map(isStablecoin)).toEqual([true, true, true, false]);
   });

@@ -7,10 +7,10 @@ import { CATEGORY_FIELDS } from './operation-fields';
 /** The default name of the cash fund. */
 export const FUND = 'Валютный фонд';
 /** The category of an asset for which none was chosen. */
-const OTHER = 'Прочее';
-const MOST_RENAMES = 10;
+const OTHER_CATEGORY = 'Прочее';
+const MAX_RENAMES = 10;
 /** Fewer units than this are a rounding remainder, so the category holds nothing. */
-const CRUMBS = 1e-9;
+const ROUNDING_TOLERANCE = 1e-9;
 
 export const BITCOIN_ORANGE = '#F7931A';
 
@@ -67,7 +67,7 @@ export function category(doc: Diary, name: string | null | undefined): Category 
 /** Returns the current name of a category that may have been renamed. */
 export function catAlias(doc: Diary, name: string): string {
   let current = name;
-  for (let step = 0; step < MOST_RENAMES && !category(doc, current); step++) {
+  for (let step = 0; step < MAX_RENAMES && !category(doc, current); step++) {
     const next = doc.catAlias[current];
     if (!next) break;
     current = next;
@@ -86,7 +86,7 @@ function makeCategory(doc: Diary, name: string): Category {
  * default assets.
  */
 export function ensureCategory(doc: Diary, name: string | null | undefined): Category {
-  const current = catAlias(doc, name || OTHER);
+  const current = catAlias(doc, name || OTHER_CATEGORY);
   return category(doc, current) ?? makeCategory(doc, current);
 }
 
@@ -94,10 +94,10 @@ export function ensureCategory(doc: Diary, name: string | null | undefined): Cat
  * Finds a category by its current name, or creates it. Used for names that the user enters: a name that another
  * category had before makes a new category.
  */
-export function findOrCreateCategory(doc: Diary, name: string): Category {
+export function findOrCreateCategoryByCurrentName(doc: Diary, name: string): Category {
   const existing = category(doc, name);
   if (existing) return existing;
-  freeName(doc, name);
+  releaseDeletedName(doc, name);
   return makeCategory(doc, name);
 }
 
@@ -108,7 +108,7 @@ export function findOrCreateCategory(doc: Diary, name: string): Category {
  */
 export function addMissingCategories(doc: Diary, allocation: Allocation): void {
   for (const [name, { a }] of Object.entries(allocation)) {
-    const lies = Object.values(a).some((units) => units > CRUMBS);
+    const lies = Object.values(a).some((units) => units > ROUNDING_TOLERANCE);
     if (lies && !category(doc, name)) makeCategory(doc, name).manual = false;
   }
 }
@@ -161,23 +161,23 @@ function renameKey<V>(
   return result;
 }
 
-const add = (a: number, b: number): number => (Number(a) || 0) + (Number(b) || 0);
+const addNumbers = (a: number, b: number): number => (Number(a) || 0) + (Number(b) || 0);
 
-function addUp(into: Record<string, number>, added: Record<string, number>): Record<string, number> {
+function sumRecords(into: Record<string, number>, added: Record<string, number>): Record<string, number> {
   const sum = Object.assign(Object.create(null) as Record<string, number>, into);
-  for (const [key, value] of Object.entries(added)) sum[key] = add(sum[key] ?? 0, value);
+  for (const [key, value] of Object.entries(added)) sum[key] = addNumbers(sum[key] ?? 0, value);
   return sum;
 }
 
 /** Renames a category wherever the history refers to it, but not the category itself. */
 function renameInHistory(doc: Diary, oldName: string, newName: string): void {
   updateDayRecords(doc.days, (day) => {
-    const cats = day.cats && renameKey(day.cats, oldName, newName, add);
+    const cats = day.cats && renameKey(day.cats, oldName, newName, addNumbers);
     return cats === day.cats ? day : { ...day, cats };
   });
   if (doc.baseline) {
     doc.baseline.alloc = renameKey(doc.baseline.alloc, oldName, newName, (there, renamed) => ({
-      a: addUp(there.a, renamed.a),
+      a: sumRecords(there.a, renamed.a),
     }));
   }
   for (const op of doc.ops) {
@@ -194,7 +194,7 @@ function renameInHistory(doc: Diary, oldName: string, newName: string): void {
  * If a deleted category had this name, the deleted one is renamed in the history. Otherwise the histories of two
  * categories would be mixed, and old valuations would include the money of the new one.
  */
-function freeName(doc: Diary, name: string): void {
+function releaseDeletedName(doc: Diary, name: string): void {
   const deleted = doc.formerCats?.findLast((one) => one.name === name);
   if (!deleted) return;
   // The new name is stored in the current language, because it appears wherever the history mentions the category.
@@ -206,7 +206,7 @@ function freeName(doc: Diary, name: string): void {
 }
 
 /** Makes a former name, and all names before it, refer to the new name. */
-function followName({ catAlias }: Diary, oldName: string, newName: string): void {
+function updateAliases({ catAlias }: Diary, oldName: string, newName: string): void {
   delete catAlias[newName];
   for (const [former, name] of Object.entries(catAlias)) if (name === oldName) catAlias[former] = newName;
   catAlias[oldName] = newName;
@@ -215,7 +215,7 @@ function followName({ catAlias }: Diary, oldName: string, newName: string): void
 /** Moves the whole history of a category that is no longer in the list to another category. */
 export function reassignCategoryHistory(doc: Diary, oldName: string, newName: string): void {
   renameInHistory(doc, oldName, newName);
-  followName(doc, oldName, newName);
+  updateAliases(doc, oldName, newName);
 }
 
 /**
@@ -228,7 +228,7 @@ export function renameCategory(doc: Diary, oldName: string, newName: string): bo
   if (!renamed || !to || to === oldName) return false;
   if (category(doc, to)) throw new Error(T('Категория «{c}» уже есть', { c: to }));
 
-  freeName(doc, to);
+  releaseDeletedName(doc, to);
   renamed.name = to;
   for (const asset of doc.assets) if (asset.cat === oldName) asset.cat = to;
   reassignCategoryHistory(doc, oldName, to);

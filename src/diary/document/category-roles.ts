@@ -8,7 +8,7 @@ export interface CategoryRoles {
   /** The name of the cash fund, the category that pays for purchases. */
   readonly fund: string;
   /** The category to which an asset belongs. */
-  home(id: string): string;
+  getAssetCategory(id: string): string;
   /** Whether the user enters the category's value manually. */
   isManual(cat: string): boolean;
 }
@@ -26,10 +26,13 @@ export function listCategoriesAt({ categories, formerCats = [] }: Diary, moment:
   return [...new Set([...categories, ...since].map(({ name }) => name))];
 }
 
-function withCategory({ name, fund, assets, manual }: DeletedCategory, laterRoles: CategoryRoles): CategoryRoles {
+function restoreDeletedCategory(
+  { name, fund, assets, manual }: DeletedCategory,
+  laterRoles: CategoryRoles,
+): CategoryRoles {
   return {
     fund: fund ? name : laterRoles.fund,
-    home: (id) => (assets.includes(id) ? name : laterRoles.home(id)),
+    getAssetCategory: (id) => (assets.includes(id) ? name : laterRoles.getAssetCategory(id)),
     isManual: (cat) => manual.includes(cat),
   };
 }
@@ -60,6 +63,6 @@ export function listFormerRoles(
   let roles = currentRoles;
   return deletedCategories
     .toReversed()
-    .map((deletion) => ({ d: deletion.d, t: deletion.t, roles: (roles = withCategory(deletion, roles)) }))
+    .map((deletion) => ({ d: deletion.d, t: deletion.t, roles: (roles = restoreDeletedCategory(deletion, roles)) }))
     .toReversed();
 }

@@ -10,7 +10,7 @@ export interface ComputedDiary {
   /** Finds the diary's assets and day prices by id. */
   index: DiaryIndex;
   /** The result of replaying all operations. */
-  walk: LedgerReplay;
+  ledger: LedgerReplay;
   /** One view for each closed or imported day, in day order. */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
@@ -19,7 +19,7 @@ export interface ComputedDiary {
   /** The currencies in which daily results are computed separately. */
   currencyCodes: string[];
   /** The calendar day of the last rebuild. A later day may bring new staking rewards. */
-  stakeDay: Day;
+  rebuildDay: Day;
   /** Cached results of calculations by name, see `getOrCompute`. A rebuild deletes them. */
   memo: Map<string, unknown>;
   /**

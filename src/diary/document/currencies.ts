@@ -2,8 +2,8 @@ import { MINUTE } from '../../foundation/time/durations';
 import type { Settings } from '../settings';
 import type { BankRate, FiatConfig, EpochMilliseconds, OfficialRate } from '../types';
 
-const OTHERS = ['USD', 'BTC', 'USDT', 'USDC'];
-const THREE_CAPITALS = /^[A-Z]{3}$/;
+const NON_FIAT_CODES = ['USD', 'BTC', 'USDT', 'USDC'];
+const FIAT_CODE_FORM = /^[A-Z]{3}$/;
 /** The ruble's bank until the user picks another one. */
 const RUBLE_BANK = { bank: 42, bankName: 'Сбербанк' };
 
@@ -19,12 +19,12 @@ export interface CurrencyConfig {
 }
 
 export function isCode(currency: unknown): currency is string {
-  return typeof currency === 'string' && (OTHERS.includes(currency) || THREE_CAPITALS.test(currency));
+  return typeof currency === 'string' && (NON_FIAT_CODES.includes(currency) || FIAT_CODE_FORM.test(currency));
 }
 
 /** Whether a code is that of a national currency other than the dollar. */
 export function isFiat(currency: unknown): currency is string {
-  return isCode(currency) && !OTHERS.includes(currency);
+  return isCode(currency) && !NON_FIAT_CODES.includes(currency);
 }
 
 /** The currencies that a tap on a total steps through. */
@@ -60,17 +60,17 @@ export function ownCur(settings: Settings, currency: string | null | undefined):
   return !isDollarCode(currency) && curCodes(settings).includes(currency ?? '');
 }
 
-function number(value: unknown): number | null {
+function toNumberOrNull(value: unknown): number | null {
   const read = value == null || value === '' ? NaN : Number(value);
   return Number.isFinite(read) ? read : null;
 }
 
 /** The manual ruble rate that every new diary contains. It doesn't count as chosen by the user. */
-const NOBODYS_RATE = 90;
+const DEFAULT_MANUAL_RATE = 90;
 
-function ownRuble({ fxMode, fxManual }: Settings): number | null {
-  const own = number(fxManual);
-  return own === NOBODYS_RATE && fxMode !== 'manual' ? null : own;
+function getManualRubleRate({ fxMode, fxManual }: Settings): number | null {
+  const own = toNumberOrNull(fxManual);
+  return own === DEFAULT_MANUAL_RATE && fxMode !== 'manual' ? null : own;
 }
 
 /**
@@ -84,18 +84,18 @@ export function fiatCfg(settings: Settings, currency: string): CurrencyConfig {
       src: settings.fxMode || 'cbr',
       bank: stored.bank || RUBLE_BANK.bank,
       bankName: stored.bankName || RUBLE_BANK.bankName,
-      manual: ownRuble(settings),
+      manual: getManualRubleRate(settings),
     };
   }
   return {
     src: stored.src || 'cbr',
     bank: stored.bank || null,
     bankName: stored.bankName || null,
-    manual: number(stored.manual),
+    manual: toNumberOrNull(stored.manual),
   };
 }
 
-function bankId(rate: BankRate | null | undefined): number | null {
+function getBankId(rate: BankRate | null | undefined): number | null {
   const bank = rate?.bank;
   return (typeof bank === 'object' ? bank?.id : bank) ?? null;
 }
@@ -109,15 +109,15 @@ export function setFiatCfg(settings: Settings, currency: string, changes: FiatCo
   const own = Object.assign((settings.fiats[currency] ??= {}), changes);
   if (currency === 'RUB') {
     if (changes.src) settings.fxMode = changes.src;
-    const manual = number(changes.manual);
+    const manual = toNumberOrNull(changes.manual);
     if (manual && manual > 0) settings.fxManual = manual;
-    if (changes.bank && settings.fxBest && changes.bank !== bankId(settings.fxBest)) settings.fxBest = null;
+    if (changes.bank && settings.fxBest && changes.bank !== getBankId(settings.fxBest)) settings.fxBest = null;
     delete own.src;
     delete own.manual;
     return;
   }
   const live = settings.fxLive?.[currency];
-  if (changes.bank && live?.best && changes.bank !== bankId(live.best)) delete live.best;
+  if (changes.bank && live?.best && changes.bank !== getBankId(live.best)) delete live.best;
 }
 
 /** The stored current rates of a currency: the official one (`cb`) and that of the exchangers (`best`). */
@@ -137,7 +137,7 @@ export const QUOTE_MAX_AGE = 30 * MINUTE;
 
 /** The latest exchange rate of a currency, with its source and its time. */
 export interface LatestRate {
-  by: RateSource;
+  source: RateSource;
   rate?: number | null | undefined;
   buy?: number | null | undefined;
   at: EpochMilliseconds;
@@ -150,18 +150,18 @@ export interface LatestRate {
  */
 export function getLatestRate(settings: Settings, currency: string): LatestRate {
   const { src, manual } = fiatCfg(settings, currency);
-  if (src === 'manual') return { by: src, rate: manual, at: Date.now() };
+  if (src === 'manual') return { source: src, rate: manual, at: Date.now() };
   const { cb, best } = fxLive(settings, currency);
-  const official: LatestRate = { by: 'cbr', rate: cb?.value, at: getRateTimestamp(cb) };
+  const official: LatestRate = { source: 'cbr', rate: cb?.value, at: getRateTimestamp(cb) };
   if (src === 'cbr') return official;
   // The official rate is requested in case the exchangers are unreachable, and it may arrive just after their quote.
   if (best?.sell?.rate && getRateTimestamp(best) + QUOTE_MAX_AGE >= official.at)
-    return { by: src, rate: best.sell.rate, buy: best.buy?.rate, at: getRateTimestamp(best) };
-  return cb?.beside ? { by: src, rate: cb.beside, at: official.at } : official;
+    return { source: src, rate: best.sell.rate, buy: best.buy?.rate, at: getRateTimestamp(best) };
+  return cb?.beside ? { source: src, rate: cb.beside, at: official.at } : official;
 }
 
 /** The source of the current rate. */
-export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).by;
+export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).source;
 
 /** Stores a current rate of a currency: the official one ("cb") or that of the exchangers ("best"). */
 export function setFxLive(

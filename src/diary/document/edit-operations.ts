@@ -6,7 +6,12 @@ import { uid } from '../../foundation/helpers';
  * Stores the current prices in a conversion that is made today, so that later closes of the day don't change what was
  * given and received.
  */
-function keepPrices({ index, doc }: ComputedDiary, op: Operation | NewOperation, prices: PriceTable, today: Day): void {
+function storeCurrentPrices(
+  { index, doc }: ComputedDiary,
+  op: Operation | NewOperation,
+  prices: PriceTable,
+  today: Day,
+): void {
   if (op.type !== 'transfer' || op.d !== today) return;
   const storedPrices = createAmounts(op.prices);
   for (const id of [op.asset, op.toAsset]) {
@@ -23,13 +28,13 @@ function keepPrices({ index, doc }: ComputedDiary, op: Operation | NewOperation,
  */
 export function insertOperation(computed: ComputedDiary, op: NewOperation, prices: PriceTable, today: Day): Operation {
   const stored: Operation = Object.assign(op, { id: op.id || uid(), t: op.t || Date.now() });
-  keepPrices(computed, stored, prices, today);
+  storeCurrentPrices(computed, stored, prices, today);
   computed.doc.ops.push(stored);
   return stored;
 }
 
 export function replaceOperation(computed: ComputedDiary, op: Operation, prices: PriceTable, today: Day): void {
-  keepPrices(computed, op, prices, today);
+  storeCurrentPrices(computed, op, prices, today);
   computed.doc.ops.forEach((stored, place, ops) => {
     if (stored.id === op.id) ops[place] = op;
   });

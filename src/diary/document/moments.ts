@@ -3,7 +3,7 @@ import { isoAt } from '../../foundation/time/clock';
 import { parseIso } from '../../foundation/time/days';
 import { pad } from '../../foundation/helpers';
 
-const CLOCK = /^(\d{1,2}):(\d{2})$/;
+const TIME_OF_DAY = /^(\d{1,2}):(\d{2})$/;
 
 /** "HH:MM" of a moment on the device's clock. */
 export function hhmm(ms: EpochMilliseconds): string {
@@ -13,7 +13,7 @@ export function hhmm(ms: EpochMilliseconds): string {
 
 /** The moment of a time of day on the device's clock; noon without a time. */
 export function momentOf(day: Day, time?: string | null): EpochMilliseconds {
-  const clock = CLOCK.exec(time ?? '');
+  const clock = TIME_OF_DAY.exec(time ?? '');
   const date = parseIso(day);
   date.setHours(clock ? Number(clock[1]) : 12, clock ? Number(clock[2]) : 0, 0, 0);
   return date.getTime();
@@ -32,15 +32,15 @@ export function getSortKeyWithinDay({ t, type, gen }: Partial<Operation>): Epoch
   return gen && type === 'income' ? -1 : t || 0;
 }
 
-function ownMoment(op: Operation): EpochMilliseconds | null {
+function getOwnMoment(op: Operation): EpochMilliseconds | null {
   return !op.imported && Number.isFinite(op.t) && op.t > 0 ? op.t : null;
 }
 
 /** The time of day that is shown for an operation, "HH:MM", or null when none is known. */
 export function opTime(op: Operation | null | undefined): string | null {
   if (!op) return null;
-  if (CLOCK.test(op.time ?? '')) return String(op.time).padStart(5, '0');
-  const moment = ownMoment(op);
+  if (TIME_OF_DAY.test(op.time ?? '')) return String(op.time).padStart(5, '0');
+  const moment = getOwnMoment(op);
   return moment === null ? null : hhmm(moment);
 }
 
@@ -50,6 +50,6 @@ export function opTime(op: Operation | null | undefined): string | null {
  */
 export function opMoment(op: Operation | null | undefined): EpochMilliseconds | null {
   if (!op?.d) return null;
-  const moment = ownMoment(op);
+  const moment = getOwnMoment(op);
   return moment !== null && isoAt(moment) === op.d ? moment : momentOf(op.d, opTime(op));
 }

@@ -5,15 +5,15 @@
 import type { Operation } from '../types';
 
 /** References to assets and categories. "units" and "prices" are records by asset id. */
-type Named = 'asset' | 'category' | 'units' | 'prices';
+type NamedContent = 'asset' | 'category' | 'units' | 'prices';
 
 /**
  * All other fields belong to the form, which may also clear them, or to the app, which keeps them when the user edits
  * the operation.
  */
-type Held = Named | 'form' | 'app';
+type FieldContent = NamedContent | 'form' | 'app';
 
-const HELD = {
+const FIELD_CONTENTS = {
   asset: 'asset',
   toAsset: 'asset',
   fund: 'asset',
@@ -62,22 +62,22 @@ const HELD = {
   asFlow: 'form',
   times: 'form',
   stake: 'app',
-} as const satisfies Record<keyof Operation, Held>;
+} as const satisfies Record<keyof Operation, FieldContent>;
 
-type Holding<K extends Held> = {
-  [Field in keyof typeof HELD]: (typeof HELD)[Field] extends K ? Field : never;
-}[keyof typeof HELD];
+type FieldsHolding<K extends FieldContent> = {
+  [Field in keyof typeof FIELD_CONTENTS]: (typeof FIELD_CONTENTS)[Field] extends K ? Field : never;
+}[keyof typeof FIELD_CONTENTS];
 
-function holding<K extends Held>(...kinds: K[]): readonly Holding<K>[] {
-  return Object.entries(HELD).flatMap(([field, content]) =>
-    (kinds as Held[]).includes(content) ? [field as Holding<K>] : [],
+function listFieldsHolding<K extends FieldContent>(...kinds: K[]): readonly FieldsHolding<K>[] {
+  return Object.entries(FIELD_CONTENTS).flatMap(([field, content]) =>
+    (kinds as FieldContent[]).includes(content) ? [field as FieldsHolding<K>] : [],
   );
 }
 
 /** The fields that contain an asset id. `fund` may also be "ext", which means money from outside the portfolio. */
-export const ASSET_FIELDS = holding('asset');
-export const CATEGORY_FIELDS = holding('category');
-export const UNIT_FIELDS = holding('units');
-export const PRICE_FIELDS = holding('prices');
+export const ASSET_FIELDS = listFieldsHolding('asset');
+export const CATEGORY_FIELDS = listFieldsHolding('category');
+export const UNIT_FIELDS = listFieldsHolding('units');
+export const PRICE_FIELDS = listFieldsHolding('prices');
 /** All fields that the form writes or clears. */
-export const FORM_FIELDS = holding('asset', 'category', 'units', 'prices', 'form');
+export const FORM_FIELDS = listFieldsHolding('asset', 'category', 'units', 'prices', 'form');

@@ -5,7 +5,7 @@ import type { DayRecord } from '../types';
  * in its file. Otherwise it would look up the same figures at every opening. Days of imported reports always belong to
  * the members.
  */
-function known(day: DayRecord): DayRecord {
+function withoutCombinedMark(day: DayRecord): DayRecord {
   if (!day.m || day.src === 'excel') return day;
   const { m: _, ...own } = day;
   return own;
@@ -21,7 +21,7 @@ export function updateDayRecords(days: DayRecord[], updateDay: (day: DayRecord) 
   for (const [place, day] of days.entries()) {
     const updated = updateDay(day);
     if (updated === day) continue;
-    days[place] = known(updated);
+    days[place] = withoutCombinedMark(updated);
     changed++;
   }
   return changed;

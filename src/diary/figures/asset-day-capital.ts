@@ -6,7 +6,7 @@ import { UNIT_EPSILON, forEachUnitChange } from '../ledger/allocation';
 import type { ComputedDiary } from '../document/computed-diary';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import { getPassThroughCapital } from '../ledger/day-return';
-import { opPrice } from '../ledger/operations';
+import { getOperationPrice } from '../ledger/operations';
 import { getEntryRates } from '../ledger/operation-rates';
 import { calculateTradeTotal } from '../ledger/trade-totals';
 import { isHistoryRestart } from '../days/day-views';
@@ -14,7 +14,7 @@ import { lastClosed } from '../days/find-views';
 import type { LedgerEntry, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
-interface Change {
+interface ValuedChange {
   id: string;
   /** Dollars at the prices of the operation. */
   worth: number;
@@ -25,9 +25,9 @@ export interface AssetDayCapital {
   /** The asset's value at the last close. */
   before: number;
   /** Money spent on the asset since then, less money received from it. */
-  money: number;
+  netInvested: number;
   /** The highest amount that was invested at once since then, in addition to the value at the last close. */
-  joined: number;
+  peakInvested: number;
 }
 
 /**
@@ -35,23 +35,23 @@ export interface AssetDayCapital {
  * flow.
  * Units that come or go without money are the asset's own result.
  */
-function moneyInto(
+function splitFlowByAsset(
   { index }: ComputedDiary,
   view: LiveView,
   { op, flow, moves }: LedgerEntry,
 ): [id: string, dollars: number][] {
   // Today has no stored prices yet, so its operations use live prices unless they contain their own.
   const now = (id: string): number => (op.d === view.d && !op.prices?.[id] && view.a[id]?.p) || 0;
-  const incoming: Change[] = [];
-  const outgoing: Change[] = [];
+  const incoming: ValuedChange[] = [];
+  const outgoing: ValuedChange[] = [];
   forEachUnitChange(moves, (id, units) => {
-    const value = Math.abs(units) * (now(id) || opPrice(index, op, id));
+    const value = Math.abs(units) * (now(id) || getOperationPrice(index, op, id));
     // In a sale the sold asset always counts as outgoing. A fee may exceed the proceeds, so that the money received is
     // negative.
     const leaves = op.type === 'sell' ? id === op.asset : units < 0;
     if (Math.abs(units) > UNIT_EPSILON) (leaves ? outgoing : incoming).push({ id, worth: value });
   });
-  const shared = (changes: readonly Change[], dollars: number): [string, number][] => {
+  const shared = (changes: readonly ValuedChange[], dollars: number): [string, number][] => {
     const whole = sum(changes, ({ worth: value }) => value);
     return changes.map(({ id, worth: value }) => [id, dollars * (whole > 0 ? value / whole : 1 / changes.length)]);
   };
@@ -72,7 +72,7 @@ function moneyInto(
 
 /** The currency in which the day's results are shown, with its price in dollars now and at the last close. */
 export interface DisplayCurrencyRates {
-  code: string | null;
+  currency: string | null;
   now: number;
   before: number;
 }
@@ -81,13 +81,13 @@ export interface DisplayCurrencyRates {
  * The same in dollars at the current exchange rate. Units that an operation moved in the displayed currency count as
  * exactly these units.
  */
-function moneyNow(
+function splitFlowAtCurrentRate(
   computed: ComputedDiary,
   view: LiveView,
   entry: LedgerEntry,
-  { code: currency, now }: DisplayCurrencyRates,
+  { currency, now }: DisplayCurrencyRates,
 ): [id: string, dollars: number][] {
-  const into = moneyInto(computed, view, entry);
+  const into = splitFlowByAsset(computed, view, entry);
   const own = currency && getEntryRates(computed.index, entry)?.[currency];
   return own ? into.map(([id, dollars]) => [id, dollars * own * now]) : into;
 }
@@ -105,8 +105,10 @@ export function createDayCapitalLookup(
   const held = closed?.a;
   if (!held || isHistoryRestart(computed, closed)) return null;
   const investedByAsset = new Map<string, { money: number; most: number }>();
-  for (const { entries } of computed.walk.steps.slice(findLastIndexUpTo(computed.walk.steps, closed.d) + 1)) {
-    for (const [id, dollars] of entries.flatMap((entry) => moneyNow(computed, view, entry, displayRates))) {
+  for (const { entries } of computed.ledger.steps.slice(findLastIndexUpTo(computed.ledger.steps, closed.d) + 1)) {
+    for (const [id, dollars] of entries.flatMap((entry) =>
+      splitFlowAtCurrentRate(computed, view, entry, displayRates),
+    )) {
       const { money: netInvested, most: peakInvested } = investedByAsset.get(id) ?? { money: 0, most: 0 };
       investedByAsset.set(id, { money: netInvested + dollars, most: Math.max(peakInvested, netInvested + dollars) });
     }
@@ -117,6 +119,6 @@ export function createDayCapitalLookup(
     // Half of what was bought today may be sold again, so the highest amount invested counts. Cash that only passes
     // through to other assets counts with what remains.
     const passes = computed.index.isCash(id) && getPassThroughCapital(before, netInvested, peakInvested) === undefined;
-    return { before, money: netInvested, joined: passes ? Math.max(0, netInvested) : peakInvested };
+    return { before, netInvested, peakInvested: passes ? Math.max(0, netInvested) : peakInvested };
   };
 }

@@ -5,7 +5,7 @@ import { ownCur } from '../document/currencies';
 import { type AssetDayCapital, createDayCapitalLookup, type DisplayCurrencyRates } from './asset-day-capital';
 import { calculateDayReturn } from '../ledger/day-return';
 import { lastClosed } from '../days/find-views';
-import { getRateOfDay } from '../rates/day-in-currency';
+import { getRateFromView } from '../rates/day-in-currency';
 import type { Asset, Day, LiveHolding, LiveView } from '../types';
 
 /**
@@ -41,42 +41,50 @@ export interface AssetRow {
   ownAvg: boolean;
 }
 
-const DOLLARS: DisplayCurrencyRates = { code: null, now: 1, before: 1 };
+const DOLLAR_RATES: DisplayCurrencyRates = { currency: null, now: 1, before: 1 };
 
 /**
  * Units of the displayed currency for one dollar at the last close. If there is no closed day, bitcoin has its rate of
  * 24 hours ago, because all other changes are then measured over 24 hours, too.
  */
-function unitsBefore(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
+function getPreviousRate(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
   const closed = lastClosed(computed);
-  if (closed) return closed.d < view.d ? getRateOfDay(closed, currency, true) : null;
+  if (closed) return closed.d < view.d ? getRateFromView(closed, currency, true) : null;
   const { live, ch24 = null } = (currency === 'BTC' && computed.index.getBitcoinEntry(view.a)) || {};
   return live && view.btcPx && ch24 !== null && ch24 > -1 ? (1 + ch24) / view.btcPx : null;
 }
 
-function moneyOf(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): DisplayCurrencyRates {
-  if (!ownCur(computed.doc.settings, currency)) return DOLLARS;
-  const now = getRateOfDay(view, currency, true);
-  const before = unitsBefore(computed, view, currency) ?? now;
-  return now && before && now > 0 && before > 0 ? { code: currency, now: 1 / now, before: 1 / before } : DOLLARS;
+function getDisplayCurrencyRates(
+  computed: ComputedDiary,
+  view: LiveView,
+  currency: string | null | undefined,
+): DisplayCurrencyRates {
+  if (!ownCur(computed.doc.settings, currency)) return DOLLAR_RATES;
+  const now = getRateFromView(view, currency, true);
+  const before = getPreviousRate(computed, view, currency) ?? now;
+  return now && before && now > 0 && before > 0 ? { currency, now: 1 / now, before: 1 / before } : DOLLAR_RATES;
 }
 
 type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
 
-const UNKNOWN = { dayPct: null, dayAbs: null, pricePct: null };
+const UNKNOWN_CHANGE = { dayPct: null, dayAbs: null, pricePct: null };
 
 /** The change of a holding over the last 24 hours. Used when there is no last close. */
-function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveHolding, displayRates: DisplayCurrencyRates): DayChange {
+function calculateChangeOf24Hours(
+  { kind }: Asset,
+  { p, v, live, ch24 }: LiveHolding,
+  displayRates: DisplayCurrencyRates,
+): DayChange {
   const isQuoted = kind === 'market';
   const change = isQuoted ? ch24 : 0;
-  if ((isQuoted && (!live || !p)) || change == null || change <= -1) return { before: v, ...UNKNOWN };
+  if ((isQuoted && (!live || !p)) || change == null || change <= -1) return { before: v, ...UNKNOWN_CHANGE };
   const own = (1 + change) * (displayRates.before / displayRates.now) - 1;
   const before = v / (1 + own);
   return { before, dayPct: own, dayAbs: v - before, pricePct: own };
 }
 
 /** What a holding has earned since the last close, and its return on the capital invested in it. */
-function sinceClose(
+function calculateChangeSinceClose(
   { p, v, prevP, ch24, live }: LiveHolding,
   capital: AssetDayCapital,
   displayRates: DisplayCurrencyRates,
@@ -84,18 +92,18 @@ function sinceClose(
   // The value at the last close is converted at the exchange rate of that time.
   const rateChange = displayRates.now / displayRates.before;
   const before = capital.before * rateChange;
-  const earned = snapToZero(v - before - capital.money);
+  const earned = snapToZero(v - before - capital.netInvested);
   // Without a live price the holding is valued at its last close. A change of zero then means that the change is
   // unknown.
-  if (!live && !earned) return { before, ...UNKNOWN };
-  if (!capital.money && !capital.joined) {
+  if (!live && !earned) return { before, ...UNKNOWN_CHANGE };
+  if (!capital.netInvested && !capital.peakInvested) {
     // This is also right after a split, when the price alone would show a loss.
     const dayPct = before ? earned / before : null;
     return { before, dayPct, dayAbs: earned, pricePct: dayPct };
   }
   return {
     before,
-    dayPct: calculateDayReturn(earned, before, capital.joined),
+    dayPct: calculateDayReturn(earned, before, capital.peakInvested),
     dayAbs: earned,
     pricePct: prevP ? p / (prevP * rateChange) - 1 : (ch24 ?? null),
   };
@@ -105,24 +113,28 @@ function sinceClose(
  * The cost of the held units in dollars. If another currency is displayed: what was paid in this currency, at today's
  * exchange rate.
  */
-function costOf(entry: AssetCostBasis | undefined, q: number, displayRates: DisplayCurrencyRates): number | null {
+function calculateCost(
+  entry: AssetCostBasis | undefined,
+  q: number,
+  displayRates: DisplayCurrencyRates,
+): number | null {
   if (!entry || entry.q <= UNIT_EPSILON) return null;
-  const cost = displayRates.code
-    ? (entry.cc[displayRates.code] ?? 0) * displayRates.now + (entry.pc[displayRates.code] ?? 0)
+  const cost = displayRates.currency
+    ? (entry.cc[displayRates.currency] ?? 0) * displayRates.now + (entry.pc[displayRates.currency] ?? 0)
     : entry.cost;
   return (cost * q) / entry.q;
 }
 
 /** A row for each held asset, with its results in the given currency. */
 export function assetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
-  const displayRates = moneyOf(computed, view, currency);
+  const displayRates = getDisplayCurrencyRates(computed, view, currency);
   const basis = costBasis(computed);
   const getDayCapital = createDayCapitalLookup(computed, view, displayRates);
   return Object.entries(view.a).flatMap(([id, held]) => {
-    const asset = computed.index.asset(id);
+    const asset = computed.index.findAsset(id);
     const { q, p, v, live } = held;
     if (!asset || !q) return [];
-    const cost = costOf(basis[id], q, displayRates);
+    const cost = calculateCost(basis[id], q, displayRates);
     const gain = cost === null ? null : v - cost;
     return [
       {
@@ -132,7 +144,9 @@ export function assetRows(computed: ComputedDiary, view: LiveView, currency?: st
         p,
         v,
         share: view.assetSum ? v / view.assetSum : 0,
-        ...(getDayCapital ? sinceClose(held, getDayCapital(id), displayRates) : lastDay(asset, held, displayRates)),
+        ...(getDayCapital
+          ? calculateChangeSinceClose(held, getDayCapital(id), displayRates)
+          : calculateChangeOf24Hours(asset, held, displayRates)),
         live,
         cat: asset.cat,
         cost,
@@ -146,7 +160,7 @@ export function assetRows(computed: ComputedDiary, view: LiveView, currency?: st
   });
 }
 
-const NOTHING_LEFT = {
+const SOLD_HOLDING = {
   q: 0,
   p: 0,
   v: 0,
@@ -163,21 +177,21 @@ const NOTHING_LEFT = {
 
 /** Rows of assets that were sold completely since the last close. They are still part of the day's result. */
 export function createSoldAssetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
-  const displayRates = moneyOf(computed, view, currency);
+  const displayRates = getDisplayCurrencyRates(computed, view, currency);
   const getDayCapital = createDayCapitalLookup(computed, view, displayRates);
   if (!getDayCapital) return [];
   return computed.doc.assets.flatMap((asset) => {
     if (view.a[asset.id]) return [];
     const base = getDayCapital(asset.id);
     const before = (base.before * displayRates.now) / displayRates.before;
-    const dayAbs = snapToZero(-before - base.money);
+    const dayAbs = snapToZero(-before - base.netInvested);
     if (!dayAbs) return [];
-    const dayPct = calculateDayReturn(dayAbs, before, base.joined);
-    return [{ ...NOTHING_LEFT, id: asset.id, asset, cat: asset.cat, before, dayAbs, dayPct }];
+    const dayPct = calculateDayReturn(dayAbs, before, base.peakInvested);
+    return [{ ...SOLD_HOLDING, id: asset.id, asset, cat: asset.cat, before, dayAbs, dayPct }];
   });
 }
 
-const KEYS = new Map<string, (row: AssetRow) => number | null>([
+const SORT_FIGURES = new Map<string, (row: AssetRow) => number | null>([
   ['dayPct', (row) => row.dayPct],
   ['dayAbs', (row) => row.dayAbs],
   ['gain', (row) => row.gain],
@@ -195,6 +209,6 @@ export function sortRows(rows: readonly AssetRow[], column: string, direction: s
   const sign = direction === 'asc' ? 1 : -1;
   const name = ({ asset, id }: AssetRow): string => (asset.ticker || id).toLowerCase();
   if (column === 'name') return rows.toSorted((a, b) => sign * compare(name(a), name(b)));
-  const figure = KEYS.get(column) ?? ((row) => row.v);
+  const figure = SORT_FIGURES.get(column) ?? ((row) => row.v);
   return rows.toSorted((a, b) => sign * compare(figure(a) ?? -Infinity, figure(b) ?? -Infinity));
 }

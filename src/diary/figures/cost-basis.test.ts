@@ -1,8 +1,8 @@
 import { array, assert, boolean, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { avgPrice, costBasis, setEntryPrice, tradeResult } from './cost-basis';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
-import { liveView } from '../days/live-view';
+import { avgPrice, costBasis, setManualAveragePrice, tradeResult } from './cost-basis';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
+import { createLiveView } from '../days/live-view';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import { assetRows, sortRows } from './asset-rows';
 import type { Diary, NewOperation, Operation, OperationType, PriceTable } from '../types';
@@ -11,7 +11,7 @@ const TODAY = '2024-03-10';
 
 /** An operation on bitcoin on a day of March. */
 function btc(date: number, type: OperationType, fields: Partial<NewOperation>): Operation {
-  return op(`2024-03-${String(date).padStart(2, '0')}`, type, { asset: 'BTC', ...fields });
+  return createOperation(`2024-03-${String(date).padStart(2, '0')}`, type, { asset: 'BTC', ...fields });
 }
 
 const buy = (date: number, qty: number, price: number, fields: Partial<NewOperation> = {}) =>
@@ -22,7 +22,7 @@ const sell = (date: number, qty: number, price: number, fields: Partial<NewOpera
 const report = (d: string, q: number, p: number) => ({ d, src: 'excel', usd: q * p, assets: { BTC: { q, p } } });
 
 function basis(ops: Operation[], id = 'BTC', fields: Partial<Diary> = {}) {
-  return costBasis(computeDiaryOn(diary({ ops, ...fields }), TODAY))[id];
+  return costBasis(computeDiaryOn(createDiary({ ops, ...fields }), TODAY))[id];
 }
 
 describe('what an asset cost', () => {
@@ -74,7 +74,10 @@ describe('what an asset cost', () => {
   });
 
   it('is kept in every currency at the rate of the purchase day; today has no rate yet, and a bitcoin cost one', () => {
-    const days = [closed('2024-03-01', { BTC: 100 }, { fx: 80 }), closed('2024-03-02', { BTC: 100 }, { fx: 90 })];
+    const days = [
+      createClosedDay('2024-03-01', { BTC: 100 }, { fx: 80 }),
+      createClosedDay('2024-03-02', { BTC: 100 }, { fx: 90 }),
+    ];
     expect(basis([buy(1, 1, 100), buy(2, 1, 100), buy(10, 1, 100)], 'BTC', { days })).toMatchObject({
       cc: { RUB: 17_000, BTC: 3 },
       pc: { RUB: 100 },
@@ -82,15 +85,18 @@ describe('what an asset cost', () => {
   });
 
   it('of money is in that money what it was, with its fee, wherever the day’s rate ended', () => {
-    const euros = coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
-    const doc = diary({
+    const euros = createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
+    const doc = createDiary({
       ops: [
-        op('2024-03-01', 'deposit', { asset: 'EUR', qty: 5000, price: 1.25 }),
-        op('2024-03-02', 'buy', { asset: 'EUR', qty: 100, price: 1.25, fee: 5, fund: 'ext' }),
-        op('2024-03-02', 'income', { asset: 'EUR', qty: 10 }),
-        op(TODAY, 'deposit', { asset: 'EUR', qty: 1000, price: 1.1 }),
+        createOperation('2024-03-01', 'deposit', { asset: 'EUR', qty: 5000, price: 1.25 }),
+        createOperation('2024-03-02', 'buy', { asset: 'EUR', qty: 100, price: 1.25, fee: 5, fund: 'ext' }),
+        createOperation('2024-03-02', 'income', { asset: 'EUR', qty: 10 }),
+        createOperation(TODAY, 'deposit', { asset: 'EUR', qty: 1000, price: 1.1 }),
       ],
-      days: [closed('2024-03-01', {}, { fxs: { EUR: 0.9 } }), closed('2024-03-02', {}, { fxs: { EUR: 0.7 } })],
+      days: [
+        createClosedDay('2024-03-01', {}, { fxs: { EUR: 0.9 } }),
+        createClosedDay('2024-03-02', {}, { fxs: { EUR: 0.7 } }),
+      ],
     });
     doc.assets.push(euros);
     doc.settings.curList = ['USD', 'EUR'];
@@ -98,21 +104,21 @@ describe('what an asset cost', () => {
     expect([cc?.['EUR'], pc?.['EUR'], cost]).toEqual([expect.closeTo(5000 + 104 + 1000), undefined, 6250 + 130 + 1100]);
 
     // And so is what it was given for.
-    doc.ops.push(op('2024-03-02', 'transfer', { asset: 'EUR', qty: 500, toAsset: 'BTC', toQty: 2 }));
-    doc.ops.push(op('2024-03-02', 'sell', { asset: 'EUR', qty: 300, price: 1.3, fund: 'USDT' }));
+    doc.ops.push(createOperation('2024-03-02', 'transfer', { asset: 'EUR', qty: 500, toAsset: 'BTC', toQty: 2 }));
+    doc.ops.push(createOperation('2024-03-02', 'sell', { asset: 'EUR', qty: 300, price: 1.3, fund: 'USDT' }));
     const given = costBasis(computeDiaryOn(doc, TODAY));
     expect(['BTC', 'USDT'].map((id) => given[id]?.cc['EUR'])).toEqual([expect.closeTo(500), expect.closeTo(300)]);
   });
 
   it("follows the user's own average price from its moment on", () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [buy(1, 10, 100), buy(10, 10, 90, { time: '09:00' }), buy(10, 5, 80, { time: '15:00' })],
     });
     const computed = computeDiaryOn(doc, TODAY);
     expect(avgPrice(computed, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
-    setEntryPrice(computed, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
+    setManualAveragePrice(computed, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
     expect(costBasis(computed)['BTC']).toMatchObject({ q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' });
-    setEntryPrice(computed, 'BTC', 0, 0);
+    setManualAveragePrice(computed, 'BTC', 0, 0);
     expect(avgPrice(computed, 'BTC')).toBeCloseTo(92, 9);
   });
 
@@ -147,7 +153,7 @@ describe('what an asset cost', () => {
     assert(
       property(array(anything, { maxLength: 25 }), (all) => {
         const computed = computeDiaryOn(
-          diary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }),
+          createDiary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }),
           TODAY,
         );
         for (const entry of Object.values(costBasis(computed))) {
@@ -169,7 +175,7 @@ describe('a sale', () => {
       sell(3, 1, 300, { fee: 1 }),
       btc(4, 'withdraw', { qty: 1 }),
     ];
-    const computed = computeDiaryOn(diary({ ops }), TODAY);
+    const computed = computeDiaryOn(createDiary({ ops }), TODAY);
     expect(tradeResult(computed, ops[2]?.id ?? '')).toEqual({
       avg: 150.5,
       qty: 1,
@@ -183,7 +189,7 @@ describe('a sale', () => {
 
   it('of something that was never bought has no result', () => {
     const ops = [sell(3, 1, 300)];
-    expect(tradeResult(computeDiaryOn(diary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({
+    expect(tradeResult(computeDiaryOn(createDiary({ ops }), TODAY), ops[0]?.id ?? '')).toMatchObject({
       avg: null,
       proceeds: 300,
       pnl: null,
@@ -193,15 +199,15 @@ describe('a sale', () => {
 });
 
 function rows(doc: Partial<Diary>, prices: PriceTable, currency?: string, fx = 100) {
-  const full = diary(doc);
+  const full = createDiary(doc);
   Object.assign(full.settings, { fxMode: 'manual', fxManual: fx });
   const computed = computeDiaryOn(full, TODAY);
-  return assetRows(computed, liveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT), currency);
+  return assetRows(computed, createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT), currency);
 }
 
 describe('the rows of the asset tables', () => {
   it('show the day and the result since the purchase', () => {
-    const doc = { ops: [buy(9, 2, 100)], days: [closed('2024-03-09', { BTC: 110 })] };
+    const doc = { ops: [buy(9, 2, 100)], days: [createClosedDay('2024-03-09', { BTC: 110 })] };
     expect(rows(doc, { BTC: { p: 121 } })[0]).toMatchObject({
       id: 'BTC',
       q: 2,
@@ -221,30 +227,40 @@ describe('the rows of the asset tables', () => {
 
   // Ten bitcoin at 100 and 5000 dollars at the last close; today bitcoin stands at 110.
   it.each<[name: string, change: Operation, dayAbs: number, dayPct: number, usdt?: number]>([
-    ['a purchase', op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 110, fund: 'USDT' }), 100, 100 / 2100],
+    ['a purchase', createOperation(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 110, fund: 'USDT' }), 100, 100 / 2100],
     [
       'a purchase with a fee',
-      op(TODAY, 'buy', { asset: 'BTC', qty: 1, price: 105, fee: 2, fund: 'USDT' }),
+      createOperation(TODAY, 'buy', { asset: 'BTC', qty: 1, price: 105, fee: 2, fund: 'USDT' }),
       103,
       103 / 1107,
     ],
-    ['a purchase from outside', op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }), 200, 0.1],
-    ['a sale', op(TODAY, 'sell', { asset: 'BTC', qty: 9, price: 110, fund: 'USDT' }), 100, 0.1],
+    [
+      'a purchase from outside',
+      createOperation(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }),
+      200,
+      0.1,
+    ],
+    ['a sale', createOperation(TODAY, 'sell', { asset: 'BTC', qty: 9, price: 110, fund: 'USDT' }), 100, 0.1],
     [
       'a sale that brings less than its fee',
-      op(TODAY, 'sell', { asset: 'BTC', qty: 1, price: 110, fee: 150, fund: 'USDT' }),
+      createOperation(TODAY, 'sell', { asset: 'BTC', qty: 1, price: 110, fee: 150, fund: 'USDT' }),
       -50,
       -50 / 1040,
     ],
-    ['a withdrawal', op(TODAY, 'withdraw', { asset: 'BTC', qty: 5, price: 110 }), 100, 0.1],
-    ['a reward', op(TODAY, 'income', { asset: 'BTC', qty: 1 }), 210, 0.21],
-    ['a loss', op(TODAY, 'loss', { asset: 'BTC', qty: 1 }), -10, -0.01],
-    ['a conversion', op(TODAY, 'transfer', { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 108 }), 98, 0.098],
-    ['rewards in money', op(TODAY, 'income', { asset: 'USDT', qty: 7 }), 100, 0.1, 7],
+    ['a withdrawal', createOperation(TODAY, 'withdraw', { asset: 'BTC', qty: 5, price: 110 }), 100, 0.1],
+    ['a reward', createOperation(TODAY, 'income', { asset: 'BTC', qty: 1 }), 210, 0.21],
+    ['a loss', createOperation(TODAY, 'loss', { asset: 'BTC', qty: 1 }), -10, -0.01],
+    [
+      'a conversion',
+      createOperation(TODAY, 'transfer', { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 108 }),
+      98,
+      0.098,
+    ],
+    ['rewards in money', createOperation(TODAY, 'income', { asset: 'USDT', qty: 7 }), 100, 0.1, 7],
   ])('tell what the asset earned on a day with %s', (_, change, dayAbs, dayPct, usdt = 0) => {
     const doc = {
-      ops: [buy(9, 10, 100), op('2024-03-09', 'deposit', { asset: 'USDT', qty: 5000 }), change],
-      days: [closed('2024-03-09', { BTC: 100 })],
+      ops: [buy(9, 10, 100), createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 5000 }), change],
+      days: [createClosedDay('2024-03-09', { BTC: 100 })],
     };
     expect(Object.fromEntries(rows(doc, { BTC: { p: 110 } }).map((row) => [row.id, row]))).toMatchObject({
       BTC: { dayAbs: expect.closeTo(dayAbs, 9), dayPct: expect.closeTo(dayPct, 9) },
@@ -254,11 +270,11 @@ describe('the rows of the asset tables', () => {
 
   it('count a day of trading by the most that was in it, however much was sold again', () => {
     const trades = [
-      op(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }),
-      op(TODAY, 'sell', { asset: 'BTC', qty: 5, price: 110, fund: 'ext' }),
-      op(TODAY, 'sell', { asset: 'BTC', qty: 4, price: 112.5, fund: 'ext' }),
+      createOperation(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' }),
+      createOperation(TODAY, 'sell', { asset: 'BTC', qty: 5, price: 110, fund: 'ext' }),
+      createOperation(TODAY, 'sell', { asset: 'BTC', qty: 4, price: 112.5, fund: 'ext' }),
     ];
-    const days = [closed('2024-03-09', { BTC: 100, ETH: 1 })];
+    const days = [createClosedDay('2024-03-09', { BTC: 100, ETH: 1 })];
     const day = (ops: Operation[]) => rows({ ops: [buy(9, 10, 100), ...ops], days }, { BTC: { p: 110 } })[0];
     expect(day(trades.slice(0, 2))).toMatchObject({ dayAbs: 200, dayPct: 0.1, pricePct: expect.closeTo(0.1, 9) });
     // All that was paid has come back.
@@ -267,16 +283,16 @@ describe('the rows of the asset tables', () => {
 
   it('take a split for no loss: ten times the units at a tenth of the price', () => {
     const doc = {
-      ops: [buy(9, 10, 1000), op(TODAY, 'adjust', { asset: 'BTC', value: 100 })],
-      days: [closed('2024-03-09', { BTC: 1000 })],
+      ops: [buy(9, 10, 1000), createOperation(TODAY, 'adjust', { asset: 'BTC', value: 100 })],
+      days: [createClosedDay('2024-03-09', { BTC: 1000 })],
     };
     expect(rows(doc, { BTC: { p: 101 } })[0]).toMatchObject({ dayAbs: 100, dayPct: 0.01, pricePct: 0.01 });
   });
 
   it('tell the move of the price apart from what a purchase of today earned', () => {
     const doc = {
-      ops: [buy(9, 1, 100), op(TODAY, 'buy', { asset: 'BTC', qty: 9, price: 110, fund: 'ext' })],
-      days: [closed('2024-03-09', { BTC: 100 })],
+      ops: [buy(9, 1, 100), createOperation(TODAY, 'buy', { asset: 'BTC', qty: 9, price: 110, fund: 'ext' })],
+      days: [createClosedDay('2024-03-09', { BTC: 100 })],
     };
     expect(rows(doc, { BTC: { p: 110 } })[0]).toMatchObject({
       dayAbs: expect.closeTo(10, 9),
@@ -287,8 +303,8 @@ describe('the rows of the asset tables', () => {
 
   it('count in the chosen currency: dollars rose when the ruble fell', () => {
     const doc = {
-      ops: [op('2024-03-09', 'deposit', { asset: 'USDT', qty: 920 })],
-      days: [closed('2024-03-09', {}, { fx: 90 })],
+      ops: [createOperation('2024-03-09', 'deposit', { asset: 'USDT', qty: 920 })],
+      days: [createClosedDay('2024-03-09', {}, { fx: 90 })],
     };
     const row = rows(doc, {}, 'RUB', 92)[0];
     expect(row?.dayPct).toBeCloseTo(92 / 90 - 1, 12);
@@ -300,7 +316,7 @@ describe('the rows of the asset tables', () => {
 
   it('know nothing of the day of a coin without an earlier price, and sort it last', () => {
     const list = rows(
-      { ops: [buy(10, 2, 100), op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 5 })] },
+      { ops: [buy(10, 2, 100), createOperation(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 5 })] },
       { BTC: { p: 90, ch24: -0.1 }, ETH: { p: 7 } },
     );
     expect(list.map((row) => [row.id, row.dayPct && Number(row.dayPct.toFixed(9))])).toEqual([

@@ -4,19 +4,19 @@ import { isReportedDay } from '../days/day-views';
 import { getOrCompute } from '../document/get-or-compute';
 import { type DraftOperation, simulateOperation } from '../ledger/ledger';
 import { compareByTime, getSortKeyWithinDay } from '../document/moments';
-import { isLossOperation, opPrice } from '../ledger/operations';
+import { isLossOperation, getOperationPrice } from '../ledger/operations';
 import { getEntryRates } from '../ledger/operation-rates';
 import { toNonNegativeNumber, calculateTradeTotal } from '../ledger/trade-totals';
 import { DiaryIndex } from '../document/diary-index';
 import { countEntriesBefore } from '../document/search-by-day';
-import { viewAt } from '../days/find-views';
+import { findViewForDay } from '../days/find-views';
 import { getRatesOnDay } from '../rates/rates-on-day';
-import { getRateOfDay } from '../rates/day-in-currency';
+import { getRateFromView } from '../rates/day-in-currency';
 import type { Amounts, Day, Diary, LedgerEntry, EpochMilliseconds, Operation, OperationType } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
 /** Fewer units than this are a rounding remainder, so nothing is held. */
-const SOLD_OUT = 1e-10;
+const SOLD_OUT_UNITS = 1e-10;
 
 /** The cost of the held units of an asset, by the average cost method. */
 export interface AssetCostBasis {
@@ -34,7 +34,7 @@ export interface AssetCostBasis {
 }
 
 /** The result of a sale, compared with the average cost before it. */
-export interface TradeResult {
+export interface AssetSaleResult {
   avg: number | null;
   /** The units sold, including a fee paid in units. */
   qty: number;
@@ -46,24 +46,24 @@ export interface TradeResult {
 
 interface Costs {
   entries: Record<string, AssetCostBasis>;
-  sales: Map<string, TradeResult>;
+  sales: Map<string, AssetSaleResult>;
 }
 
-interface OwnPrice {
+interface ManualPrice {
   id: string;
   avg: number;
   d: Day;
   t: EpochMilliseconds;
 }
 
-type UnitCost = (op: Operation, id: string, units: number, index: DiaryIndex) => number | null;
+type UnitCostRule = (op: Operation, id: string, units: number, index: DiaryIndex) => number | null;
 
 /** What one incoming unit cost, by operation type. Null means the asset's price at that time. */
-const UNIT_COST: Record<OperationType, UnitCost | null> = {
+const UNIT_COST_RULES: Record<OperationType, UnitCostRule | null> = {
   buy: (op, id, units) => (id === op.asset ? calculateTradeTotal(op) / units : null),
   sell: ({ fund, fundPrice }, id) => (id === fund && toNonNegativeNumber(fundPrice)) || null,
   transfer: (op, id, units, index) =>
-    id === op.toAsset ? ((Number(op.qty) || 0) * opPrice(index, op, op.asset ?? '')) / units : null,
+    id === op.toAsset ? ((Number(op.qty) || 0) * getOperationPrice(index, op, op.asset ?? '')) / units : null,
   income: ({ asset }, id) => (id === asset ? 0 : null),
   deposit: ({ asset, price, cost }, id) =>
     (id === asset && (toNonNegativeNumber(cost) || toNonNegativeNumber(price))) || null,
@@ -76,14 +76,14 @@ const UNIT_COST: Record<OperationType, UnitCost | null> = {
   note: null,
 };
 
-function ownPricesOf({ assets }: Diary): OwnPrice[] {
+function listManualPrices({ assets }: Diary): ManualPrice[] {
   return assets
     .flatMap(({ id, entry }) => (entry && entry.avg > 0 && entry.d ? [{ id, ...entry }] : []))
     .toSorted(compareByTime);
 }
 
 /** The result of selling the given units, which had the given average price before the sale. */
-export function calculateSaleResult(op: Operation, units: number, averagePrice: number | null): TradeResult {
+export function calculateSaleResult(op: Operation, units: number, averagePrice: number | null): AssetSaleResult {
   const proceeds = calculateTradeTotal(op);
   const cost = averagePrice === null ? null : averagePrice * units;
   const pnl = cost === null ? null : proceeds - cost;
@@ -91,14 +91,14 @@ export function calculateSaleResult(op: Operation, units: number, averagePrice: 
 }
 
 /** The saved state of a calculation after a number of ledger steps. A later calculation can continue from here. */
-interface Mark {
+interface CostCheckpoint {
   steps: number;
   entries: Costs['entries'];
   ownPrices: number;
   sales: number;
 }
 
-function copied(entries: Costs['entries']): Costs['entries'] {
+function copyCosts(entries: Costs['entries']): Costs['entries'] {
   const copy = Object.create(null) as Costs['entries'];
   for (const [id, entry] of Object.entries(entries)) {
     copy[id] = { ...entry, cc: createAmounts(entry.cc), pc: createAmounts(entry.pc) };
@@ -107,28 +107,28 @@ function copied(entries: Costs['entries']): Costs['entries'] {
 }
 
 /** Mostly recent days change. Checkpoints are saved this many steps before the end of the ledger. */
-const MARKS = [2048, 1024, 256, 64, 16, 4] as const;
+const CHECKPOINT_DISTANCES = [2048, 1024, 256, 64, 16, 4] as const;
 
 /** Goes through the history once and tracks the cost of every asset. */
-class CostWalk implements Costs {
+class CostReplay implements Costs {
   entries: Costs['entries'] = Object.create(null);
-  sales = new Map<string, TradeResult>();
-  private marks: Mark[] = [];
+  sales = new Map<string, AssetSaleResult>();
+  private checkpoints: CostCheckpoint[] = [];
   /** An index of its own, which records which assets this calculation looked up. */
   private readonly index: DiaryIndex;
-  private readonly allOwnPrices: string;
+  private readonly manualPricesKey: string;
   private rates: { day: Day | null; list: [code: string, rate: number | null][] } = { day: null, list: [] };
 
   /** `pendingManualPrices`: average prices that the user set and that haven't been applied yet, the earliest first. */
   constructor(
     private readonly book: ComputedDiary,
-    private ownPrices: OwnPrice[],
+    private pendingManualPrices: ManualPrice[],
   ) {
     this.index = new DiaryIndex(book.doc, book.index);
-    this.allOwnPrices = JSON.stringify(ownPrices);
+    this.manualPricesKey = JSON.stringify(pendingManualPrices);
   }
 
-  private entry(id: string): AssetCostBasis {
+  private getEntry(id: string): AssetCostBasis {
     return (this.entries[id] ??= { q: 0, cost: 0, cc: createAmounts(), pc: createAmounts(), since: null, own: false });
   }
 
@@ -136,9 +136,9 @@ class CostWalk implements Costs {
    * Adds dollars spent on a day to the cost. In each currency they count at the operation's own exchange rate, or else
    * at the day's.
    */
-  private spend(entry: AssetCostBasis, dollars: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
+  private addCost(entry: AssetCostBasis, dollars: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
     entry.cost += dollars;
-    for (const [currency, ofDay] of this.ratesOn(day)) {
+    for (const [currency, ofDay] of this.getRatesOn(day)) {
       const rate = operationRates?.[currency] ?? ofDay;
       if (rate && rate > 0) entry.cc[currency] = (entry.cc[currency] ?? 0) + dollars * rate;
       else entry.pc[currency] = (entry.pc[currency] ?? 0) + dollars;
@@ -148,21 +148,27 @@ class CostWalk implements Costs {
   /**
    * The exchange rates of a day, by currency. They are cached, because consecutive calls are mostly for the same day.
    */
-  private ratesOn(day: Day): CostWalk['rates']['list'] {
+  private getRatesOn(day: Day): CostReplay['rates']['list'] {
     if (this.rates.day !== day) {
-      const view = getRatesOnDay(this.book, day) ?? viewAt(this.book, day);
+      const view = getRatesOnDay(this.book, day) ?? findViewForDay(this.book, day);
       this.rates = {
         day,
-        list: this.book.currencyCodes.map((currency) => [currency, getRateOfDay(view, currency, true)]),
+        list: this.book.currencyCodes.map((currency) => [currency, getRateFromView(view, currency, true)]),
       };
     }
     return this.rates.list;
   }
 
-  private bringIn(id: string, units: number, price: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
-    const entry = this.entry(id);
+  private addUnits(
+    id: string,
+    units: number,
+    price: number,
+    day: Day,
+    operationRates?: Readonly<Amounts> | null,
+  ): void {
+    const entry = this.getEntry(id);
     const unitCost = this.index.isCash(id) ? 1 : Math.max(0, price || 0);
-    this.spend(entry, units * unitCost, day, operationRates);
+    this.addCost(entry, units * unitCost, day, operationRates);
     entry.q += units;
     entry.since ??= day;
   }
@@ -170,8 +176,8 @@ class CostWalk implements Costs {
   /**
    * Removes units together with their part of the cost. Without `withCost` the remaining units carry the whole cost.
    */
-  private takeOut(id: string, units: number, withCost: boolean): void {
-    const entry = this.entry(id);
+  private removeUnits(id: string, units: number, withCost: boolean): void {
+    const entry = this.getEntry(id);
     if (withCost) {
       const stays = entry.q > UNIT_EPSILON ? Math.max(0, 1 - units / entry.q) : 0;
       entry.cost *= stays;
@@ -179,22 +185,22 @@ class CostWalk implements Costs {
         for (const currency in part) part[currency] = (part[currency] ?? 0) * stays;
     }
     entry.q -= units;
-    if (entry.q <= SOLD_OUT)
+    if (entry.q <= SOLD_OUT_UNITS)
       Object.assign(entry, { q: 0, cost: 0, cc: createAmounts(), pc: createAmounts(), since: null });
   }
 
   /** Applies the average prices that the user set before a moment. */
-  private applyOwnPrices(day: Day, t: EpochMilliseconds): void {
+  private applyManualPrices(day: Day, t: EpochMilliseconds): void {
     for (
-      let next = this.ownPrices[0];
+      let next = this.pendingManualPrices[0];
       next && (next.d < day || (next.d === day && next.t <= t));
-      next = this.ownPrices[0]
+      next = this.pendingManualPrices[0]
     ) {
-      this.ownPrices.shift();
+      this.pendingManualPrices.shift();
       const entry = this.entries[next.id];
       if (!entry || entry.q <= UNIT_EPSILON) continue;
       Object.assign(entry, { cost: 0, cc: createAmounts(), pc: createAmounts(), own: true });
-      this.spend(entry, entry.q * next.avg, next.d);
+      this.addCost(entry, entry.q * next.avg, next.d);
       entry.since ??= next.d;
     }
   }
@@ -203,46 +209,46 @@ class CostWalk implements Costs {
    * Imported reports contain only quantities. An increase since the previous report counts as a purchase at the
    * report's price.
    */
-  private walkReports(): void {
+  private replayReports(): void {
     const { index } = this;
     const { doc } = this.book;
     let before: Record<string, { q?: number }> = {};
     for (const { d, src, assets } of doc.days) {
       if (!assets || !isReportedDay({ src }) || d > (doc.baseline?.d ?? '')) continue;
-      this.applyOwnPrices(d, -Infinity);
+      this.applyManualPrices(d, -Infinity);
       for (const id of new Set([...Object.keys(before), ...Object.keys(assets)])) {
         const change = (Number(assets[id]?.q) || 0) - (Number(before[id]?.q) || 0);
         if (change > 0) {
-          const [price, money] = [Number(assets[id]?.p) || index.getDefaultPrice(id, d), index.money(id)];
-          this.bringIn(id, change, price, d, money && price > 0 ? { [money]: 1 / price } : null);
-        } else if (change < 0) this.takeOut(id, -change, true);
+          const [price, money] = [Number(assets[id]?.p) || index.getDefaultPrice(id, d), index.getHeldCurrency(id)];
+          this.addUnits(id, change, price, d, money && price > 0 ? { [money]: 1 / price } : null);
+        } else if (change < 0) this.removeUnits(id, -change, true);
       }
       before = assets;
     }
   }
 
-  private unitCost(op: Operation, id: string, units: number): number {
-    return UNIT_COST[op.type]?.(op, id, units, this.index) ?? opPrice(this.index, op, id);
+  private getUnitCost(op: Operation, id: string, units: number): number {
+    return UNIT_COST_RULES[op.type]?.(op, id, units, this.index) ?? getOperationPrice(this.index, op, id);
   }
 
-  private sell(op: Operation, units: number): void {
-    const { q, cost } = this.entry(op.asset ?? '');
+  private recordSale(op: Operation, units: number): void {
+    const { q, cost } = this.getEntry(op.asset ?? '');
     // If two operations have the same id, the later one counts. Earlier checkpoints are useless then, because they
     // identify the sales by their number.
-    if (this.sales.has(op.id)) this.marks = [];
+    if (this.sales.has(op.id)) this.checkpoints = [];
     this.sales.set(op.id, calculateSaleResult(op, units, q > UNIT_EPSILON ? cost / q : null));
   }
 
-  follow(entry: LedgerEntry): void {
+  applyEntry(entry: LedgerEntry): void {
     const { op, moves } = entry;
-    this.applyOwnPrices(op.d, getSortKeyWithinDay(op));
+    this.applyManualPrices(op.d, getSortKeyWithinDay(op));
     forEachUnitChange(moves, (id, change) => {
       if (change > UNIT_EPSILON) {
-        this.bringIn(id, change, this.unitCost(op, id, change), op.d, getEntryRates(this.index, entry));
+        this.addUnits(id, change, this.getUnitCost(op, id, change), op.d, getEntryRates(this.index, entry));
       } else if (change < -UNIT_EPSILON) {
-        if (op.type === 'sell' && id === op.asset) this.sell(op, -change);
+        if (op.type === 'sell' && id === op.asset) this.recordSale(op, -change);
         const lost = id === op.asset && (isLossOperation(op) || (op.type === 'adjust' && !op.asFlow));
-        this.takeOut(id, -change, !lost);
+        this.removeUnits(id, -change, !lost);
       }
     });
   }
@@ -251,86 +257,86 @@ class CostWalk implements Costs {
    * Continues from the latest checkpoint that is still valid after the last change of the operations. Returns how many
    * steps are done already.
    */
-  private goOn(): number {
-    const { previousFigures: previous, doc, walk: ledger } = this.book;
+  private resumeFromCheckpoint(): number {
+    const { previousFigures: previous, doc, ledger } = this.book;
     const earlier = previous?.memo.get('costs');
-    if (!previous || !(earlier instanceof CostWalk) || earlier.allOwnPrices !== this.allOwnPrices) return 0;
-    if (doc.assets.some(({ id }) => earlier.index.unknown.has(id))) return 0;
-    const since = previous.since < earlier.index.unpriced ? previous.since : earlier.index.unpriced;
+    if (!previous || !(earlier instanceof CostReplay) || earlier.manualPricesKey !== this.manualPricesKey) return 0;
+    if (doc.assets.some(({ id }) => earlier.index.missingAssetIds.has(id))) return 0;
+    const since = previous.since < earlier.index.firstUnpricedDay ? previous.since : earlier.index.firstUnpricedDay;
     const stay = countEntriesBefore(ledger.steps, since);
-    this.marks = earlier.marks.filter(({ steps }) => steps <= stay);
-    const checkpoint = this.marks.at(-1);
+    this.checkpoints = earlier.checkpoints.filter(({ steps }) => steps <= stay);
+    const checkpoint = this.checkpoints.at(-1);
     if (!checkpoint) return 0;
-    this.entries = copied(checkpoint.entries);
-    this.ownPrices = this.ownPrices.slice(this.ownPrices.length - checkpoint.ownPrices);
+    this.entries = copyCosts(checkpoint.entries);
+    this.pendingManualPrices = this.pendingManualPrices.slice(this.pendingManualPrices.length - checkpoint.ownPrices);
     this.sales = new Map([...earlier.sales].slice(0, checkpoint.sales));
-    for (const id of earlier.index.unknown) this.index.unknown.add(id);
+    for (const id of earlier.index.missingAssetIds) this.index.missingAssetIds.add(id);
     return checkpoint.steps;
   }
 
-  private remember(steps: number): void {
-    const { entries, ownPrices, sales } = this;
-    this.marks.push({ steps, entries: copied(entries), ownPrices: ownPrices.length, sales: sales.size });
+  private saveCheckpoint(steps: number): void {
+    const { entries, pendingManualPrices: ownPrices, sales } = this;
+    this.checkpoints.push({ steps, entries: copyCosts(entries), ownPrices: ownPrices.length, sales: sales.size });
   }
 
   run(): Costs {
-    const { steps } = this.book.walk;
-    let done = this.goOn();
-    if (done === 0) this.walkReports();
+    const { steps } = this.book.ledger;
+    let done = this.resumeFromCheckpoint();
+    if (done === 0) this.replayReports();
     for (const { entries } of steps.slice(done)) {
-      for (const entry of entries) this.follow(entry);
+      for (const entry of entries) this.applyEntry(entry);
       done++;
-      if (MARKS.some((before) => steps.length - done === before)) this.remember(done);
+      if (CHECKPOINT_DISTANCES.some((before) => steps.length - done === before)) this.saveCheckpoint(done);
     }
-    this.applyOwnPrices('~', 0);
+    this.applyManualPrices('~', 0);
     return this;
   }
 }
 
-function costs(computed: ComputedDiary): Costs {
-  return getOrCompute(computed, 'costs', () => new CostWalk(computed, ownPricesOf(computed.doc)).run());
+function getCosts(computed: ComputedDiary): Costs {
+  return getOrCompute(computed, 'costs', () => new CostReplay(computed, listManualPrices(computed.doc)).run());
 }
 
 /** The cost basis of every asset that ever had units, by asset id. */
 export function costBasis(computed: ComputedDiary): Record<string, AssetCostBasis> {
-  return costs(computed).entries;
+  return getCosts(computed).entries;
 }
 
 /**
  * The result of a sale. Null for any other operation, and for sales up to the baseline, which aren't part of the
  * ledger.
  */
-export function tradeResult(computed: ComputedDiary, operationId: string): TradeResult | null {
-  return costs(computed).sales.get(operationId) ?? null;
+export function tradeResult(computed: ComputedDiary, operationId: string): AssetSaleResult | null {
+  return getCosts(computed).sales.get(operationId) ?? null;
 }
 
-function average(entry: AssetCostBasis | undefined): number | null {
+function getAveragePrice(entry: AssetCostBasis | undefined): number | null {
   return entry && entry.q > UNIT_EPSILON && entry.cost > 0 ? entry.cost / entry.q : null;
 }
 
 /** The average cost of one held unit in dollars, or null. */
 export function avgPrice(computed: ComputedDiary, assetId: string): number | null {
-  return average(costBasis(computed)[assetId]);
+  return getAveragePrice(costBasis(computed)[assetId]);
 }
 
 /** The average price of an operation's asset after the operation, as if it were the latest one. */
 export function calculateAveragePriceAfter(computed: ComputedDiary, op: DraftOperation): number | null {
   const assetId = op.asset ?? '';
-  const ledger = new CostWalk(computed, []);
+  const ledger = new CostReplay(computed, []);
   const known = costBasis(computed)[assetId];
   if (known) ledger.entries[assetId] = { ...known, cc: createAmounts(known.cc), pc: createAmounts(known.pc) };
-  ledger.follow(simulateOperation(computed, op));
-  return average(ledger.entries[assetId]);
+  ledger.applyEntry(simulateOperation(computed, op));
+  return getAveragePrice(ledger.entries[assetId]);
 }
 
 /** Stores an average price that the user set. It applies from now on. Without a price, the stored one is deleted. */
-export function setEntryPrice(
+export function setManualAveragePrice(
   computed: ComputedDiary,
   assetId: string,
   averagePrice: number | null | undefined,
   now: EpochMilliseconds,
 ): void {
-  const asset = computed.index.asset(assetId);
+  const asset = computed.index.findAsset(assetId);
   if (!asset) return;
   if (averagePrice && averagePrice > 0) asset.entry = { avg: averagePrice, d: isoDate(new Date(now)), t: now };
   else delete asset.entry;

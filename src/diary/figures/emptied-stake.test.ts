@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { computeDiaryOn, diary, op } from '../fixture';
-import { stakePlan } from '../staking/plan';
+import { computeDiaryOn, createDiary, createOperation } from '../fixture';
+import { calculateStakePlan } from '../staking/plan';
 import type { Stake } from '../types';
 import { findEmptyingOperation } from './emptied-stake';
 
@@ -18,9 +18,9 @@ const STAKE: Stake = {
 /** Coins bought before the stake began, and what came and left since. */
 function bookWith(bought: number, changes: readonly (readonly [day: string, units: number])[], stake = STAKE) {
   const ops = [['2024-01-01', bought] as const, ...changes].map(([d, units]) =>
-    op(d, units > 0 ? 'deposit' : 'withdraw', { asset: 'ETH', qty: Math.abs(units), price: 1 }),
+    createOperation(d, units > 0 ? 'deposit' : 'withdraw', { asset: 'ETH', qty: Math.abs(units), price: 1 }),
   );
-  return computeDiaryOn(diary({ ops, stakes: [stake] }), '2024-03-10');
+  return computeDiaryOn(createDiary({ ops, stakes: [stake] }), '2024-03-10');
 }
 
 it.each<[name: string, bought: number, changes: [string, number][], gone: string | undefined]>([
@@ -50,9 +50,9 @@ it.each<[name: string, bought: number, changes: [string, number][], gone: string
 });
 
 it('a stake that ends on the day on which its coins left has earned nothing since', () => {
-  const units = stakePlan(STAKE, '2024-02-01').principal;
+  const units = calculateStakePlan(STAKE, '2024-02-01').principal;
   const left = [['2024-02-01', -units]] as const;
-  expect(bookWith(100, left).walk.final.q['ETH']).toBeGreaterThan(3);
+  expect(bookWith(100, left).ledger.finalState.q['ETH']).toBeGreaterThan(3);
   const gone = findEmptyingOperation(bookWith(100, left), STAKE);
-  expect(bookWith(100, left, { ...STAKE, ended: gone?.d ?? null }).walk.final.q['ETH']).toBe(0);
+  expect(bookWith(100, left, { ...STAKE, ended: gone?.d ?? null }).ledger.finalState.q['ETH']).toBe(0);
 });

@@ -9,16 +9,21 @@ import { qtyAt } from '../ledger/ledger';
 import type { Day, LedgerEntry, Operation, Stake } from '../types';
 
 /** A remainder up to this part of the deposit counts as nothing. It may come from rewards or have been forgotten. */
-const REST = 0.01;
+const MAX_REMAINING_SHARE = 0.01;
 
-function lastOp(computed: ComputedDiary, stake: Stake): Operation | null {
+function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operation | null {
   const { asset, qty, start } = stake;
   const getUnitsHeld = (day: Day): number =>
-    (qtyAt(computed, day)[asset] ?? 0) * computed.index.units.getStakeRatioSince(stake, day);
+    (qtyAt(computed, day)[asset] ?? 0) * computed.index.splits.getStakeRatioSince(stake, day);
   const isChange = ({ op, moves }: LedgerEntry): boolean => !op.gen && getUnitChange(moves, asset) !== 0;
-  const step = computed.walk.steps.findLast(({ entries }) => entries.some(isChange));
+  const step = computed.ledger.steps.findLast(({ entries }) => entries.some(isChange));
   const last = step?.entries.findLast(isChange);
-  if (!last || last.op.d <= start || getUnitsHeld(last.op.d) > qty * REST || getUnitsHeld(start) < qty * (1 - REST))
+  if (
+    !last ||
+    last.op.d <= start ||
+    getUnitsHeld(last.op.d) > qty * MAX_REMAINING_SHARE ||
+    getUnitsHeld(start) < qty * (1 - MAX_REMAINING_SHARE)
+  )
     return null;
   return last.op;
 }
@@ -29,5 +34,5 @@ function lastOp(computed: ComputedDiary, stake: Stake): Operation | null {
  */
 export function findEmptyingOperation(computed: ComputedDiary, stake: Stake): Operation | null {
   // This is called at every tick, and the last operation on an asset may be years old.
-  return getOrCompute(computed, `what took ${stake.id} away`, () => lastOp(computed, stake));
+  return getOrCompute(computed, `what took ${stake.id} away`, () => computeEmptyingOperation(computed, stake));
 }

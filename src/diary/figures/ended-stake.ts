@@ -10,13 +10,13 @@ import { replayLedger } from '../ledger/ledger';
 import type { Day, Operation, Stake } from '../types';
 
 /** A stake resumes when this part of its units is back. The value is slightly less than 1 because of rounding. */
-const ALL = 1 - 1e-9;
+const FULL_RETURN_SHARE = 1 - 1e-9;
 
 /**
  * The units that withdrawals removed when a stake ended, by operation id. There are several withdrawals if the units
  * were in several categories.
  */
-function takenFrom({ asset, endedAt }: Stake, { walk: ledger }: ComputedDiary): Map<string, number> {
+function sumUnitsWithdrawnAtEnd({ asset, endedAt }: Stake, { ledger }: ComputedDiary): Map<string, number> {
   const unitsByOperation = ledger.steps
     .flatMap(({ entries }) => entries.filter(({ op }) => op.type === 'withdraw' && op.t === endedAt))
     .map(({ op, moves }) => [op.id, -getUnitChange(moves, asset)] as const);
@@ -25,7 +25,7 @@ function takenFrom({ asset, endedAt }: Stake, { walk: ledger }: ComputedDiary): 
 
 /** Whether a stake ended together with this withdrawal. */
 export function isStakeEndedBy(computed: ComputedDiary, stake: Stake, { id, t }: Operation): boolean {
-  return Boolean(stake.ended) && stake.endedAt === t && takenFrom(stake, computed).has(id);
+  return Boolean(stake.ended) && stake.endedAt === t && sumUnitsWithdrawnAtEnd(stake, computed).has(id);
 }
 
 /**
@@ -39,18 +39,18 @@ export function getStakesAfterEdit(
   editedOperation: Operation | null,
   today: Day,
 ): Stake[] {
-  const { doc, index, walk: ledger } = computed;
+  const { doc, index, ledger } = computed;
   const before = doc.ops.find((op) => op.id === operationId);
   const ended = new Set(before && doc.stakes.filter((stake) => isStakeEndedBy(computed, stake, before)));
   if (ended.size === 0) return doc.stakes;
   const ops = doc.ops.flatMap((op) => (op.id === operationId ? (editedOperation ?? []) : op));
-  const after = replayLedger(new DiaryIndex({ ...doc, ops }, index), today, ledger).final.q;
+  const after = replayLedger(new DiaryIndex({ ...doc, ops }, index), today, ledger).finalState.q;
   return doc.stakes.map((stake) => {
-    const taken = ended.has(stake) ? takenFrom(stake, computed) : null;
+    const taken = ended.has(stake) ? sumUnitsWithdrawnAtEnd(stake, computed) : null;
     if (taken?.size !== 1) return stake;
     const { ended: day, endedAt, ...running } = stake;
-    const back = (after[stake.asset] ?? 0) - (ledger.final.q[stake.asset] ?? 0);
-    return back < (taken.get(operationId) ?? 0) * ALL
+    const back = (after[stake.asset] ?? 0) - (ledger.finalState.q[stake.asset] ?? 0);
+    return back < (taken.get(operationId) ?? 0) * FULL_RETURN_SHARE
       ? { ...running, ended: day, endedAt: editedOperation?.t ?? endedAt }
       : running;
   });

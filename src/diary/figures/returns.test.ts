@@ -1,9 +1,9 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, diary, op } from '../fixture';
-import { liveView } from '../days/live-view';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
+import { createLiveView } from '../days/live-view';
 import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
-import { allViews, rangeViews, viewAt } from '../days/find-views';
+import { allViews, rangeViews, findViewForDay } from '../days/find-views';
 import { mwr, stats } from './returns';
 import { allocation, composition } from './structure';
 import type { DayRecord, Diary, Operation } from '../types';
@@ -15,17 +15,17 @@ const day = (n: number) => addDays(START, n - 1);
 
 /** Bitcoin is worth these prices on the days from 1 March on. */
 function closes(prices: number[]): DayRecord[] {
-  return prices.map((BTC, i) => closed(day(i + 1), { BTC }));
+  return prices.map((BTC, i) => createClosedDay(day(i + 1), { BTC }));
 }
 
 function book(ops: Operation[], days: DayRecord[], fields: Partial<Diary> = {}) {
-  return computeDiaryOn(diary({ ops, days, ...fields }), '2025-01-01');
+  return computeDiaryOn(createDiary({ ops, days, ...fields }), '2025-01-01');
 }
 
 const bitcoin = (n: number, qty: number, price = 1000) =>
-  op(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'BTC', qty: Math.abs(qty), price });
+  createOperation(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'BTC', qty: Math.abs(qty), price });
 const cash = (n: number, qty: number) =>
-  op(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'USDT', qty: Math.abs(qty) });
+  createOperation(day(n), qty > 0 ? 'deposit' : 'withdraw', { asset: 'USDT', qty: Math.abs(qty) });
 
 describe('a period', () => {
   it('can be worked out by hand', () => {
@@ -77,7 +77,7 @@ describe('a period', () => {
 
   it("follows today's income, not only its value", () => {
     const seen = book([bitcoin(1, 1)], closes([1000]));
-    const live = liveView(seen, { BTC: { p: 1000 } }, day(2), EMPTY_MARKET_SNAPSHOT);
+    const live = createLiveView(seen, { BTC: { p: 1000 } }, day(2), EMPTY_MARKET_SNAPSHOT);
     expect(stats(seen, null, null, live)?.pnl).toBe(0);
     expect(stats(seen, null, null, { ...live, pnl: 7, flow: -7 })?.pnl).toBe(7);
   });
@@ -90,7 +90,7 @@ describe('the return on the money', () => {
   ])('%s', (_, flow, base) => {
     const seen = book(
       [cash(0, 900), bitcoin(0, 0.1), flow],
-      [closed(day(0), { BTC: 1000 }), ...closes([...Array(9).fill(1000), 2000])],
+      [createClosedDay(day(0), { BTC: 1000 }), ...closes([...Array(9).fill(1000), 2000])],
     );
     expect(mwr(seen, rangeViews(seen, day(1)))).toEqual({ mwr: 100 / base, base });
   });
@@ -104,7 +104,11 @@ describe('the return on the money', () => {
 
   it('is missing where it would be a loss of more than everything', () => {
     const joined = book(
-      [bitcoin(1, 1), cash(91, 8000), op(day(91), 'buy', { asset: 'BTC', qty: 8, price: 1000, fund: 'USDT' })],
+      [
+        bitcoin(1, 1),
+        cash(91, 8000),
+        createOperation(day(91), 'buy', { asset: 'BTC', qty: 8, price: 1000, fund: 'USDT' }),
+      ],
       closes([...Array(95).fill(1000), 800]),
     );
     expect(stats(joined)).toMatchObject({ pnl: -1800, base: 1500, mwr: null });
@@ -124,7 +128,7 @@ it('chains the days of any history: periods side by side multiply to the whole',
   assert(
     property(array(act, { maxLength: 20 }), integer({ min: 1, max: 11 }), (acts, cut) => {
       const ops = acts.map(({ at, type, ...fields }) =>
-        op(day(at), type, { asset: 'BTC', toAsset: 'ETH', price: 1000, ...fields }),
+        createOperation(day(at), type, { asset: 'BTC', toAsset: 'ETH', price: 1000, ...fields }),
       );
       const seen = book(
         [bitcoin(1, 1), ...ops],
@@ -141,9 +145,13 @@ it('chains the days of any history: periods side by side multiply to the whole',
 describe('the days of a period', () => {
   const seen = book(
     [bitcoin(1, 1)],
-    [closed(day(1), { BTC: 1000 }), closed(day(3), { BTC: 1000 }), closed(day(6), { BTC: 1000 })],
+    [
+      createClosedDay(day(1), { BTC: 1000 }),
+      createClosedDay(day(3), { BTC: 1000 }),
+      createClosedDay(day(6), { BTC: 1000 }),
+    ],
   );
-  const live = liveView(seen, {}, day(7), EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(seen, {}, day(7), EMPTY_MARKET_SNAPSHOT);
 
   it('end with today unless it is closed', () => {
     expect(allViews(seen, live).map((view) => view.d)).toEqual([1, 3, 6, 7].map(day));
@@ -153,7 +161,7 @@ describe('the days of a period', () => {
   });
 
   it('hold for the days after them that have no view', () => {
-    expect([0, 1, 2, 5, 6, 7].map((n) => viewAt(seen, day(n))?.d ?? null)).toEqual(
+    expect([0, 1, 2, 5, 6, 7].map((n) => findViewForDay(seen, day(n))?.d ?? null)).toEqual(
       [1, 1, 1, 3, 6].map(day).concat(null as never),
     );
   });
@@ -163,11 +171,11 @@ it('draws a day without quotes as its income alone', () => {
   const seen = book(
     [bitcoin(1, 1), cash(2, 500), cash(4, 600)],
     [
-      closed(day(1), { BTC: 1000 }),
-      closed(day(2), { BTC: 1100 }),
-      closed(day(3), { BTC: 1200 }, { ohlc: { o: 1610, h: 1900, l: 1500, c: 1700 } }),
+      createClosedDay(day(1), { BTC: 1000 }),
+      createClosedDay(day(2), { BTC: 1100 }),
+      createClosedDay(day(3), { BTC: 1200 }, { ohlc: { o: 1610, h: 1900, l: 1500, c: 1700 } }),
       // Seen before and after money came.
-      closed(day(4), { BTC: 1250 }, { ohlc: { o: 1700, h: 2350, l: 1690, c: 2350 } }),
+      createClosedDay(day(4), { BTC: 1250 }, { ohlc: { o: 1700, h: 2350, l: 1690, c: 2350 } }),
     ],
   );
   expect(candles(seen, day(2))).toMatchObject([
@@ -181,7 +189,7 @@ it('draws a day without quotes as its income alone', () => {
 it('begins the figures in a currency at the first day that has its rate', () => {
   const seen = book(
     [bitcoin(1, 1)],
-    [closed(day(1), { BTC: 1000 }, { fx: null }), ...closes([0, 1000, 1100]).slice(1)],
+    [createClosedDay(day(1), { BTC: 1000 }, { fx: null }), ...closes([0, 1000, 1100]).slice(1)],
   );
   expect(stats(seen, null, null, null, 'RUB')).toMatchObject({ from: day(2), pnl: 10_037.5, mwr: 10_037.5 / 99_000 });
   expect(mwr(seen, seen.views, 'RUB').base).toBe(99_000);
@@ -217,7 +225,10 @@ describe('the categories', () => {
   });
 
   it('list what they hold, the largest first', () => {
-    const seen = book([bitcoin(1, 1), op(day(1), 'deposit', { asset: 'USDT', qty: 10, cat: 'BTC' })], closes([1000]));
+    const seen = book(
+      [bitcoin(1, 1), createOperation(day(1), 'deposit', { asset: 'USDT', qty: 10, cat: 'BTC' })],
+      closes([1000]),
+    );
     expect(composition(seen)['BTC']).toEqual([
       { kind: 'asset', id: 'BTC', q: 1, p: 1000, v: 1000 },
       { kind: 'asset', id: 'USDT', q: 10, p: 1, v: 10 },

@@ -3,13 +3,20 @@ import type { ComputedDiary } from '../document/computed-diary';
 import { ownCur } from '../document/currencies';
 import { getOrCompute } from '../document/get-or-compute';
 import { rangeViews } from '../days/find-views';
-import { getFlowInCurrency, inCur, pnlIn, retIn, skipDaysWithoutRate, getRateOfDay } from '../rates/day-in-currency';
+import {
+  getFlowInCurrency,
+  convertAtViewRate,
+  getIncomeInCurrency,
+  retIn,
+  skipDaysWithoutRate,
+  getRateFromView,
+} from '../rates/day-in-currency';
 import type { Day, DayView, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 import { diffDays } from '../../foundation/time/days';
 
 /** The most results of `stats` that are cached until the next rebuild. */
-const MOST_KEPT = 60;
+const MAX_CACHED_STATS = 60;
 
 export interface MoneyWeightedReturn {
   /** The income divided by the average invested capital, as a fraction. Null if that would be misleading. */
@@ -55,7 +62,7 @@ function stdev(values: readonly number[]): number {
 }
 
 /** The currency of the results. A currency without daily results of its own is shown with those in dollars. */
-function figuresIn({ doc }: ComputedDiary, currency: string | null | undefined): string {
+function getFiguresCurrency({ doc }: ComputedDiary, currency: string | null | undefined): string {
   return ownCur(doc.settings, currency) ? currency : 'USD';
 }
 
@@ -63,13 +70,13 @@ function figuresIn({ doc }: ComputedDiary, currency: string | null | undefined):
  * The average invested capital. Money brought in counts from the start of its day, money taken out until the end of its
  * day.
  */
-function averageCapital(dayViews: readonly DayView[], first: DayView, currency: string): number {
+function calculateAverageCapital(dayViews: readonly DayView[], first: DayView, currency: string): number {
   const last = dayViews.at(-1) ?? first;
   const span = diffDays(first.d, last.d) + 1;
   const start =
-    (inCur(first, first.usd, currency) ?? 0) -
+    (convertAtViewRate(first, first.usd, currency) ?? 0) -
     (getFlowInCurrency(first, currency) ?? 0) -
-    (pnlIn(first, currency) ?? 0);
+    (getIncomeInCurrency(first, currency) ?? 0);
   const moved = sum(dayViews, (view) => {
     const flow = getFlowInCurrency(view, currency);
     return flow ? (flow * (diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
@@ -82,20 +89,25 @@ function averageCapital(dayViews: readonly DayView[], first: DayView, currency: 
  * If much money came in just before a fall, the result would be a loss of more than 100 %. There is no return then.
  */
 export function mwr(computed: ComputedDiary, views: readonly DayView[], currency?: string | null): MoneyWeightedReturn {
-  const figuresCurrency = figuresIn(computed, currency);
+  const figuresCurrency = getFiguresCurrency(computed, currency);
   const dayViews = skipDaysWithoutRate(views, figuresCurrency);
   const first = dayViews[0];
   if (!first) return { mwr: null, base: null };
-  const base = averageCapital(dayViews, first, figuresCurrency);
-  const income = sum(dayViews, (view) => pnlIn(view, figuresCurrency));
+  const base = calculateAverageCapital(dayViews, first, figuresCurrency);
+  const income = sum(dayViews, (view) => getIncomeInCurrency(view, figuresCurrency));
   return { mwr: base > MONEY_EPSILON && income >= -base ? income / base : null, base };
 }
 
-function count(computed: ComputedDiary, dayViews: readonly DayView[], first: DayView, currency: string): PeriodStats {
+function calculateStats(
+  computed: ComputedDiary,
+  dayViews: readonly DayView[],
+  first: DayView,
+  currency: string,
+): PeriodStats {
   const results = dayViews.map((view): DayResult => ({
     d: view.d,
     ret: retIn(view, currency) ?? 0,
-    pnl: pnlIn(view, currency) ?? 0,
+    pnl: getIncomeInCurrency(view, currency) ?? 0,
   }));
   const start: DayResult = results[0] ?? { d: first.d, ret: 0, pnl: 0 };
   let best = start;
@@ -132,14 +144,14 @@ function count(computed: ComputedDiary, dayViews: readonly DayView[], first: Day
  * The part of a cache key that depends on the live view. The figures are rounded, so that differences too small to be
  * seen don't change the key.
  */
-function liveKey(live: LiveView | null | undefined, currency: string): string {
+function createLiveKey(live: LiveView | null | undefined, currency: string): string {
   if (!live) return '';
   const figures = [
     live.usd * 100,
     (live.pnl ?? 0) * 100,
     (live.fx ?? 0) * 1e4,
     live.btcPx ?? 0,
-    (getRateOfDay(live, currency) ?? 0) * 1e6,
+    (getRateFromView(live, currency) ?? 0) * 1e6,
   ];
   return [live.d, ...figures.map(Math.round)].join();
 }
@@ -152,17 +164,17 @@ export function stats(
   live?: LiveView | null,
   currency?: string | null,
 ): PeriodStats | null {
-  const figuresCurrency = figuresIn(computed, currency);
+  const figuresCurrency = getFiguresCurrency(computed, currency);
   const answers = getOrCompute(computed, 'stats', () => new Map<string, PeriodStats>());
-  const key = [figuresCurrency, from, to, liveKey(live, figuresCurrency)].join('|');
+  const key = [figuresCurrency, from, to, createLiveKey(live, figuresCurrency)].join('|');
   const known = answers.get(key);
   if (known) return known;
 
   const dayViews = skipDaysWithoutRate(rangeViews(computed, from, to, live), figuresCurrency);
   const first = dayViews[0];
   if (!first) return null;
-  const result = count(computed, dayViews, first, figuresCurrency);
-  if (answers.size > MOST_KEPT) answers.clear();
+  const result = calculateStats(computed, dayViews, first, figuresCurrency);
+  if (answers.size > MAX_CACHED_STATS) answers.clear();
   answers.set(key, result);
   return result;
 }

@@ -1,7 +1,7 @@
 /** Finds the units that later operations would lack after a change of earlier ones. */
 import { applyMove, getUnitsInCategory } from '../ledger/allocation';
 import { copyLedgerState } from '../document/computed-diary';
-import { stateAt } from '../ledger/ledger';
+import { getLedgerStateAt } from '../ledger/ledger';
 import { countEntriesBefore } from '../document/search-by-day';
 import type { Day, LedgerState, LedgerDay, LedgerReplay, HoldingMove } from '../types';
 import { addDays } from '../../foundation/time/days';
@@ -22,14 +22,16 @@ export interface Shortfall {
 }
 
 /** Goes through the days of one ledger and tracks the holdings. */
-class Course {
+class HoldingsReplay {
   readonly state: LedgerState;
   private readonly steps: readonly LedgerDay[];
   private next = 0;
 
   constructor(ledger: LedgerReplay, since: Day) {
     const done = countEntriesBefore(ledger.steps, since);
-    this.state = copyLedgerState(done > 0 ? stateAt(ledger, ledger.steps[done - 1]?.d ?? '') : ledger.base);
+    this.state = copyLedgerState(
+      done > 0 ? getLedgerStateAt(ledger, ledger.steps[done - 1]?.d ?? '') : ledger.initialState,
+    );
     this.steps = ledger.steps.slice(done);
   }
 
@@ -38,7 +40,7 @@ class Course {
   }
 
   /** Applies a day's moves and returns them. Returns an empty list if the ledger has no operations on that day. */
-  goTo(day: Day): HoldingMove[] {
+  advanceTo(day: Day): HoldingMove[] {
     if (this.day !== day) return [];
     const moves = this.steps[this.next++]?.entries.flatMap((entry) => entry.moves) ?? [];
     for (const move of moves) applyMove(this.state, move);
@@ -46,10 +48,10 @@ class Course {
   }
 }
 
-const unitsAt = ({ q, alloc }: LedgerState, cat: string | null, id: string): number =>
+const getUnits = ({ q, alloc }: LedgerState, cat: string | null, id: string): number =>
   cat === null ? (q[id] ?? 0) : getUnitsInCategory(alloc, cat, id);
 
-const earlier = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);
+const getEarlierDay = (a: Day | null, b: Day | null): Day | null => (a !== null && (b === null || a < b) ? a : b);
 
 /**
  * Compares the ledgers before and after a change. `ledgerAfter` must have been replayed from `ledgerBefore`, so that
@@ -61,21 +63,21 @@ export function findNewShortfalls(
   isByCategory: boolean,
 ): Shortfall[] {
   const [replayBefore, replayAfter] = [
-    new Course(ledgerBefore, ledgerAfter.since),
-    new Course(ledgerAfter, ledgerAfter.since),
+    new HoldingsReplay(ledgerBefore, ledgerAfter.firstChangedDay),
+    new HoldingsReplay(ledgerAfter, ledgerAfter.firstChangedDay),
   ];
   const found = new Map<string, Shortfall>();
   for (
-    let day = earlier(replayBefore.day, replayAfter.day);
+    let day = getEarlierDay(replayBefore.day, replayAfter.day);
     day !== null;
-    day = earlier(replayBefore.day, replayAfter.day)
+    day = getEarlierDay(replayBefore.day, replayAfter.day)
   ) {
     // An asset that doesn't move on a day has the same shortfall as on the day before.
-    for (const { id, from, to } of [...replayBefore.goTo(day), ...replayAfter.goTo(day)]) {
+    for (const { id, from, to } of [...replayBefore.advanceTo(day), ...replayAfter.advanceTo(day)]) {
       for (const cat of isByCategory ? [from, to] : [null]) {
         if (isByCategory && cat === null) continue;
-        const units = unitsAt(replayAfter.state, cat, id);
-        const isShort = units < Math.min(0, unitsAt(replayBefore.state, cat, id)) - UNIT_TOLERANCE;
+        const units = getUnits(replayAfter.state, cat, id);
+        const isShort = units < Math.min(0, getUnits(replayBefore.state, cat, id)) - UNIT_TOLERANCE;
         if (!isShort && found.size === 0) continue;
         const key = JSON.stringify([cat, id]);
         const known = found.get(key);

@@ -7,7 +7,7 @@ import type { DayView, Diary, LiveView } from '../types';
 import { sum } from '../../foundation/lists';
 
 /** Categories worth less than this many dollars aren't shown unless they have a target share. */
-const LEAST_SHOWN = 0.004;
+const MIN_SHOWN_VALUE = 0.004;
 
 /** A category compared with its target share. */
 export interface AllocationRow {
@@ -47,7 +47,7 @@ export function isValidPlan(doc: Diary, shares: readonly number[]): boolean {
   return !isCombinedPortfolio(doc) || isHundredPercent(sum(shares));
 }
 
-const isShown = (value: number): boolean => Math.abs(value) > LEAST_SHOWN;
+const isShown = (value: number): boolean => Math.abs(value) > MIN_SHOWN_VALUE;
 
 /**
  * The categories of a view compared with their target shares: those of the diary, then those that only old reports
@@ -87,12 +87,12 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
 
 /** The current assets of each category, the largest first. */
 export function composition(
-  { index, walk: ledger }: ComputedDiary,
+  { index, ledger }: ComputedDiary,
   view?: DayView | LiveView | null,
 ): Record<string, CompositionItem[]> {
   const price = (id: string): number => getPriceInCategory(index, view ?? {}, id);
   const parts: Record<string, CompositionItem[]> = Object.create(null);
-  for (const [cat, { a }] of Object.entries(ledger.final.alloc)) {
+  for (const [cat, { a }] of Object.entries(ledger.finalState.alloc)) {
     parts[cat] = Object.entries(a)
       .filter(([, q]) => Math.abs(q) > UNIT_EPSILON)
       .map(([id, q]): CompositionItem => ({ kind: 'asset', id, q, p: price(id), v: q * price(id) }))

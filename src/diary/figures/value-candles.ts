@@ -1,6 +1,6 @@
 import type { ComputedDiary } from '../document/computed-diary';
 import { rangeViews } from '../days/find-views';
-import { inCur, getRateOfDay } from '../rates/day-in-currency';
+import { convertAtViewRate, getRateFromView } from '../rates/day-in-currency';
 import { findLastIndexUpTo } from '../document/search-by-day';
 import type { Day, DayView, LiveView, EpochMilliseconds, Ohlc } from '../types';
 import { addDays, dayStartMs } from '../../foundation/time/days';
@@ -24,8 +24,8 @@ export interface ValueCandle extends Ohlc {
  * the income. The same applies to a day with a flow, because its stored open, high and low mix values from before and
  * after the money moved.
  */
-function candle(view: DayView, prev: DayView | undefined, currency: string | null | undefined): ValueCandle {
-  const value = (usd: number): number => inCur(view, usd, currency) ?? 0;
+function createCandle(view: DayView, prev: DayView | undefined, currency: string | null | undefined): ValueCandle {
+  const value = (usd: number): number => convertAtViewRate(view, usd, currency) ?? 0;
   const ohlc = prev && view.flow ? null : view.ohlc;
   const c = value(view.usd);
   const o = ohlc?.o ? value(ohlc.o) : prev ? value(prev.usd + view.flow) : c;
@@ -57,6 +57,6 @@ export function candles(
   const shown = rangeViews(computed, from, to, live);
   const before = from ? computed.views[findLastIndexUpTo(computed.views, addDays(from, -1))] : undefined;
   return shown.flatMap((view, i) =>
-    getRateOfDay(view, currency) === null ? [] : candle(view, shown[i - 1] ?? before, currency),
+    getRateFromView(view, currency) === null ? [] : createCandle(view, shown[i - 1] ?? before, currency),
   );
 }

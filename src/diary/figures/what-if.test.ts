@@ -1,22 +1,22 @@
 import { expect, it } from 'vitest';
-import { computeDiaryOn, closed, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { previewRemoval, findShortfallsAfterEdit } from './what-if';
 
 const TODAY = '2024-06-20';
 const FUND = 'Валютный фонд';
-const money = (day: string, qty: number) => op(day, 'deposit', { asset: 'USDT', qty, price: 1 });
+const money = (day: string, qty: number) => createOperation(day, 'deposit', { asset: 'USDT', qty, price: 1 });
 
 it('foretells what stays after a later correction, and the average price', () => {
   const first = money('2024-03-01', 200);
-  const cheap = op('2024-03-02', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' });
+  const cheap = createOperation('2024-03-02', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' });
   const ops = [
     first,
     money('2024-03-01', 1000),
     cheap,
-    op('2024-03-03', 'buy', { asset: 'BTC', qty: 1, price: 300, fund: 'ext' }),
-    op('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND }),
+    createOperation('2024-03-03', 'buy', { asset: 'BTC', qty: 1, price: 300, fund: 'ext' }),
+    createOperation('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND }),
   ];
-  const computed = computeDiaryOn(diary({ ops, days: [closed('2024-03-05', { BTC: 300 })] }), TODAY);
+  const computed = computeDiaryOn(createDiary({ ops, days: [createClosedDay('2024-03-05', { BTC: 300 })] }), TODAY);
   expect(previewRemoval(computed, first, true, TODAY)).toEqual({
     units: [],
     averages: [],
@@ -35,8 +35,8 @@ it('foretells what stays after a later correction, and the average price', () =>
 
 it('foretells no money that a later correction brings in instead', () => {
   const first = money('2024-03-01', 200);
-  const counted = op('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND, asFlow: true });
-  const computed = computeDiaryOn(diary({ ops: [first, money('2024-03-01', 1000), counted] }), TODAY);
+  const counted = createOperation('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND, asFlow: true });
+  const computed = computeDiaryOn(createDiary({ ops: [first, money('2024-03-01', 1000), counted] }), TODAY);
   expect(previewRemoval(computed, first, true, TODAY).flow).toBe(0);
 });
 
@@ -44,10 +44,10 @@ it('says from when to when money would be missing that was there', () => {
   const first = money('2024-01-01', 1000);
   const ops = [
     first,
-    op('2024-01-10', 'buy', { asset: 'BTC', qty: 9, price: 100, fund: 'USDT', cat: 'BTC', payCat: FUND }),
+    createOperation('2024-01-10', 'buy', { asset: 'BTC', qty: 9, price: 100, fund: 'USDT', cat: 'BTC', payCat: FUND }),
     money('2024-06-01', 5000),
   ];
-  const computed = computeDiaryOn(diary({ ops }), TODAY);
+  const computed = computeDiaryOn(createDiary({ ops }), TODAY);
   const missing = { cat: FUND, id: 'USDT', from: '2024-01-10', to: '2024-05-31' };
   expect(previewRemoval(computed, first, true, TODAY).short).toEqual([{ ...missing, units: 900 }]);
   expect(findShortfallsAfterEdit(computed, { ...first, qty: 600 }, true, TODAY)).toEqual([{ ...missing, units: 300 }]);
@@ -56,6 +56,6 @@ it('says from when to when money would be missing that was there', () => {
   ]);
   expect(findShortfallsAfterEdit(computed, { ...first, qty: 950 }, true, TODAY)).toEqual([]);
   // It was owed before: nothing new.
-  const owing = computeDiaryOn(diary({ ops: ops.slice(1) }), TODAY);
+  const owing = computeDiaryOn(createDiary({ ops: ops.slice(1) }), TODAY);
   expect(findShortfallsAfterEdit(owing, { ...first, qty: 10 }, true, TODAY)).toEqual([]);
 });

@@ -13,28 +13,30 @@ import { isStakeEndedBy, getStakesAfterEdit } from './ended-stake';
 import { findNewShortfalls, UNIT_TOLERANCE, type Shortfall } from './shortfalls';
 import { sum } from '../../foundation/lists';
 
-interface Place {
+interface HoldingPlace {
   cat: string | null;
   id: string;
 }
 
-interface Held extends Place {
+interface HoldingInCategory extends HoldingPlace {
   units: number;
 }
 
-function placesOf(alloc: Allocation): Held[] {
-  return Object.entries(alloc).flatMap(([cat, { a }]) => unitsOf(a, cat));
+function listAllocatedHoldings(alloc: Allocation): HoldingInCategory[] {
+  return Object.entries(alloc).flatMap(([cat, { a }]) => listHoldings(a, cat));
 }
 
-function unitsOf(amounts: Amounts, cat: string | null): Held[] {
+function listHoldings(amounts: Amounts, cat: string | null): HoldingInCategory[] {
   return Object.entries(amounts).map(([id, units]) => ({ cat, id, units }));
 }
 
-const keyOf = ({ cat, id }: Place): string => JSON.stringify([cat, id]);
+const createPlaceKey = ({ cat, id }: HoldingPlace): string => JSON.stringify([cat, id]);
 
 /** The units that differ between two allocations, by category and asset. */
-function changed(from: Allocation, to: Allocation): RemovalPreview['units'] {
-  const places = new Map([...placesOf(from), ...placesOf(to)].map((held) => [keyOf(held), held]));
+function listChangedHoldings(from: Allocation, to: Allocation): RemovalPreview['units'] {
+  const places = new Map(
+    [...listAllocatedHoldings(from), ...listAllocatedHoldings(to)].map((held) => [createPlaceKey(held), held]),
+  );
   return [...places.values()]
     .map(({ cat, id }) => ({
       cat: cat ?? '',
@@ -46,7 +48,7 @@ function changed(from: Allocation, to: Allocation): RemovalPreview['units'] {
 }
 
 /** The figures that result from changed parts of the document. Those from before the first difference are reused. */
-function bookWith(computed: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
+function recomputeWith(computed: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
   return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, EMPTY_MARKET_SNAPSHOT, today);
 }
 
@@ -57,7 +59,7 @@ export function findShortfallsAfterEdit(
   isByCategory: boolean,
   today: Day,
 ): Shortfall[] {
-  const { doc, walk: ledger } = computed;
+  const { doc, ledger } = computed;
   const isStored = doc.ops.some(({ id }) => id === op.id);
   const ops = isStored ? doc.ops.map((one) => (one.id === op.id ? op : one)) : [...doc.ops, op];
   return findNewShortfalls(
@@ -83,12 +85,12 @@ export interface RemovalPreview {
   short: Shortfall[];
 }
 
-const inflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => flow);
+const sumInflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => flow);
 
 /** Whether no later operation depended on this one. `computed` must include the stakes that resume without it. */
 function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): boolean {
   const effects = opEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
-  const units = changed(computed.walk.final.alloc, after);
+  const units = listChangedHoldings(computed.ledger.finalState.alloc, after);
   return (
     !computed.doc.stakes.some((stake) => isStakeEndedBy(computed, stake, op)) &&
     effects.length === units.length &&
@@ -104,20 +106,20 @@ export function previewRemoval(
   isByCategory: boolean,
   today: Day,
 ): RemovalPreview {
-  const { doc, walk: ledger, index } = computed;
+  const { doc, ledger, index } = computed;
   const stakes = getStakesAfterEdit(computed, op.id, null, today);
-  const without = bookWith(computed, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
-  const later = without.walk.final.alloc;
+  const without = recomputeWith(computed, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
+  const later = without.ledger.finalState.alloc;
   const averages = doc.assets.flatMap(({ id }) => {
     const [now, after] = [avgPrice(computed, id), avgPrice(without, id)];
     const differs = now && after && !index.isStable(id) && Math.abs(after / now - 1) > 1e-6;
     return differs ? [{ id, now, after }] : [];
   });
   return {
-    units: changed(ledger.final.alloc, later),
+    units: listChangedHoldings(ledger.finalState.alloc, later),
     averages,
-    flow: inflow(ledger) - inflow(without.walk),
-    undone: isUndone(stakes === doc.stakes ? computed : bookWith(computed, { stakes }, today), op, later),
-    short: findNewShortfalls(ledger, without.walk, isByCategory),
+    flow: sumInflow(ledger) - sumInflow(without.ledger),
+    undone: isUndone(stakes === doc.stakes ? computed : recomputeWith(computed, { stakes }, today), op, later),
+    short: findNewShortfalls(ledger, without.ledger, isByCategory),
   };
 }

@@ -118,7 +118,7 @@ export function createOutgoingMoves(
   firstCategory: string,
 ): HoldingMove[] {
   const moves: HoldingMove[] = [];
-  const missing = takeFrom([firstCategory, roles.home(assetId), roles.fund], alloc, assetId, units, moves);
+  const missing = takeFrom([firstCategory, roles.getAssetCategory(assetId), roles.fund], alloc, assetId, units, moves);
   if (missing > UNIT_EPSILON) {
     const byHand = (cat: string): number => Number(roles.isManual(cat));
     takeFrom(
@@ -144,7 +144,7 @@ export function createCategoryMoves(
   units: number,
   category?: string | null,
 ): HoldingMove[] {
-  const first = category || roles.home(assetId);
+  const first = category || roles.getAssetCategory(assetId);
   if (!units || !assetId) return [];
   if (getUnitsInCategory(alloc, first, assetId) + units >= -UNIT_EPSILON || units > 0)
     return [createExternalMove(first, assetId, units)];

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { applyOp } from './apply-operation';
+import { applyOperation } from './apply-operation';
 import { createAmounts, copyAllocation } from '../document/computed-diary';
 import { DiaryIndex } from '../document/diary-index';
-import { closed, coin, diary, op } from '../fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 import type { Allocation, Amounts, LedgerState, NewOperation, OperationType } from '../types';
 
 const FUND = 'Валютный фонд';
@@ -27,14 +27,14 @@ function rounded(units: Amounts): Amounts {
 
 /** A diary with categories BTC and ETH, a sub-account valued by hand, and yesterday's prices. */
 function after(type: OperationType, fields: Partial<NewOperation>, held: Held): { flow: number; held: Held } {
-  const doc = diary({ days: [closed('2024-03-04', { BTC: 30_000, ETH: 2000, USDC: 1 })] });
-  doc.assets.push(coin('USDC', { cat: FUND }), coin('XYZ'));
+  const doc = createDiary({ days: [createClosedDay('2024-03-04', { BTC: 30_000, ETH: 2000, USDC: 1 })] });
+  doc.assets.push(createCoin('USDC', { cat: FUND }), createCoin('XYZ'));
   doc.categories.push(
     { name: 'Трейдинг', plan: 0, color: '#000000', manual: true },
     { name: 'Альта', plan: 0, color: '#000000' },
   );
   const now = state(held);
-  const { flow } = applyOp(new DiaryIndex(doc), op(DAY, type, fields), now);
+  const { flow } = applyOperation(new DiaryIndex(doc), createOperation(DAY, type, fields), now);
   for (const [id, units] of Object.entries(now.q)) {
     const parts = Object.values(now.alloc).reduce((sum, { a }) => sum + (a[id] ?? 0), 0);
     expect(parts, `${id} over the categories`).toBeCloseTo(units, 9);

@@ -12,7 +12,7 @@ import type { Allocation, Baseline, DayRecord, Diary } from '../types';
 import { round } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 
-function pricesOf(index: DiaryIndex, day: DayRecord): PriceLookup {
+function createReportPriceLookup(index: DiaryIndex, day: DayRecord): PriceLookup {
   return (id) => (index.isCash(id) ? 1 : Number(day.assets?.[id]?.p) || 0);
 }
 
@@ -26,13 +26,13 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   const alloc = Object.create(null) as Allocation;
   alloc[fund] = { a: createAmounts() };
   for (const [id, { q }] of Object.entries(day.assets ?? {})) {
-    if (Number(q)) applyMoveToAllocation(alloc, createExternalMove(index.home(id), id, Number(q)));
+    if (Number(q)) applyMoveToAllocation(alloc, createExternalMove(index.getAssetCategory(id), id, Number(q)));
   }
   for (const [cat, value] of Object.entries(day.cats ?? {})) {
     if (cat === fund || !(value > 0) || alloc[cat]) continue;
     ensureCategory(doc, cat).manual = true;
     alloc[cat] = { a: createAmounts() };
-    for (const move of createValueTransferMoves(index, alloc, fund, cat, value, pricesOf(index, day)))
+    for (const move of createValueTransferMoves(index, alloc, fund, cat, value, createReportPriceLookup(index, day)))
       applyMoveToAllocation(alloc, move);
   }
   return alloc;
@@ -41,7 +41,7 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
 /** Creates the baseline, the holdings from which the ledger starts, from the last report with quantities. */
 export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
   const alloc = deriveAlloc(doc, day);
-  const value = sum(Object.values(catValues(alloc, pricesOf(new DiaryIndex(doc), day))));
+  const value = sum(Object.values(catValues(alloc, createReportPriceLookup(new DiaryIndex(doc), day))));
   const q = createAmounts();
   for (const [id, asset] of Object.entries(day.assets ?? {})) q[id] = Number(asset.q) || 0;
   return { d: day.d, q, alloc, flow: day.usd ? round(value - day.usd, 8) : 0 };

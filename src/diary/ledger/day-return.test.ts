@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { stats } from '../figures/returns';
 import type { DayRecord, Diary, NewOperation, Operation, OperationType } from '../types';
 
 /** An operation on bitcoin; dates are days of 2024, "03-01". */
 function btc(date: string, type: OperationType, qty: number, fields: Partial<NewOperation> = {}): Operation {
-  return op(`2024-${date}`, type, { asset: 'BTC', qty, ...fields });
+  return createOperation(`2024-${date}`, type, { asset: 'BTC', qty, ...fields });
 }
 
 /** Closed days with bitcoin's price. */
 function closes(prices: Record<string, number>): DayRecord[] {
-  return Object.entries(prices).map(([date, BTC]) => closed(`2024-${date}`, { BTC }));
+  return Object.entries(prices).map(([date, BTC]) => createClosedDay(`2024-${date}`, { BTC }));
 }
 
 const percent = (fraction: number | null | undefined) => Number(((fraction ?? NaN) * 100).toFixed(2)) + 0;
@@ -79,7 +79,7 @@ describe('the returns of an odd history', () => {
     [
       'a coin bought years before the first day that was closed',
       {
-        ops: [op('2021-01-01', 'buy', { asset: 'BTC', qty: 1, price: 60_000, fund: 'ext' })],
+        ops: [createOperation('2021-01-01', 'buy', { asset: 'BTC', qty: 1, price: 60_000, fund: 'ext' })],
         days: closes({ '03-01': 45_000, '03-02': 49_500 }),
       },
       [0, 10],
@@ -126,7 +126,7 @@ describe('the returns of an odd history', () => {
   ])('%s', (_, fields, days, whole) => {
     // A rouble that stands still has the dollar's return.
     const standing = fields.days?.map((one) => ({ ...one, fx: 100 })) ?? [];
-    const computed = computeDiaryOn(diary({ ...fields, days: standing }), '2024-12-31');
+    const computed = computeDiaryOn(createDiary({ ...fields, days: standing }), '2024-12-31');
     const result = stats(computed);
     expect({
       days: computed.views.map((view) => percent(view.ret)),

@@ -31,7 +31,7 @@ export function getPassThroughCapital(valueBefore: number, flow: number, peakFlo
 
 /** The same for the whole portfolio, between two closes. */
 export function getPortfolioPassThroughCapital(
-  { walk: ledger }: Pick<ComputedDiary, 'walk'>,
+  { ledger }: Pick<ComputedDiary, 'ledger'>,
   valueBefore: number,
   afterDay: Day,
   upToDay: Day | null,

@@ -1,23 +1,26 @@
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { flowItems, inflowAdj, inflowEdits } from './flows';
 import type { Diary } from '../types';
 
 /** April after a baseline of March whose report missed 120 dollars. */
 function april(): Diary {
-  return diary({
+  return createDiary({
     baseline: { d: '2024-03-31', q: { USDT: 1000 }, alloc: { 'Валютный фонд': { a: { USDT: 1000 } } }, flow: 120 },
     days: [
       { d: '2024-03-30', src: 'excel', usd: 500, pnl: 0 },
       { d: '2024-03-31', src: 'excel', usd: 880, pnl: 80 },
-      closed('2024-04-01', {}),
+      createClosedDay('2024-04-01', {}),
     ],
     ops: [
-      { ...op('2024-04-01', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '10:00' }), id: 'in' },
-      { ...op('2024-04-01', 'buy', { asset: 'BTC', qty: 1, price: 10, fund: 'USDT' }), id: 'own money' },
-      { ...op('2024-04-01', 'buy', { asset: 'BTC', qty: 1, price: 10, fund: 'ext', time: '11:00' }), id: 'outside' },
-      { ...op('2024-04-02', 'adjust', { asset: 'USDT', value: 2000 }), id: 'counted' },
-      { ...op('2024-04-03', 'adjust', { asset: 'USDT', value: 2001, asFlow: true }), id: 'found' },
+      { ...createOperation('2024-04-01', 'deposit', { asset: 'USDT', qty: 50, price: 1, time: '10:00' }), id: 'in' },
+      { ...createOperation('2024-04-01', 'buy', { asset: 'BTC', qty: 1, price: 10, fund: 'USDT' }), id: 'own money' },
+      {
+        ...createOperation('2024-04-01', 'buy', { asset: 'BTC', qty: 1, price: 10, fund: 'ext', time: '11:00' }),
+        id: 'outside',
+      },
+      { ...createOperation('2024-04-02', 'adjust', { asset: 'USDT', value: 2000 }), id: 'counted' },
+      { ...createOperation('2024-04-03', 'adjust', { asset: 'USDT', value: 2001, asFlow: true }), id: 'found' },
     ],
   });
 }
@@ -65,7 +68,7 @@ describe('what the money of a period is made of', () => {
   });
 
   it('mends corrections that are none', () => {
-    const doc = diary({ inflowEdits: 'x' as unknown as Diary['inflowEdits'] });
+    const doc = createDiary({ inflowEdits: 'x' as unknown as Diary['inflowEdits'] });
     expect(inflowEdits(doc)).toEqual({ items: {}, extra: [] });
     expect(doc.inflowEdits).toBe(inflowEdits(doc));
   });

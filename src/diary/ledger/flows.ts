@@ -31,7 +31,7 @@ export function inflowEdits(doc: Diary): InflowEdits {
 }
 
 /** Whether an operation counts as a money flow. A correction of units does only if the user said so. */
-function movesMoney({ op }: LedgerEntry): boolean {
+function isMoneyFlow({ op }: LedgerEntry): boolean {
   return op.type !== 'adjust' || op.asFlow === true;
 }
 
@@ -48,8 +48,8 @@ export function flowItems(computed: ComputedDiary, fromDay: Day | null, toDay: D
     found.push({ ...item, orig: item.flow, ...(edited && { flow: Number(items[item.key]) || 0, edited }) });
   };
 
-  for (const { d, entries } of computed.walk.steps) {
-    for (const entry of within(d) ? entries.filter(movesMoney) : []) {
+  for (const { d, entries } of computed.ledger.steps) {
+    for (const entry of within(d) ? entries.filter(isMoneyFlow) : []) {
       const { op, flow } = entry;
       add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: getEntryRates(computed.index, entry), op });
     }
@@ -90,8 +90,8 @@ export function inflowAdj(computed: ComputedDiary): Amounts {
 
   // Most diaries have no corrections, and creating the keys for ten years of operations takes long.
   if (Object.keys(items).length > 0) {
-    for (const { d, entries } of computed.walk.steps) {
-      for (const entry of entries) if (movesMoney(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));
+    for (const { d, entries } of computed.ledger.steps) {
+      for (const entry of entries) if (isMoneyFlow(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));
     }
     for (const { d, src, flow } of computed.views) change(d, corrected(`excel:${d}`, src === 'excel' ? flow : 0));
   }

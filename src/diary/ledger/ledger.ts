@@ -3,15 +3,15 @@
  * out.
  */
 import { UNIT_EPSILON, createExternalMove, applyMoveToUnits, applyMove, getUnitChange } from './allocation';
-import { applyOp } from './apply-operation';
+import { applyOperation } from './apply-operation';
 import { createAmounts, copyAllocation, copyLedgerState, type ComputedDiary } from '../document/computed-diary';
 import { DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
 import { countEntriesBefore, findLastIndexUpTo } from '../document/search-by-day';
 import { getSortKeyWithinDay } from '../document/moments';
 import { createLeftoverTransfers } from '../document/category-roles';
 import { type FlowWithOwnRates, toFlowWithOwnRates, getEntryRates } from './operation-rates';
-import { stakeOps } from '../staking/stakes';
-import { findFirstChangedDay, sourceOf } from './replay-inputs';
+import { createRewardOperations } from '../staking/stakes';
+import { findFirstChangedDay, createReplayInputs } from './replay-inputs';
 import type {
   Allocation,
   Amounts,
@@ -29,9 +29,9 @@ import { dayNow, addDays, dayEndMs, dayStartMs } from '../../foundation/time/day
 import { binarySearch, sum } from '../../foundation/lists';
 
 /** An older first operation counts as made this many days ago, which limits how many days the app has to close. */
-const FIRST_OP_LIMIT = 400;
+const MAX_DAYS_TO_FIRST_OPERATION = 400;
 /** A ledger state is saved after every so many steps. Any other state is replayed from the nearest saved one. */
-const STEPS_PER_MARK = 64;
+const STEPS_PER_CHECKPOINT = 64;
 
 /**
  * Whether an operation changes the holdings. Operations up to the day of the baseline are only shown, because the
@@ -41,61 +41,61 @@ export function opAffectsHistory(doc: Diary, op: Pick<Operation, 'd'>): boolean 
   return !doc.baseline || op.d > doc.baseline.d;
 }
 
-function byMoment(a: Operation, b: Operation): number {
+function compareForReplay(a: Operation, b: Operation): number {
   if (a.d !== b.d) return a.d < b.d ? -1 : 1;
   return getSortKeyWithinDay(a) - getSortKeyWithinDay(b);
 }
 
 export function opsSorted(doc: Diary): Operation[] {
-  return doc.ops.toSorted(byMoment);
+  return doc.ops.toSorted(compareForReplay);
 }
 
-function baseState({ baseline }: Diary): LedgerState {
+function createInitialState({ baseline }: Diary): LedgerState {
   return baseline
     ? { q: createAmounts(baseline.q), alloc: copyAllocation(baseline.alloc) }
     : { q: createAmounts(), alloc: copyAllocation({}) };
 }
 
 /** The operations of the ledger in order, including generated ones such as staking rewards. */
-function ledgerOps(doc: Diary, generated: readonly Operation[]): Operation[] {
+function listLedgerOperations(doc: Diary, generated: readonly Operation[]): Operation[] {
   return doc.ops
     .concat(generated)
     .filter((op) => op.type !== 'note' && opAffectsHistory(doc, op))
-    .toSorted(byMoment);
+    .toSorted(compareForReplay);
 }
 
 /** Whether an operation changed anything. The generated transfer out of a deleted category mostly moves nothing. */
-function didHappen({ op, moves }: LedgerEntry): boolean {
+function hasEffect({ op, moves }: LedgerEntry): boolean {
   return !op.rest || moves.length > 0;
 }
 
 /** Starts a replay. Everything before the first changed day is taken over from the earlier replay. */
-function beginning({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
+function startReplay({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
   const firstChangedDay = earlier ? findFirstChangedDay(earlier, inputs, doc) : '';
   if (!earlier || firstChangedDay === '') {
-    const initialState = baseState(doc);
+    const initialState = createInitialState(doc);
     return {
-      source: inputs,
-      base: initialState,
+      inputs,
+      initialState,
       steps: [],
-      marks: [],
-      final: copyLedgerState(initialState),
-      open: new Set(),
+      checkpoints: [],
+      finalState: copyLedgerState(initialState),
+      assetsAwaitingClose: new Set(),
       firstUnpricedDay: AFTER_ALL_DAYS,
-      since: '',
+      firstChangedDay: '',
       lastRequested: null,
     };
   }
   const steps = earlier.steps.slice(0, countEntriesBefore(earlier.steps, firstChangedDay));
   return {
-    source: inputs,
-    base: earlier.base,
+    inputs,
+    initialState: earlier.initialState,
     steps,
-    marks: earlier.marks.slice(0, Math.floor(steps.length / STEPS_PER_MARK)),
-    final: copyLedgerState(stateAfter(earlier, steps.length)),
-    open: earlier.open,
+    checkpoints: earlier.checkpoints.slice(0, Math.floor(steps.length / STEPS_PER_CHECKPOINT)),
+    finalState: copyLedgerState(getStateAfterSteps(earlier, steps.length)),
+    assetsAwaitingClose: earlier.assetsAwaitingClose,
     firstUnpricedDay: AFTER_ALL_DAYS,
-    since: firstChangedDay,
+    firstChangedDay,
     lastRequested: null,
   };
 }
@@ -105,7 +105,7 @@ function beginning({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: LedgerRe
  * numbers is rounded. A tiny remainder may therefore stay of a large holding that was sold or moved completely. This
  * function removes such remainders.
  */
-function dropCrumbs({ base: initialState, steps, final: finalState }: LedgerReplay): void {
+function removeRoundingRemainders({ initialState, steps, finalState }: LedgerReplay): void {
   const held = createAmounts(initialState.q);
   const peakUnits = createAmounts(initialState.q);
   for (const { entries } of steps) {
@@ -125,9 +125,9 @@ function dropCrumbs({ base: initialState, steps, final: finalState }: LedgerRepl
  * Replays the operations from the baseline on. Whatever is still valid of an earlier replay of this diary is reused.
  */
 export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerReplay): LedgerReplay {
-  const inputs = sourceOf(index, today, ledgerOps, earlier?.source);
-  const ledger = beginning(index, inputs, earlier);
-  const { steps, marks: checkpoints, final: finalState, since: firstChangedDay } = ledger;
+  const inputs = createReplayInputs(index, today, listLedgerOperations, earlier?.inputs);
+  const ledger = startReplay(index, inputs, earlier);
+  const { steps, checkpoints, finalState, firstChangedDay } = ledger;
   const { ops, dates } = inputs;
   for (
     let from = binarySearch(0, ops.length, (i) => (dates[i] ?? '') < firstChangedDay), to = from;
@@ -137,50 +137,53 @@ export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerRepl
     const d = dates[from] ?? '';
     do to++;
     while (dates[to] === d);
-    const applied = ops.slice(from, to).map((op) => applyOp(index, op, finalState));
+    const applied = ops.slice(from, to).map((op) => applyOperation(index, op, finalState));
     // A filtered array reserves memory to grow, and the ledger stores thousands of them.
-    const entries = applied.every(didHappen) ? applied : applied.filter(didHappen);
+    const entries = applied.every(hasEffect) ? applied : applied.filter(hasEffect);
     if (entries.length === 0) continue;
     steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
-    if (steps.length % STEPS_PER_MARK === 0) checkpoints.push(copyLedgerState(finalState));
+    if (steps.length % STEPS_PER_CHECKPOINT === 0) checkpoints.push(copyLedgerState(finalState));
   }
-  if (index.doc.sum) dropCrumbs(ledger);
-  ledger.open = new Set([...ledger.open, ...index.open]);
-  ledger.firstUnpricedDay = index.unpriced;
+  if (index.doc.sum) removeRoundingRemainders(ledger);
+  ledger.assetsAwaitingClose = new Set([...ledger.assetsAwaitingClose, ...index.assetsAwaitingClose]);
+  ledger.firstUnpricedDay = index.firstUnpricedDay;
   return ledger;
 }
 
 /** The holdings after all operations, for callers that don't need the steps in between. */
 export function computeFinalState(index: DiaryIndex, today: Day): LedgerState {
   const { doc } = index;
-  const state = baseState(doc);
-  const generated = [...stakeOps(index, today), ...createLeftoverTransfers(doc.formerCats ?? [])];
-  for (const op of ledgerOps(doc, generated)) applyOp(index, op, state);
+  const state = createInitialState(doc);
+  const generated = [...createRewardOperations(index, today), ...createLeftoverTransfers(doc.formerCats ?? [])];
+  for (const op of listLedgerOperations(doc, generated)) applyOperation(index, op, state);
   return state;
 }
 
-function replay(steps: readonly LedgerDay[], state: LedgerState): void {
+function applySteps(steps: readonly LedgerDay[], state: LedgerState): void {
   for (const { entries } of steps) for (const { moves } of entries) for (const move of moves) applyMove(state, move);
 }
 
 /** The ledger state after a number of steps. The caller must not change it, because it may be the ledger's own. */
-function stateAfter(ledger: LedgerReplay, count: number): LedgerState {
-  if (count === ledger.steps.length) return ledger.final;
-  const checkpointCount = Math.floor(count / STEPS_PER_MARK);
-  let known = { steps: checkpointCount * STEPS_PER_MARK, state: ledger.marks[checkpointCount - 1] ?? ledger.base };
+function getStateAfterSteps(ledger: LedgerReplay, count: number): LedgerState {
+  if (count === ledger.steps.length) return ledger.finalState;
+  const checkpointCount = Math.floor(count / STEPS_PER_CHECKPOINT);
+  let known = {
+    steps: checkpointCount * STEPS_PER_CHECKPOINT,
+    state: ledger.checkpoints[checkpointCount - 1] ?? ledger.initialState,
+  };
   // Callers often request one day after the other, so the search also considers the last requested state.
   if (ledger.lastRequested && ledger.lastRequested.steps > known.steps && ledger.lastRequested.steps <= count)
     known = ledger.lastRequested;
   if (known.steps === count) return known.state;
   const state = copyLedgerState(known.state);
-  replay(ledger.steps.slice(known.steps, count), state);
+  applySteps(ledger.steps.slice(known.steps, count), state);
   ledger.lastRequested = { steps: count, state };
   return state;
 }
 
 /** The holdings at the end of a day. The caller must not change them, because they may be the ledger's own. */
-export function stateAt(ledger: LedgerReplay, day: Day): LedgerState {
-  return stateAfter(ledger, findLastIndexUpTo(ledger.steps, day) + 1);
+export function getLedgerStateAt(ledger: LedgerReplay, day: Day): LedgerState {
+  return getStateAfterSteps(ledger, findLastIndexUpTo(ledger.steps, day) + 1);
 }
 
 /**
@@ -189,10 +192,10 @@ export function stateAt(ledger: LedgerReplay, day: Day): LedgerState {
  */
 export function getUnitsHeldAt(ledger: LedgerReplay, day: Day): Amounts {
   const count = findLastIndexUpTo(ledger.steps, day) + 1;
-  if (count === ledger.steps.length) return ledger.final.q;
-  const checkpointCount = Math.floor(count / STEPS_PER_MARK);
-  const units = createAmounts((ledger.marks[checkpointCount - 1] ?? ledger.base).q);
-  for (const { entries } of ledger.steps.slice(checkpointCount * STEPS_PER_MARK, count)) {
+  if (count === ledger.steps.length) return ledger.finalState.q;
+  const checkpointCount = Math.floor(count / STEPS_PER_CHECKPOINT);
+  const units = createAmounts((ledger.checkpoints[checkpointCount - 1] ?? ledger.initialState).q);
+  for (const { entries } of ledger.steps.slice(checkpointCount * STEPS_PER_CHECKPOINT, count)) {
     for (const { moves } of entries) for (const move of moves) applyMoveToUnits(units, move);
   }
   return units;
@@ -207,7 +210,7 @@ function isWithin(day: Day, after: Day | null, upTo: Day | null): boolean {
  * taken out.
  */
 export function sumFlowsBetween(
-  { walk: ledger, doc: { baseline } }: Pick<ComputedDiary, 'walk' | 'doc'>,
+  { ledger, doc: { baseline } }: Pick<ComputedDiary, 'ledger' | 'doc'>,
   afterDay: Day | null,
   upToDay: Day | null,
 ): number {
@@ -222,7 +225,7 @@ export function sumFlowsBetween(
 
 /** The flows between two days that have exchange rates of their own. */
 export function listFlowsWithOwnRates(
-  { walk: ledger, index }: ComputedDiary,
+  { ledger, index }: ComputedDiary,
   afterDay: Day | null,
   upToDay: Day | null,
 ): FlowWithOwnRates[] {
@@ -244,43 +247,43 @@ export function flowOn(computed: ComputedDiary, day: Day): number {
 }
 
 /** The units held now, by asset id. */
-export function qtyNow({ walk: ledger }: ComputedDiary): Amounts {
-  return ledger.final.q;
+export function qtyNow({ ledger }: ComputedDiary): Amounts {
+  return ledger.finalState.q;
 }
 
 /** The units held now, by category. */
-export function allocNow({ walk: ledger }: ComputedDiary): Allocation {
-  return ledger.final.alloc;
+export function allocNow({ ledger }: ComputedDiary): Allocation {
+  return ledger.finalState.alloc;
 }
 
 /** How many units of an asset a category has now. */
-export function catQty({ walk: ledger }: ComputedDiary, category: string, assetId: string): number {
-  return ledger.final.alloc[category]?.a[assetId] ?? 0;
+export function catQty({ ledger }: ComputedDiary, category: string, assetId: string): number {
+  return ledger.finalState.alloc[category]?.a[assetId] ?? 0;
 }
 
 /**
  * The ids of all assets in any category. They include assets that one category owes to another, of which the portfolio
  * as a whole has none.
  */
-export function listAllocatedAssetIds({ walk: ledger }: ComputedDiary): Set<string> {
-  return new Set(Object.values(ledger.final.alloc).flatMap(({ a }) => Object.keys(a)));
+export function listAllocatedAssetIds({ ledger }: ComputedDiary): Set<string> {
+  return new Set(Object.values(ledger.finalState.alloc).flatMap(({ a }) => Object.keys(a)));
 }
 
 /** The units held at the end of a day, by asset id. */
-export function qtyAt({ walk: ledger }: ComputedDiary, day: Day): Amounts {
+export function qtyAt({ ledger }: ComputedDiary, day: Day): Amounts {
   return getUnitsHeldAt(ledger, day);
 }
 
 /** The units held at the end of a day, by category. */
-export function allocAt({ walk: ledger }: ComputedDiary, day: Day): Allocation {
-  return stateAt(ledger, day).alloc;
+export function allocAt({ ledger }: ComputedDiary, day: Day): Allocation {
+  return getLedgerStateAt(ledger, day).alloc;
 }
 
 /** The ids of all assets that the portfolio has ever held, including those bought and sold on the same day. */
 export function listAssetsEverHeld(computed: ComputedDiary, today = dayNow()): Set<string> {
-  const { walk: ledger, views } = computed;
+  const { ledger, views } = computed;
   const first = firstAssetDay(computed, today) ?? '';
-  const units = createAmounts(first ? getUnitsHeldAt(ledger, addDays(first, -1)) : ledger.base.q);
+  const units = createAmounts(first ? getUnitsHeldAt(ledger, addDays(first, -1)) : ledger.initialState.q);
   // Only imported days are read, because reading the holdings of any other view would compute them.
   const reported = views.flatMap((view) => (view.src === 'excel' ? Object.keys(view.a ?? {}) : []));
   const held = new Set([...reported, ...Object.keys(units).filter((id) => units[id])]);
@@ -297,7 +300,7 @@ export function listAssetsEverHeld(computed: ComputedDiary, today = dayNow()): S
  * Returns a function that tells which operations of the ledger come before the requested one. That one may be stored
  * already, perhaps with another time.
  */
-function isBefore(
+function createIsBeforeCheck(
   { ops }: Diary,
   requested: { id?: string; d: Day; t: EpochMilliseconds },
 ): (op: Operation) => boolean {
@@ -317,27 +320,27 @@ export type DraftOperation = Partial<Operation> & Pick<Operation, 'type'>;
 function withoutSplit(computed: ComputedDiary, split: Operation): ComputedDiary {
   const doc = { ...computed.doc, ops: computed.doc.ops.filter((op) => op !== split) };
   const index = new DiaryIndex(doc, computed.index);
-  return { ...computed, doc, index, walk: replayLedger(index, computed.stakeDay, computed.walk) };
+  return { ...computed, doc, index, ledger: replayLedger(index, computed.rebuildDay, computed.ledger) };
 }
 
 /** The holdings just before an operation, without the operation itself. The caller must not change them. */
 export function stateBefore(computed: ComputedDiary, op: Partial<Operation>): LedgerState {
-  const { doc, walk: ledger, index } = computed;
+  const { doc, ledger, index } = computed;
   const requested = { id: op.id, d: op.d || dayNow(), t: getSortKeyWithinDay(op) || Date.now() };
-  const before = isBefore(doc, requested);
+  const before = createIsBeforeCheck(doc, requested);
   const stored = doc.ops.find((one) => one.id === requested.id && requested.id);
   if (stored?.times && stored.d < requested.d && doc.stakes.length > 0)
     return stateBefore(withoutSplit(computed, stored), op);
   const newest = ledger.steps.at(-1)?.entries.at(-1)?.op;
-  if (!stored && (!newest || before(newest))) return ledger.final;
+  if (!stored && (!newest || before(newest))) return ledger.finalState;
 
   // Operations before both the stored day and the requested day are unaffected, so their result is reused.
   const changed = stored && stored.d < requested.d ? stored.d : requested.d;
-  const state = copyLedgerState(stateAt(ledger, addDays(changed, -1)));
+  const state = copyLedgerState(getLedgerStateAt(ledger, addDays(changed, -1)));
   for (let i = findLastIndexUpTo(ledger.steps, addDays(changed, -1)) + 1; i < ledger.steps.length; i++) {
     const step = ledger.steps[i];
     if (!step || step.d > requested.d) break;
-    for (const entry of step.entries) if (before(entry.op)) applyOp(index, entry.op, state);
+    for (const entry of step.entries) if (before(entry.op)) applyOperation(index, entry.op, state);
   }
   return state;
 }
@@ -351,7 +354,7 @@ export interface OperationEffects {
 /** What an operation does at its time, or would do if it were saved. */
 export function simulateOperation(computed: ComputedDiary, op: DraftOperation): LedgerEntry {
   const dated: Operation = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
-  return applyOp(computed.index, dated, copyLedgerState(stateBefore(computed, op)));
+  return applyOperation(computed.index, dated, copyLedgerState(stateBefore(computed, op)));
 }
 
 /** The units that an operation changes in each category. Deleting the operation reverses exactly these changes. */
@@ -372,7 +375,7 @@ export function opEffects(computed: ComputedDiary, op: DraftOperation): Operatio
 }
 
 /** Whether the ledger knows the holdings of a day. Holdings of earlier days are known only from imported reports. */
-function keepsDay({ doc, views }: ComputedDiary, day: Day): boolean {
+function isDayInLedger({ doc, views }: ComputedDiary, day: Day): boolean {
   return doc.baseline ? day > doc.baseline.d : !views.some((view) => view.src === 'excel' && view.a);
 }
 
@@ -384,7 +387,7 @@ export function qtyForDay(computed: ComputedDiary, day: Day): Amounts | null {
     for (const [id, { q }] of Object.entries(view.a)) held[id] = q;
     return held;
   }
-  return keepsDay(computed, day) ? qtyAt(computed, day) : null;
+  return isDayInLedger(computed, day) ? qtyAt(computed, day) : null;
 }
 
 const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
@@ -405,11 +408,11 @@ export interface IntradayHoldings {
  */
 export function intraday(computed: ComputedDiary, day: Day): IntradayHoldings[] | null {
   const view = computed.viewByDate.get(day);
-  if ((view?.src === 'excel' && view.a) || !keepsDay(computed, day)) return null;
+  if ((view?.src === 'excel' && view.a) || !isDayInLedger(computed, day)) return null;
   const start = dayStartMs(day);
   const end = dayEndMs(day);
-  const entries = entriesOn(computed, day);
-  let q = createAmounts(getUnitsHeldAt(computed.walk, addDays(day, -1)));
+  const entries = listEntriesOn(computed, day);
+  let q = createAmounts(getUnitsHeldAt(computed.ledger, addDays(day, -1)));
   for (const { moves } of entries.filter(isSplit)) for (const move of moves) applyMoveToUnits(q, move);
   const points: IntradayHoldings[] = [{ t: -Infinity, q, flow: 0 }];
   const timed = entries
@@ -423,20 +426,20 @@ export function intraday(computed: ComputedDiary, day: Day): IntradayHoldings[] 
   return points;
 }
 
-function entriesOn({ walk: ledger }: Pick<ComputedDiary, 'walk'>, day: Day): readonly LedgerEntry[] {
+function listEntriesOn({ ledger }: Pick<ComputedDiary, 'ledger'>, day: Day): readonly LedgerEntry[] {
   const step = ledger.steps[findLastIndexUpTo(ledger.steps, day)];
   return step?.d === day ? step.entries : [];
 }
 
 /** By how many units a stored operation changed its own asset. Negative if units were taken out. */
 export function getMovedUnits(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
-  const entry = entriesOn(computed, d).find(({ op }) => op.id === id);
+  const entry = listEntriesOn(computed, d).find(({ op }) => op.id === id);
   return entry ? getUnitChange(entry.moves, asset) : 0;
 }
 
 /** The exchange rates of an operation, by currency. Null if it moved no currency held as an asset. */
-export function getOperationRates({ walk: ledger, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
-  const entry = entriesOn({ walk: ledger }, op.d).find(({ op: { id } }) => id === op.id);
+export function getOperationRates({ ledger, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
+  const entry = listEntriesOn({ ledger }, op.d).find(({ op: { id } }) => id === op.id);
   // An operation up to the baseline isn't in the ledger. It is assumed to have moved its asset.
   return getEntryRates(index, entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] });
 }
@@ -448,11 +451,7 @@ export function getCorrectedQuantity(computed: ComputedDiary, op: Operation): nu
 }
 
 /** The units of an asset that each member of a combined portfolio had at the end of a day, by portfolio id. */
-export function getHoldingsByMember(
-  { walk: ledger }: ComputedDiary,
-  assetId: string,
-  day: Day,
-): ReadonlyMap<string, number> {
+export function getHoldingsByMember({ ledger }: ComputedDiary, assetId: string, day: Day): ReadonlyMap<string, number> {
   const held = new Map<string, number>();
   for (const { entries } of ledger.steps.slice(0, findLastIndexUpTo(ledger.steps, day) + 1)) {
     for (const { op, moves } of entries) {
@@ -467,7 +466,7 @@ export function getHoldingsByMember(
 export function firstOpDay({ doc }: Pick<ComputedDiary, 'doc'>, today = dayNow()): Day | null {
   let first: Day | null = null;
   for (const { d, type } of doc.ops) if (type !== 'note' && (!first || d < first)) first = d;
-  const limit = addDays(today, -FIRST_OP_LIMIT);
+  const limit = addDays(today, -MAX_DAYS_TO_FIRST_OPERATION);
   return first && first < limit ? limit : first;
 }
 
@@ -487,6 +486,6 @@ export function firstAssetDay(computed: ComputedDiary, today = dayNow()): Day | 
 }
 
 /** Whether a new day may have brought staking rewards since the last rebuild. */
-export function stakesStale({ doc, stakeDay: rebuildDay }: ComputedDiary, today = dayNow()): boolean {
+export function stakesStale({ doc, rebuildDay }: ComputedDiary, today = dayNow()): boolean {
   return doc.stakes.length > 0 && rebuildDay !== today;
 }

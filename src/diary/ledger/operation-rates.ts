@@ -6,29 +6,32 @@
 import { forEachUnitChange, getUnitChange } from './allocation';
 import { createAmounts } from '../document/computed-diary';
 import type { DiaryIndex } from '../document/diary-index';
-import { opPrice } from './operations';
+import { getOperationPrice } from './operations';
 import { toNonNegativeNumber } from './trade-totals';
 import type { Amounts, LedgerEntry } from '../types';
 
 /** The currency of an asset in which figures can also be shown: a national currency held as an asset, or bitcoin. */
-const moneyOf = (index: DiaryIndex, id: string): string | null => (index.isBitcoin(id) ? id : index.money(id));
+const getCountableCurrency = (index: DiaryIndex, id: string): string | null =>
+  index.isBitcoin(id) ? id : index.getHeldCurrency(id);
 
 /** The dollar price that an operation gives to an asset that it moved. */
-function priceWithin(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
+function getPriceInOperation(index: DiaryIndex, { op, moves }: LedgerEntry, id: string): number {
   const { type, asset = '', toAsset = '', fund, fundPrice } = op;
-  if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || opPrice(index, op, id);
+  if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || getOperationPrice(index, op, id);
   // Both sides of a conversion have the same value. If cash was received, its side is used, because it tells the dollar
   // value best.
   const pricedAsset = index.isCash(toAsset) ? toAsset : asset;
-  return Math.abs((getUnitChange(moves, pricedAsset) * opPrice(index, op, pricedAsset)) / getUnitChange(moves, id));
+  return Math.abs(
+    (getUnitChange(moves, pricedAsset) * getOperationPrice(index, op, pricedAsset)) / getUnitChange(moves, id),
+  );
 }
 
 /** Units for one dollar in each currency that an operation moved. Null for most operations. */
 export function getEntryRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
   const rates: { found?: Amounts } = {};
   forEachUnitChange(entry.moves, (id) => {
-    const currency = moneyOf(index, id);
-    const price = currency ? priceWithin(index, entry, id) : 0;
+    const currency = getCountableCurrency(index, id);
+    const price = currency ? getPriceInOperation(index, entry, id) : 0;
     if (currency && price > 0 && price < Infinity) (rates.found ??= createAmounts())[currency] ??= 1 / price;
   });
   return rates.found ?? null;

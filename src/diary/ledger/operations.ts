@@ -24,7 +24,7 @@ export const OP_TYPES: Record<OperationType, string> = {
 export type ManualOperationType = Exclude<OperationType, 'valuation' | 'compose' | 'note'>;
 
 /** Whether an operation brings `qty` units of its own asset into a category or takes them out. */
-const WAY: Record<OperationType, 'in' | 'out' | null> = {
+const UNIT_DIRECTION: Record<OperationType, 'in' | 'out' | null> = {
   buy: 'in',
   sell: 'out',
   deposit: 'in',
@@ -40,15 +40,15 @@ const WAY: Record<OperationType, 'in' | 'out' | null> = {
 };
 
 export function isIncomingType(type: OperationType): boolean {
-  return WAY[type] === 'in';
+  return UNIT_DIRECTION[type] === 'in';
 }
 
 export function isOutgoingType(type: OperationType): boolean {
-  return WAY[type] === 'out';
+  return UNIT_DIRECTION[type] === 'out';
 }
 
 /** Whether the units that an operation takes out were lost. Their cost then stays with the remaining units. */
-const LOSES: Record<OperationType, boolean> = {
+const IS_LOSS: Record<OperationType, boolean> = {
   buy: false,
   sell: false,
   deposit: false,
@@ -65,11 +65,11 @@ const LOSES: Record<OperationType, boolean> = {
 };
 
 export function isLossOperation({ type }: Pick<Operation, 'type'>): boolean {
-  return LOSES[type];
+  return IS_LOSS[type];
 }
 
 /** The dollar price of an asset in an operation, or 0 if none is known. */
-export function opPrice(index: DiaryIndex, op: Operation, assetId: string): number {
+export function getOperationPrice(index: DiaryIndex, op: Operation, assetId: string): number {
   const fixed = toNonNegativeNumber(op.prices?.[assetId]);
   if (fixed) return fixed;
   if (index.isCash(assetId)) return 1;
@@ -80,14 +80,14 @@ export function opPrice(index: DiaryIndex, op: Operation, assetId: string): numb
  * The category of a trade that names none: the asset's own. If that has too few units for a sale, the category with the
  * most units is used.
  */
-export function tradeCat(
+export function chooseTradeCategory(
   roles: CategoryRoles,
   alloc: Allocation,
   assetId: string,
   units: number,
   isSale: boolean,
 ): string {
-  const home = roles.home(assetId);
+  const home = roles.getAssetCategory(assetId);
   let most = getUnitsInCategory(alloc, home, assetId);
   if (!isSale || (most > UNIT_EPSILON && most >= units - 1e-9)) return home;
   let best = home;

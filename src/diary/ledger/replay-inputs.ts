@@ -4,7 +4,7 @@ import { fiatCfg } from '../document/currencies';
 import { type DiaryIndex, AFTER_ALL_DAYS } from '../document/diary-index';
 import { createLeftoverTransfers } from '../document/category-roles';
 import { listStakesWithAsset } from '../staking/stake-splits';
-import { stakeOps } from '../staking/stakes';
+import { createRewardOperations } from '../staking/stakes';
 import { areArraysShallowEqual } from '../../foundation/lists';
 import type { Asset, Day, Diary, LedgerReplay, Operation, ReplayInputs } from '../types';
 
@@ -12,37 +12,37 @@ import type { Asset, Day, Diary, LedgerReplay, Operation, ReplayInputs } from '.
  * Generated operations are reused while their inputs are the same. Computing the rewards of years takes longer than
  * comparing the inputs.
  */
-function generatedOps(index: DiaryIndex, today: Day, earlier?: ReplayInputs): ReplayInputs['generated'] {
-  const { doc, units: splits } = index;
+function getGeneratedOperations(index: DiaryIndex, today: Day, earlier?: ReplayInputs): ReplayInputs['generated'] {
+  const { doc, splits } = index;
   const { formerCats = [] } = doc;
   const stakes = listStakesWithAsset(doc);
   const key = JSON.stringify([today, stakes, formerCats, stakes.length > 0 && splits]);
   if (earlier?.generated.said === key) return earlier.generated;
-  return { said: key, ops: [...stakeOps(index, today), ...createLeftoverTransfers(formerCats)] };
+  return { said: key, ops: [...createRewardOperations(index, today), ...createLeftoverTransfers(formerCats)] };
 }
 
-const roleOf = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
+const createAssetKey = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
 
 /** `selectAndSort` returns the operations of the ledger in their order. */
-export function sourceOf(
+export function createReplayInputs(
   index: DiaryIndex,
   today: Day,
   selectAndSort: (doc: Diary, generated: readonly Operation[]) => Operation[],
   earlier?: ReplayInputs,
 ): ReplayInputs {
-  const { doc, days, fund, unknown: missingAssetIds } = index;
+  const { doc, days, fund, missingAssetIds } = index;
   // The reused part of the earlier replay has looked up these missing assets, too.
-  for (const id of earlier?.unknown ?? []) missingAssetIds.add(id);
-  const generated = generatedOps(index, today, earlier);
+  for (const id of earlier?.missingAssetIds ?? []) missingAssetIds.add(id);
+  const generated = getGeneratedOperations(index, today, earlier);
   const ops = selectAndSort(doc, generated.ops);
   return {
     ops,
     dates: ops.map(({ d }) => d),
     generated,
     days,
-    assets: doc.assets.map(roleOf),
-    unknown: missingAssetIds,
-    ground: JSON.stringify([
+    assetKeys: doc.assets.map(createAssetKey),
+    missingAssetIds,
+    otherInputs: JSON.stringify([
       today,
       doc.baseline,
       doc.formerCats ?? [],
@@ -50,7 +50,7 @@ export function sourceOf(
       manualCats(doc),
       fiatCfg(doc.settings, 'RUB').manual,
       // A split changes how prices are converted between days on both sides of it.
-      index.units,
+      index.splits,
     ]),
   };
 }
@@ -59,23 +59,23 @@ export function sourceOf(
  * Whether everything except the operations is unchanged. An asset may have been added if the earlier replay never
  * looked it up.
  */
-function isSameGround(before: ReplayInputs, now: ReplayInputs, { assets }: Diary): boolean {
-  const { length } = before.assets;
+function hasSameOtherInputs(before: ReplayInputs, now: ReplayInputs, { assets }: Diary): boolean {
+  const { length } = before.assetKeys;
   return (
-    before.ground === now.ground &&
+    before.otherInputs === now.otherInputs &&
     before.days === now.days &&
-    areArraysShallowEqual(before.assets, now.assets.slice(0, length)) &&
-    !assets.slice(length).some(({ id }) => before.unknown.has(id))
+    areArraysShallowEqual(before.assetKeys, now.assetKeys.slice(0, length)) &&
+    !assets.slice(length).some(({ id }) => before.missingAssetIds.has(id))
   );
 }
 
 /** The first day from which the ledger must be replayed: an empty text for all days, `AFTER_ALL_DAYS` for none. */
 export function findFirstChangedDay(
-  { source: inputs, firstUnpricedDay: firstUnpricedDay }: LedgerReplay,
+  { inputs, firstUnpricedDay }: LedgerReplay,
   currentInputs: ReplayInputs,
   doc: Diary,
 ): Day {
-  if (!isSameGround(inputs, currentInputs, doc)) return '';
+  if (!hasSameOtherInputs(inputs, currentInputs, doc)) return '';
   const { ops, dates } = inputs;
   let same = 0;
   while (same < ops.length && ops[same] === currentInputs.ops[same] && dates[same] === currentInputs.dates[same])

@@ -12,7 +12,7 @@ import { replayLedger } from './ledger';
 /** Whether a correction was made by a linked account and not by the user. */
 export const isAccountCorrection = ({ api, type }: Operation): boolean => api === 'adjust' && type === 'adjust';
 
-function found({ value: _, asFlow, ...op }: Operation, units: number, { moves }: LedgerEntry): Operation {
+function convertCorrection({ value: _, asFlow, ...op }: Operation, units: number, { moves }: LedgerEntry): Operation {
   const [more, less] = asFlow ? (['deposit', 'withdraw'] as const) : (['income', 'loss'] as const);
   if (units > 0) return { ...op, type: more, qty: units };
   const cat = moves[0]?.from;
@@ -23,7 +23,7 @@ function found({ value: _, asFlow, ...op }: Operation, units: number, { moves }:
  * `getFoundUnits` tells how many units a correction originally changed. Replaying it may give another result, because
  * earlier operations may have changed since.
  */
-export function resolveCorrections(
+export function convertAccountCorrections(
   doc: Diary,
   getFoundUnits: (correction: Operation) => number | undefined = () => undefined,
 ): Operation[] {
@@ -34,6 +34,6 @@ export function resolveCorrections(
     if (!isAccountCorrection(op)) return op;
     const entry = entries.get(op.id) ?? { op, flow: 0, moves: [] };
     const units = getFoundUnits(op) ?? getUnitChange(entry.moves, op.asset ?? '');
-    return Math.abs(units) > UNIT_EPSILON ? found(op, units, entry) : [];
+    return Math.abs(units) > UNIT_EPSILON ? convertCorrection(op, units, entry) : [];
   });
 }

@@ -7,14 +7,14 @@ import { newDb } from '../document/document';
 import { getMarketSnapshot } from '../rates/market-snapshot';
 import type { Diary } from '../types';
 import { deepCopy } from '../../foundation/helpers';
-import { migrate } from './migrate';
+import { migrateDiary } from './migrate';
 
 /**
  * The parts of a document in the order in which they are tested. Prices are read only for assets that are held, so the
  * operations come before the days. In another order, valid records would be taken for the broken ones.
  * A part that isn't a list is either kept or removed as a whole.
  */
-const PARTS = [
+const DOCUMENT_PARTS = [
   'categories',
   'assets',
   'subPlans',
@@ -30,10 +30,10 @@ const PARTS = [
   'live',
 ] as const;
 
-function opens(doc: Diary): boolean {
+function canOpen(doc: Diary): boolean {
   try {
     const copy = deepCopy(doc);
-    migrate(copy);
+    migrateDiary(copy);
     computeDiary(copy, getMarketSnapshot());
     return true;
   } catch {
@@ -45,23 +45,29 @@ function opens(doc: Diary): boolean {
  * Returns the records with which the diary can be opened, in their order. The list is halved repeatedly, which finds a
  * few broken records among thousands quickly.
  */
-function sound(records: readonly unknown[], canOpenWith: (records: readonly unknown[]) => boolean): readonly unknown[] {
+function keepReadableRecords(
+  records: readonly unknown[],
+  canOpenWith: (records: readonly unknown[]) => boolean,
+): readonly unknown[] {
   if (records.length === 0 || canOpenWith(records)) return records;
   if (records.length === 1) return [];
   const middle = records.length >> 1;
-  return [...sound(records.slice(0, middle), canOpenWith), ...sound(records.slice(middle), canOpenWith)];
+  return [
+    ...keepReadableRecords(records.slice(0, middle), canOpenWith),
+    ...keepReadableRecords(records.slice(middle), canOpenWith),
+  ];
 }
 
 /** Returns a copy of the document without its broken records, or null if it can't be opened at all. */
 export function withoutBrokenRecords(doc: Diary): Diary | null {
   const readable: Diary = { ...doc };
-  for (const key of PARTS) Reflect.set(readable, key, Reflect.get(newDb(), key));
-  if (!opens(readable)) readable.settings = { ...newDb().settings, portfolioName: doc.settings.portfolioName };
-  if (!opens(readable)) return null;
-  for (const key of PARTS) {
+  for (const key of DOCUMENT_PARTS) Reflect.set(readable, key, Reflect.get(newDb(), key));
+  if (!canOpen(readable)) readable.settings = { ...newDb().settings, portfolioName: doc.settings.portfolioName };
+  if (!canOpen(readable)) return null;
+  for (const key of DOCUMENT_PARTS) {
     const part: unknown = Reflect.get(doc, key);
-    const canOpenWith = (value: unknown): boolean => opens({ ...readable, [key]: value });
-    if (Array.isArray(part)) Reflect.set(readable, key, [...sound(part, canOpenWith)]);
+    const canOpenWith = (value: unknown): boolean => canOpen({ ...readable, [key]: value });
+    if (Array.isArray(part)) Reflect.set(readable, key, [...keepReadableRecords(part, canOpenWith)]);
     else if (part !== undefined && canOpenWith(part)) Reflect.set(readable, key, part);
   }
   return readable;

@@ -6,12 +6,12 @@ import { newDb } from '../document/document';
 import type { Diary } from '../types';
 import { isRecord } from '../../foundation/type-guards';
 
-type Loose = Record<string, unknown>;
+type StoredRecord = Record<string, unknown>;
 
 const DAY = /^\d{4}-\d\d-\d\d$/;
 
-const hasText = (key: string) => (one: unknown) => isRecord(one) && typeof (one as Loose)[key] === 'string';
-const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as Loose)['d']));
+const hasText = (key: string) => (one: unknown) => isRecord(one) && typeof (one as StoredRecord)[key] === 'string';
+const isDated = (one: unknown): boolean => hasText('d')(one) && DAY.test(String((one as StoredRecord)['d']));
 
 /** A stake's terms are calculated from its first day, so this must be a valid day or empty. */
 function isStake(one: unknown): boolean {
@@ -24,12 +24,12 @@ function isFormerCategory(one: unknown): boolean {
     isDated(one) &&
     hasText('name')(one) &&
     hasText('heir')(one) &&
-    ['assets', 'manual'].every((key) => Array.isArray((one as Loose)[key]))
+    ['assets', 'manual'].every((key) => Array.isArray((one as StoredRecord)[key]))
   );
 }
 
 /** For each list, a function that tells whether a value is a valid entry. */
-const LISTS: Readonly<Record<string, (one: unknown) => boolean>> = {
+const IS_LIST_ENTRY_VALID: Readonly<Record<string, (one: unknown) => boolean>> = {
   assets: hasText('id'),
   categories: hasText('name'),
   days: isDated,
@@ -56,36 +56,36 @@ function isMisformed(value: unknown, template: unknown): boolean {
 
 /** Whether `repairDocumentShape` would remove data of the portfolio. The damaged file should then be kept. */
 export function canRepairLoseData(doc: Diary): boolean {
-  const stored = doc as unknown as Loose;
-  const template: Loose = { ...newDb(), baseline: {} };
+  const stored = doc as unknown as StoredRecord;
+  const template: StoredRecord = { ...newDb(), baseline: {} };
   if (isUndatedBaseline(stored['baseline'])) return true;
   return Object.entries(template).some(([key, expected]) => {
     const value = stored[key];
     if (isMisformed(value, expected)) return holdsSomething(value);
-    const isValidEntry = LISTS[key];
+    const isValidEntry = IS_LIST_ENTRY_VALID[key];
     return isValidEntry !== undefined && (value as unknown[]).some((one) => !isValidEntry(one) && holdsSomething(one));
   });
 }
 
 /** Copies a record into one without a prototype, because users may choose names such as "constructor". */
-export function bare<V>(record: Record<string, V>): Record<string, V> {
+export function copyWithoutPrototype<V>(record: Record<string, V>): Record<string, V> {
   return Object.assign(Object.create(null) as Record<string, V>, record);
 }
 
 /**
  * Adds missing fields to a stored record, and replaces lists and records that have the wrong type. Other fields stay.
  */
-function complete(stored: Loose, defaults: Loose): void {
+function fillMissingFields(stored: StoredRecord, defaults: StoredRecord): void {
   for (const [key, value] of Object.entries(defaults)) {
     if (isMisformed(stored[key], value) || !(key in stored)) stored[key] = value;
   }
 }
 
 export function repairDocumentShape(doc: Diary): void {
-  const stored = doc as unknown as Loose;
-  complete(stored, newDb() as unknown as Loose);
-  complete(stored['settings'] as Loose, { ...newDb().settings });
-  for (const [key, isValidEntry] of Object.entries(LISTS)) {
+  const stored = doc as unknown as StoredRecord;
+  fillMissingFields(stored, newDb() as unknown as StoredRecord);
+  fillMissingFields(stored['settings'] as StoredRecord, { ...newDb().settings });
+  for (const [key, isValidEntry] of Object.entries(IS_LIST_ENTRY_VALID)) {
     const list = stored[key] as unknown[];
     if (!list.every(isValidEntry)) stored[key] = list.filter(isValidEntry);
   }
@@ -97,15 +97,16 @@ export function repairDocumentShape(doc: Diary): void {
   if (doc.live && !isRecord(doc.live.prices)) doc.live.prices = {};
   if (doc.formerCats) doc.formerCats = Array.isArray(doc.formerCats) ? doc.formerCats.filter(isFormerCategory) : [];
 
-  doc.catAlias = bare(doc.catAlias);
-  doc.subPlans = bare(doc.subPlans);
-  for (const [cat, plan] of Object.entries(doc.subPlans)) doc.subPlans[cat] = bare(isRecord(plan) ? plan : {});
+  doc.catAlias = copyWithoutPrototype(doc.catAlias);
+  doc.subPlans = copyWithoutPrototype(doc.subPlans);
+  for (const [cat, plan] of Object.entries(doc.subPlans))
+    doc.subPlans[cat] = copyWithoutPrototype(isRecord(plan) ? plan : {});
   if (doc.baseline) {
     const { q, alloc } = doc.baseline;
-    doc.baseline.q = bare(isRecord(q) ? q : {});
-    doc.baseline.alloc = bare(isRecord(alloc) ? alloc : {});
+    doc.baseline.q = copyWithoutPrototype(isRecord(q) ? q : {});
+    doc.baseline.alloc = copyWithoutPrototype(isRecord(alloc) ? alloc : {});
     for (const [cat, entry] of Object.entries(doc.baseline.alloc)) {
-      doc.baseline.alloc[cat] = { ...entry, a: bare(isRecord(entry?.a) ? entry.a : {}) };
+      doc.baseline.alloc[cat] = { ...entry, a: copyWithoutPrototype(isRecord(entry?.a) ? entry.a : {}) };
     }
   }
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op } from '../fixture';
-import { applyImport, type ImportResult, type ReportDay } from './import';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
+import { mergeImportedReports, type ImportResult, type ReportDay } from './import';
 import type { Diary } from '../types';
 
 function report(d: string, usd: number, fields: Partial<ReportDay> = {}): ReportDay {
@@ -8,13 +8,13 @@ function report(d: string, usd: number, fields: Partial<ReportDay> = {}): Report
 }
 
 function imported(doc: Diary, fields: Partial<ImportResult>): Diary {
-  applyImport(doc, { days: [], assets: [], ...fields }, 1);
+  mergeImportedReports(doc, { days: [], assets: [], ...fields }, 1);
   return doc;
 }
 
 describe('importing reports', () => {
   it('starts the ledger at the last day with quantities', () => {
-    const doc = imported(diary(), {
+    const doc = imported(createDiary(), {
       days: [
         report('2024-03-01', 900, { assets: { BTC: { q: 1, p: 900 }, 'M:Трейдинг': { q: 1, p: 5 } } }),
         report('2024-03-02', 1000, { assets: { BTC: { q: 1, p: 1010 } } }),
@@ -35,8 +35,13 @@ describe('importing reports', () => {
   });
 
   it('replaces the days that it brings again, and those that the app closed up to its end', () => {
-    const doc = diary({
-      days: [report('2024-02-29', 1), report('2024-03-01', 1), closed('2024-03-02', {}), closed('2024-03-03', {})],
+    const doc = createDiary({
+      days: [
+        report('2024-02-29', 1),
+        report('2024-03-01', 1),
+        createClosedDay('2024-03-02', {}),
+        createClosedDay('2024-03-03', {}),
+      ],
     });
     imported(doc, { days: [report('2024-03-01', 5), report('2024-03-02', 6)] });
     expect(doc.days.map((day) => [day.d, day.usd])).toEqual([
@@ -48,7 +53,7 @@ describe('importing reports', () => {
   });
 
   it('takes the plan of the newest reports only; a first import clears the plan of the others', () => {
-    const doc = diary();
+    const doc = createDiary();
     const plans = () => doc.categories.map(({ name, plan }) => `${name} ${plan}`);
     Object.assign(doc.categories[2] ?? {}, { plan: 0.3 });
     imported(doc, { days: [report('2024-03-01', 1)], plan: { BTC: 0.6 }, subPlans: { BTC: { BTC: 1 } } });
@@ -65,14 +70,14 @@ describe('importing reports', () => {
     ['a rate that somebody typed', { fxManual: 84 }, 84],
     ['one that somebody chose to count by', { fxMode: 'manual', fxManual: 90.13 } as const, 90.13],
   ])('renews no rate of the ruble but its own: %s', (_, settings, expected) => {
-    const doc = diary({ days: [report('2024-03-01', 1)] });
+    const doc = createDiary({ days: [report('2024-03-01', 1)] });
     Object.assign(doc.settings, settings);
     imported(doc, { days: [report('2024-03-02', 1, { fx: 95 })] });
     expect(doc.settings.fxManual).toBe(expected);
   });
 
   it('follows the new names of categories', () => {
-    const doc = diary({ catAlias: { Крипта: 'BTC', Монеты: 'BTC' } });
+    const doc = createDiary({ catAlias: { Крипта: 'BTC', Монеты: 'BTC' } });
     const given = {
       days: [report('2024-03-01', 30, { cats: { Крипта: 10, Монеты: 20 } })],
       plan: { Крипта: 0.1, Монеты: 0.2 },
@@ -83,20 +88,20 @@ describe('importing reports', () => {
   });
 
   it('brings a note once', () => {
-    const doc = diary();
+    const doc = createDiary();
     const notes = [{ d: '2024-03-01', text: 'Купил' }];
     imported(imported(doc, { notes }), { notes });
     expect(doc.ops).toMatchObject([{ type: 'note', d: '2024-03-01', note: 'Купил', imported: true }]);
   });
 
   it('turns the categories that were once kept as assets into categories', () => {
-    const doc = diary({
-      assets: [coin('BTC'), coin('M:Трейдинг'), coin('USDT', { kind: 'cash' })],
+    const doc = createDiary({
+      assets: [createCoin('BTC'), createCoin('M:Трейдинг'), createCoin('USDT', { kind: 'cash' })],
       ops: [
-        op('2024-03-01', 'valuation', { asset: 'M:Трейдинг', value: 50 }),
-        op('2024-03-01', 'buy', { asset: 'M:Трейдинг', qty: 5, note: 'Первая' }),
-        op('2024-03-01', 'transfer', { asset: 'USDT', qty: 5, toAsset: 'M:Трейдинг' }),
-        op('2024-03-01', 'transfer', { asset: 'BTC', qty: 5, toAsset: 'M:Трейдинг' }),
+        createOperation('2024-03-01', 'valuation', { asset: 'M:Трейдинг', value: 50 }),
+        createOperation('2024-03-01', 'buy', { asset: 'M:Трейдинг', qty: 5, note: 'Первая' }),
+        createOperation('2024-03-01', 'transfer', { asset: 'USDT', qty: 5, toAsset: 'M:Трейдинг' }),
+        createOperation('2024-03-01', 'transfer', { asset: 'BTC', qty: 5, toAsset: 'M:Трейдинг' }),
       ],
       needsReimport: true,
     });

@@ -29,7 +29,7 @@ export interface ImportResult {
  * The app's first version stored some categories as assets with the id "M:" and the category's name. Returns that name,
  * or null for an ordinary asset.
  */
-function pseudoCategory(id: string | null | undefined): string | null {
+function getPseudoAssetCategory(id: string | null | undefined): string | null {
   return id?.startsWith('M:') ? id.slice(2) : null;
 }
 
@@ -55,10 +55,10 @@ function withCurrentNames(doc: Diary, result: ImportResult): ImportResult {
   };
 }
 
-function takeAssets(doc: Diary, result: ImportResult, now: EpochMilliseconds): void {
-  doc.assets = doc.assets.filter(({ id }) => pseudoCategory(id) === null);
+function importAssets(doc: Diary, result: ImportResult, now: EpochMilliseconds): void {
+  doc.assets = doc.assets.filter(({ id }) => getPseudoAssetCategory(id) === null);
   for (const { id, ticker, name, sym, cat, color, kind } of result.assets) {
-    if (pseudoCategory(id) !== null) continue;
+    if (getPseudoAssetCategory(id) !== null) continue;
     const home = ensureCategory(doc, cat).name;
     const known = doc.assets.find((asset) => asset.id === id);
     if (known) {
@@ -70,7 +70,7 @@ function takeAssets(doc: Diary, result: ImportResult, now: EpochMilliseconds): v
   }
 }
 
-function takePlan(doc: Diary, { plan, subPlans }: ImportResult, isNewDiary: boolean): void {
+function importPlan(doc: Diary, { plan, subPlans }: ImportResult, isNewDiary: boolean): void {
   if (plan) {
     for (const [cat, share] of Object.entries(plan)) ensureCategory(doc, cat).plan = share;
     const planned = new Set(Object.keys(plan).map((cat) => ensureCategory(doc, cat)));
@@ -79,16 +79,17 @@ function takePlan(doc: Diary, { plan, subPlans }: ImportResult, isNewDiary: bool
   if (subPlans) doc.subPlans = Object.assign(Object.create(null), doc.subPlans, subPlans);
 }
 
-function reportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, assets }: ReportDay): DayRecord {
+function createReportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, assets }: ReportDay): DayRecord {
   const closes: StoredPrices = Object.create(null);
-  for (const [id, { q, p }] of Object.entries(assets ?? {})) if (pseudoCategory(id) === null) closes[id] = { q, p };
+  for (const [id, { q, p }] of Object.entries(assets ?? {}))
+    if (getPseudoAssetCategory(id) === null) closes[id] = { q, p };
   const totals = { usd, pnl, rub, btc, fx, fxBuy, btcPx };
   return { d, src: 'excel', ...totals, ...(cats && { cats }), ...(assets && { assets: closes }) };
 }
 
 /** An operation on such an asset is converted to one on its category, or to a note. */
 function convertPseudoAsset(doc: Diary, op: Operation): void {
-  const cat = pseudoCategory(op.asset);
+  const cat = getPseudoAssetCategory(op.asset);
   if (cat !== null) {
     delete op.asset;
     if (op.type === 'valuation') op.cat = cat;
@@ -98,7 +99,7 @@ function convertPseudoAsset(doc: Diary, op: Operation): void {
         note: [op.note, T('операция с «{c}» из версии 1.0', { c: cat })].filter(Boolean).join(' · '),
       });
   }
-  const toCat = pseudoCategory(op.toAsset);
+  const toCat = getPseudoAssetCategory(op.toAsset);
   if (toCat === null || op.type !== 'transfer') return;
   Object.assign(op, { type: 'realloc', fromCat: fundName(doc), toCat, value: Number(op.qty) || 0 });
   delete op.toAsset;
@@ -109,7 +110,7 @@ function convertPseudoAsset(doc: Diary, op: Operation): void {
   }
 }
 
-function takeNotes(doc: Diary, { notes }: ImportResult): void {
+function importNotes(doc: Diary, { notes }: ImportResult): void {
   for (const { d, text } of notes ?? []) {
     if (doc.ops.some((op) => op.type === 'note' && op.d === d && op.note === text)) continue;
     doc.ops.push({ id: uid(), d, t: dayStartMs(d), type: 'note', note: text, imported: true });
@@ -117,29 +118,32 @@ function takeNotes(doc: Diary, { notes }: ImportResult): void {
 }
 
 /** Whether the user set the manual ruble rate. Otherwise it comes from the newest report. */
-function hasOwnRate({ settings, days }: Diary): boolean {
+function hasManualRubleRate({ settings, days }: Diary): boolean {
   const { manual, src } = fiatCfg(settings, 'RUB');
-  return manual !== null && (src === 'manual' || !days.some((day) => isReportedDay(day) && rateOf(day) === manual));
+  return (
+    manual !== null &&
+    (src === 'manual' || !days.some((day) => isReportedDay(day) && getRoundedRubleRate(day) === manual))
+  );
 }
 
-function rateOf({ fx }: Pick<DayRecord, 'fx'>): number | null {
+function getRoundedRubleRate({ fx }: Pick<DayRecord, 'fx'>): number | null {
   return fx ? round(fx, 2) : null;
 }
 
 /** Merges imported reports into a diary. The caller must rebuild and save the diary afterwards. */
-export function applyImport(doc: Diary, givenImport: ImportResult, now: EpochMilliseconds): void {
+export function mergeImportedReports(doc: Diary, givenImport: ImportResult, now: EpochMilliseconds): void {
   // A day without a total contains no information.
   const result = withCurrentNames(doc, { ...givenImport, days: givenImport.days.filter((day) => day.usd != null) });
   const isNewDiary = doc.days.length === 0;
-  const ownRate = hasOwnRate(doc);
-  takeAssets(doc, result, now);
+  const ownRate = hasManualRubleRate(doc);
+  importAssets(doc, result, now);
 
-  const reportsByDay = new Map(result.days.map((day) => [day.d, reportRecord(day)]));
+  const reportsByDay = new Map(result.days.map((day) => [day.d, createReportRecord(day)]));
   const earlier = doc.days.filter((day) => isReportedDay(day) && !reportsByDay.has(day.d));
   const lastEarlier = earlier.reduce((last, { d }) => (d > last ? d : last), '');
   const lastImported = result.days.at(-1);
   const newest = !lastImported || lastEarlier <= lastImported.d;
-  if (newest) takePlan(doc, result, isNewDiary);
+  if (newest) importPlan(doc, result, isNewDiary);
 
   const reports = [...earlier, ...reportsByDay.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
   const lastReport = reports.at(-1)?.d ?? '';
@@ -148,8 +152,8 @@ export function applyImport(doc: Diary, givenImport: ImportResult, now: EpochMil
   if (counted) doc.baseline = makeBaseline(doc, counted);
 
   for (const op of doc.ops) convertPseudoAsset(doc, op);
-  takeNotes(doc, result);
-  const rate = newest && !ownRate && lastImported && rateOf(lastImported);
+  importNotes(doc, result);
+  const rate = newest && !ownRate && lastImported && getRoundedRubleRate(lastImported);
   if (rate) doc.settings.fxManual = rate;
 
   const files = (result.report ?? []).filter(({ summary }) => !summary).map(({ file }) => file);

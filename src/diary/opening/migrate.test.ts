@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import { newDb } from '../document/document';
-import { closed, coin, op } from '../fixture';
-import { migrate } from './migrate';
+import { createClosedDay, createCoin, createOperation } from '../fixture';
+import { migrateDiary } from './migrate';
 import { momentOf } from '../document/moments';
 import type { Diary, Operation } from '../types';
 
 /** A stored document, as any version of the app may have left it. */
 function opened(stored: object): Diary {
   const doc = JSON.parse(JSON.stringify(stored)) as Diary;
-  migrate(doc);
+  migrateDiary(doc);
   return doc;
 }
 
@@ -17,8 +17,9 @@ const settings = (fields: object) => opened({ ...newDb(), settings: { ...newDb()
 const linked = (api: unknown) => opened({ ...newDb(), settings: { ...newDb().settings, pfKind: 'api' }, api });
 
 const at = (time: string) => momentOf('2024-03-01', time);
-const one = (fields: Partial<Operation>) => ({ ...op('2024-03-01', 'buy'), ...fields });
-const compose = (cat: string, fields: Partial<Operation> = {}) => op('2024-03-01', 'compose', { cat, ...fields });
+const one = (fields: Partial<Operation>) => ({ ...createOperation('2024-03-01', 'buy'), ...fields });
+const compose = (cat: string, fields: Partial<Operation> = {}) =>
+  createOperation('2024-03-01', 'compose', { cat, ...fields });
 
 describe('opening a stored diary', () => {
   it('leaves a new one as it is, and changes nothing the second time', () => {
@@ -44,7 +45,7 @@ describe('opening a stored diary', () => {
   });
 
   it("leaves the corrections of accounts to a sum's members, and takes them for what they found in an ordinary portfolio", () => {
-    const ops = [{ ...op('2024-03-01', 'adjust', { asset: 'USDT', value: 5 }), api: 'adjust' }];
+    const ops = [{ ...createOperation('2024-03-01', 'adjust', { asset: 'USDT', value: 5 }), api: 'adjust' }];
     const types = [{ sum: { members: [] } }, {}].map((of) =>
       opened({ ...newDb(), ...of, ops }).ops.map(({ type }) => type),
     );
@@ -55,7 +56,7 @@ describe('opening a stored diary', () => {
     const doc = opened({
       ...newDb(),
       later: { made: 'by a newer version' },
-      ops: [{ ...op('2024-03-01', 'buy'), later: 1 }],
+      ops: [{ ...createOperation('2024-03-01', 'buy'), later: 1 }],
       settings: { paper: { cash: 5 } },
       baseline: { d: '2024-03-01', flow: 0, later: 2 },
     });
@@ -108,7 +109,7 @@ describe('opening a stored diary', () => {
   });
 
   it.each([
-    ['filled', { assets: [coin('BTC')] }, 'done'],
+    ['filled', { assets: [createCoin('BTC')] }, 'done'],
     ['empty', {}, 'new'],
   ])('knows whether a diary from before the first setup is %s', (_, fields, setup) => {
     expect(opened({ ...newDb(), ...fields, settings: { lang: 'ru' } }).settings.setup).toBe(setup);
@@ -160,7 +161,7 @@ describe('opening a stored diary', () => {
     const doc = opened({
       ...newDb(),
       schema: 2,
-      assets: [coin('USDT', { kind: 'cash', cat: 'Валютный фонд' }), coin('ETH', { cat: 'Альта' })],
+      assets: [createCoin('USDT', { kind: 'cash', cat: 'Валютный фонд' }), createCoin('ETH', { cat: 'Альта' })],
       categories: [
         { name: 'Валютный фонд', fund: true },
         {
@@ -187,7 +188,7 @@ describe('opening a stored diary', () => {
           cats: { Трейдинг: 200 },
           assets: { USDT: { q: 500, p: 1 }, ETH: { q: 11, p: 10 }, BTC: { q: 0, p: 5 } },
         },
-        closed('2024-03-03', { ETH: 11 }),
+        createClosedDay('2024-03-03', { ETH: 11 }),
       ],
     });
     expect(doc).toMatchObject({

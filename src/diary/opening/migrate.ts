@@ -1,10 +1,10 @@
-import { resolveCorrections } from '../ledger/resolve-corrections';
+import { convertAccountCorrections } from '../ledger/resolve-corrections';
 import { makeBaseline } from '../ledger/baseline';
 import { fundCat, FUND, isBotName } from '../document/categories';
 import { isCode } from '../document/currencies';
 import { SCHEMA } from '../document/document';
 import { hhmm, momentOf } from '../document/moments';
-import { bare, isUndatedBaseline, repairDocumentShape } from './document-shape';
+import { copyWithoutPrototype, isUndatedBaseline, repairDocumentShape } from './document-shape';
 import type { Settings } from '../settings';
 import type { Amounts, Category, Day, Diary, EpochMilliseconds, Operation } from '../types';
 import { isRecord } from '../../foundation/type-guards';
@@ -16,14 +16,14 @@ import { uid } from '../../foundation/helpers';
  * that minute.
  */
 const REST_OF_MINUTE = 59_999;
-const VALUED_BY_HAND = new Set(['Трейдинг', 'Торговый бот']);
+const MANUALLY_VALUED_CATEGORIES = new Set(['Трейдинг', 'Торговый бот']);
 
 function markCategories(doc: Diary): void {
   if (doc.categories.length === 0) doc.categories = [fundCat()];
   const hasFund = doc.categories.some(({ fund }) => fund);
   for (const category of doc.categories) {
     if (category.name === FUND && !hasFund) category.fund ??= true;
-    if (VALUED_BY_HAND.has(category.name)) category.manual ??= true;
+    if (MANUALLY_VALUED_CATEGORIES.has(category.name)) category.manual ??= true;
   }
 }
 
@@ -55,7 +55,7 @@ function tidyCurrencies(settings: Settings): void {
 }
 
 /** Migrations that run once for each document. A flag in the document's settings records that a migration has run. */
-const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Operation) => void][] = [
+const ONE_TIME_MIGRATIONS: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Operation) => void][] = [
   [
     'm180time',
     (op) => {
@@ -82,7 +82,7 @@ const ONCE: readonly [flag: 'm180time' | 'm180bot' | 'm181t', mend: (op: Operati
  * The names of the flags of one-time migrations. They describe one document, so they stay with it when another
  * portfolio opens.
  */
-export const MIGRATION_FLAGS: readonly string[] = ONCE.map(([flag]) => flag);
+export const MIGRATION_FLAGS: readonly string[] = ONE_TIME_MIGRATIONS.map(([flag]) => flag);
 
 /** The composition of a category as schema version 2 stored it. */
 interface OldComposition {
@@ -92,13 +92,13 @@ interface OldComposition {
   ref?: Amounts;
 }
 
-function compositionOps(category: Category & { partsHist?: OldComposition[] }): Operation[] {
+function createCompositionOperations(category: Category & { partsHist?: OldComposition[] }): Operation[] {
   const history = Array.isArray(category.partsHist) ? category.partsHist : [];
   delete category.partsHist;
   return history
     .filter(({ parts }) => parts && parts.length > 0)
     .map(({ d, t, parts = [], ref }): Operation => {
-      const units = bare<number>({});
+      const units = copyWithoutPrototype<number>({});
       for (const { asset, q } of parts) if (asset && Number(q)) units[asset] = (units[asset] ?? 0) + Number(q);
       return {
         id: uid(),
@@ -116,28 +116,28 @@ function compositionOps(category: Category & { partsHist?: OldComposition[] }): 
 }
 
 /** Sets the baseline to the holdings of the last imported report that contains quantities. */
-function takeBaseline(doc: Diary): void {
+function setBaselineFromReports(doc: Diary): void {
   const report = doc.days.findLast((day) => day.src === 'excel' && day.assets);
   if (report) doc.baseline = makeBaseline(doc, report);
 }
 
 function upgradeTo3(doc: Diary): void {
-  doc.ops.push(...doc.categories.flatMap(compositionOps));
-  takeBaseline(doc);
+  doc.ops.push(...doc.categories.flatMap(createCompositionOperations));
+  setBaselineFromReports(doc);
 }
 
 /**
  * A portfolio whose account data is missing, perhaps because its file was damaged, becomes an ordinary one. Otherwise
  * it would follow no account and still refuse all entries.
  */
-function freeWithoutAccount(doc: Diary): void {
+function unlinkMissingAccount(doc: Diary): void {
   if (doc.settings.pfKind !== 'api' || isRecord(doc.api)) return;
   delete doc.settings.pfKind;
   delete doc.api;
 }
 
 /** Upgrades a stored document in place. Every step can safely run again, and unknown fields stay. */
-export function migrate(doc: Diary): void {
+export function migrateDiary(doc: Diary): void {
   const filled = [doc.assets, doc.days, doc.ops].some((list) => Array.isArray(list) && list.length > 0);
   if (isRecord(doc.settings)) doc.settings.setup ??= filled ? 'done' : 'new';
   const undated = isUndatedBaseline(doc.baseline);
@@ -145,12 +145,12 @@ export function migrate(doc: Diary): void {
   // Days from change notes are at the end of the list. Price lookups need the days in order, also in members of a
   // combined portfolio, which aren't opened themselves.
   doc.days.sort((a, b) => (a.d < b.d ? -1 : a.d > b.d ? 1 : 0));
-  freeWithoutAccount(doc);
+  unlinkMissingAccount(doc);
   const { settings } = doc;
   markCategories(doc);
   refreshSettings(settings);
   tidyCurrencies(settings);
-  for (const [flag, mend] of ONCE) {
+  for (const [flag, mend] of ONE_TIME_MIGRATIONS) {
     if (settings[flag]) continue;
     settings[flag] = true;
     doc.ops.forEach(mend);
@@ -159,8 +159,8 @@ export function migrate(doc: Diary): void {
   const version = doc.schema || 1;
   if (version < 2) doc.needsReimport = true;
   if (version === 2) upgradeTo3(doc);
-  else if (undated) takeBaseline(doc);
+  else if (undated) setBaselineFromReports(doc);
   doc.schema = SCHEMA;
   // Another device may have continued to read the linked account after this one had unlinked it.
-  if (!doc.api && !doc.sum) doc.ops = resolveCorrections(doc, ({ qty }) => qty);
+  if (!doc.api && !doc.sum) doc.ops = convertAccountCorrections(doc, ({ qty }) => qty);
 }

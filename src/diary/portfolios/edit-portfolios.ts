@@ -37,16 +37,20 @@ export interface NewPortfolioOptions {
   sum?: readonly string[];
 }
 
-function ownSettings({ api, sum }: NewPortfolioOptions, open: Settings): Partial<Settings> {
+function createPortfolioSettings({ api, sum }: NewPortfolioOptions, open: Settings): Partial<Settings> {
   if (api) return { pfKind: 'api', setup: 'done', useCats: false };
   const useCats = open.useCats === undefined ? {} : { useCats: open.useCats };
   return sum ? { pfKind: 'sum', setup: 'done', ...useCats } : { setup: 'new', ...useCats };
 }
 
-function makeDocument(name: string, options: NewPortfolioOptions, open: Diary): Diary {
+function createPortfolioDocument(name: string, options: NewPortfolioOptions, open: Diary): Diary {
   const doc = newDb();
   copyAppData(open, doc);
-  Object.assign(doc.settings, { portfolioName: name || T('Новый портфель') }, ownSettings(options, open.settings));
+  Object.assign(
+    doc.settings,
+    { portfolioName: name || T('Новый портфель') },
+    createPortfolioSettings(options, open.settings),
+  );
   if (options.api) doc.api = options.api;
   if (options.sum) doc.sum = { members: [...options.sum], created: Date.now() };
   return doc;
@@ -57,7 +61,7 @@ export function create(name: string, options: NewPortfolioOptions = {}): string 
   const open = get();
   if (!open || !store.flush()) return null;
   const id = createPortfolioId();
-  const doc = makeDocument(name, options, open);
+  const doc = createPortfolioDocument(name, options, open);
   const before = registry();
   setRegistry({
     ...before,

@@ -14,10 +14,10 @@ export const diaryForStorage: DiaryPort = {
   get,
   recalculateDocument: (doc) => void set(openable(doc)),
   filed: withoutDerivedData,
-  stamp,
+  setPortfolioId: stamp,
   onPortfolioOpened: init,
   ownerOf: getFieldOwner,
-  market: ({ live, settings }) => ({
+  getMarketData: ({ live, settings }) => ({
     live,
     rates: Object.fromEntries(CURRENT_RATE_SETTINGS.map((key) => [key, settings[key]])),
   }),
@@ -25,5 +25,5 @@ export const diaryForStorage: DiaryPort = {
     if (isRecord(live) && Number(live['ts']) > (doc.live?.ts ?? 0)) doc.live = live as unknown as Diary['live'];
     if (isRecord(rates) && at > doc.updatedAt) Object.assign(doc.settings, rates);
   },
-  changed: () => QZ.cloud?.changed(),
+  onUserDataChanged: () => QZ.cloud?.changed(),
 };

@@ -14,7 +14,7 @@ import {
   setCurrentPortfolioId,
   setRegistry,
   stamp,
-  deleteOrphanedFiles,
+  deleteOrphanedPortfolioFiles,
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { resumeInterruptedRestore } from './restore';
@@ -26,7 +26,7 @@ function isEmpty({ assets, ops, days, stakes }: Diary): boolean {
   return [assets, ops, days, stakes].every((list) => list.length === 0);
 }
 
-function opens(doc: Diary): boolean {
+function canOpen(doc: Diary): boolean {
   try {
     set(doc);
     return true;
@@ -40,17 +40,17 @@ function opens(doc: Diary): boolean {
  * Determines the id of a diary that has none. It may come from a version without several portfolios, or it is a new
  * diary because the main file couldn't be read. It never replaces a portfolio that has a complete file of its own.
  */
-function settle(doc: Diary): void {
+function chooseIdForUnnamedDiary(doc: Diary): void {
   const known = reloadRegistry();
   const wanted = known?.current ?? DEFAULT_PORTFOLIO_ID;
   const whole = readPortfolio(wanted);
   if (!whole && known && isEmpty(doc)) doc.settings.portfolioName = entry(wanted)?.name ?? doc.settings.portfolioName;
-  const free = !whole || (isEmpty(doc) && opens(whole));
+  const free = !whole || (isEmpty(doc) && canOpen(whole));
   setCurrentPortfolioId(free ? wanted : createPortfolioId());
 }
 
 /** The closed portfolios whose files exist. Used when the registry is missing. */
-function unlisted(): PortfolioEntry[] {
+function listUnregisteredPortfolios(): PortfolioEntry[] {
   return [...new Set([DEFAULT_PORTFOLIO_ID, ...listPortfolioFileIds()])].flatMap((id) => {
     const doc = id === current() ? null : readPortfolio(id);
     return doc ? { ...newPortfolioEntry(id, doc), ...getPortfolioSource(doc) } : [];
@@ -61,17 +61,17 @@ function unlisted(): PortfolioEntry[] {
  * Repairs the registry. The main file decides which portfolio is open, and the app may have ended before the registry
  * was written.
  */
-function mendRegistry(doc: Diary): void {
+function repairRegistry(doc: Diary): void {
   const known = reloadRegistry();
   if (!known) {
-    const list = unlisted();
+    const list = listUnregisteredPortfolios();
     if (list.length === 0) return;
     setRegistry({ v: 1, current: DEFAULT_PORTFOLIO_ID, list });
   }
   const listed = entry(current()) !== null;
   if (!listed) registry().list.unshift(newPortfolioEntry(current(), doc));
   if (!listed || registry().current !== current()) writeRegistry();
-  deleteOrphanedFiles();
+  deleteOrphanedPortfolioFiles();
 }
 
 /** Runs after the main file was read and opened, and again when this tab becomes the leader. */
@@ -80,10 +80,10 @@ export function init(): void {
   if (!read) return;
   reloadRegistry();
   if (read.pfId) setCurrentPortfolioId(read.pfId);
-  else settle(read);
+  else chooseIdForUnnamedDiary(read);
   resumeInterruptedRestore();
   const doc = get() ?? read;
   stamp(doc);
-  mendRegistry(doc);
+  repairRegistry(doc);
   if (isCombinedPortfolio(doc)) set(openable(doc));
 }

@@ -3,7 +3,7 @@ import { array, assert, property } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
 import { createTestNotes } from '../../foundation/storage/tab/notes-fixture';
-import { anyChange, anyDiary, openDiaryOnToday } from '../any-change-fixture';
+import { anyDiaryChange, anyDiary, openDiaryOnToday } from '../any-change-fixture';
 import { engine } from '../engine';
 import { requireOpenDiary } from '../opening/open-diary';
 import type { Diary } from '../types';
@@ -44,7 +44,7 @@ function entered(doc: Diary): unknown {
 
 it('holds every change, also one that was made in the first moment after a start', () => {
   assert(
-    property(anyDiary, array(anyChange, { minLength: 1, maxLength: 6 }), (doc, changes) => {
+    property(anyDiary, array(anyDiaryChange, { minLength: 1, maxLength: 6 }), (doc, changes) => {
       files.clear();
       openDiaryOnToday(doc);
       let file = written();
@@ -52,7 +52,7 @@ it('holds every change, also one that was made in the first moment after a start
       for (const change of changes) {
         requireOpenDiary().days.forEach(frozen);
         change(requireOpenDiary());
-        if (notes.tell(requireOpenDiary())) continue;
+        if (notes.recordChanges(requireOpenDiary())) continue;
         // No note can say it.
         file = written();
         files.clear();

@@ -2,7 +2,7 @@
 /** Several portfolios on one device, and a device that may stop at any moment. */
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
-import { makeHost } from '../../../tests/standins/host';
+import { createHost } from '../../../tests/standins/simulated-host';
 import type { Diary } from '../types';
 
 /** Files that remember how they lay on the disk after every single write. */
@@ -36,7 +36,7 @@ async function start(files: Disk, refused: (name: string, text: string) => boole
   vi.stubGlobal('QZ', undefined);
   const write = (name: string, text: string): boolean => !refused(name, text) && Boolean(files.set(name, text));
   const answer = { writeFile: write, readFile: (name: string) => given(files.get(name) ?? null) };
-  vi.stubGlobal('QZAndroid', makeHost({ kind: 'android', store: files, answer }).bridge);
+  vi.stubGlobal('QZAndroid', createHost({ kind: 'android', store: files, answer }).bridge);
   const [{ engine }, { pf }, { sumpf }, { store }, { openStoredDiary }] = await Promise.all([
     import('../engine'),
     import('../../app/pf'),

@@ -7,7 +7,7 @@ import { store } from '../../foundation/store';
 import { dayNow } from '../../foundation/time/days';
 import { runWithoutPauses, type SliceableWork } from '../../foundation/time/time-slicing';
 import { get, set } from '../opening/open-diary';
-import { type Backup, type IncomingPortfolio, readBackup } from '../registry/read-backup';
+import { type DiaryBackup, type IncomingPortfolio, readBackup } from '../registry/read-backup';
 import {
   deletePortfolioFile,
   readPortfolioText,
@@ -20,10 +20,10 @@ import {
   getPortfolioSource,
   list,
   type PortfolioEntry,
-  type Registry,
+  type PortfolioRegistry,
   registry,
   setRegistry,
-  deleteOrphanedFiles,
+  deleteOrphanedPortfolioFiles,
   writeRegistry,
 } from '../registry/portfolio-registry';
 import { copyAppData } from '../registry/data-ownership';
@@ -50,13 +50,13 @@ export interface PreparedRestore {
   opening: IncomingPortfolio;
 }
 
-interface Plan {
+interface RestorePlan {
   /**
    * When the main file that will be replaced was written. An interrupted restore continues only if this is still the
    * same.
    */
   over: EpochMilliseconds | null;
-  registry: Registry;
+  registry: PortfolioRegistry;
   /** The id of the portfolio that will be opened. */
   chosen: string;
   docs: IncomingPortfolio[];
@@ -66,13 +66,16 @@ interface Plan {
  * The name of the record with the restore plan. It exists while a restore runs, so that the next start can complete an
  * interrupted one.
  */
-const NOTE = 'qz-restoring';
+const RESTORE_PLAN_FILE = 'qz-restoring';
 
 export function discardPendingRestore(): void {
-  store.clearAux(NOTE);
+  store.clearAux(RESTORE_PLAN_FILE);
 }
 
-function replacing(incoming: readonly IncomingPortfolio[], unusable: readonly string[]): PortfolioEntry[] {
+function listEntriesAfterReplace(
+  incoming: readonly IncomingPortfolio[],
+  unusable: readonly string[],
+): PortfolioEntry[] {
   const entries = incoming.map(({ id, name, db }): PortfolioEntry => ({
     id,
     name: db.settings.portfolioName || name || T('Портфель'),
@@ -84,7 +87,10 @@ function replacing(incoming: readonly IncomingPortfolio[], unusable: readonly st
   return [...entries, ...list().filter(({ id }) => damaged.includes(id))];
 }
 
-function merging([opened, ...rest]: readonly [IncomingPortfolio, ...IncomingPortfolio[]]): PortfolioEntry[] {
+function listEntriesAfterMerge([opened, ...rest]: readonly [
+  IncomingPortfolio,
+  ...IncomingPortfolio[],
+]): PortfolioEntry[] {
   const entries = list().map((one) => ({ ...one }));
   for (const { id, name, db } of [...rest, opened]) {
     const nameless = db === opened.db ? DEFAULT_PORTFOLIO_NAME : T('Портфель');
@@ -99,7 +105,7 @@ function merging([opened, ...rest]: readonly [IncomingPortfolio, ...IncomingPort
 
 /** Reads a backup without changing anything. It works in slices, because a backup of many portfolios takes seconds. */
 export function* prepareRestore(
-  backup: Backup,
+  backup: DiaryBackup,
   { replace, preserveCurrent }: RestoreOptions = {},
 ): SliceableWork<PreparedRestore> {
   const { incoming, unusable } = yield* readBackup(backup);
@@ -113,18 +119,18 @@ export function* prepareRestore(
   return { incoming, unusable, opening };
 }
 
-function planFor(
+function createRestorePlan(
   { incoming, unusable, opening }: PreparedRestore,
   { replace = false, preserveCurrent = false }: RestoreOptions,
   open: Diary,
-): Plan {
+): RestorePlan {
   // A backup doesn't contain the server's address and this device's id.
   if (open.settings.server) opening.db.settings.server = open.settings.server;
   carryOverRates(open.settings, opening.db.settings, dayNow(), !replace);
   // The live prices that this device received are kept, because they still have to be applied to closed days.
   if (preserveCurrent && opening.id === current()) opening.db.live = open.live;
 
-  const entries = replace ? replacing(incoming, unusable) : merging(incoming);
+  const entries = replace ? listEntriesAfterReplace(incoming, unusable) : listEntriesAfterMerge(incoming);
   const stays = (id: string): boolean => entries.some((one) => one.id === id);
   const docs = [...incoming];
   if (stays(current()) && !docs.some(({ id }) => id === current()))
@@ -144,7 +150,7 @@ function planFor(
   };
 }
 
-function putBack(files: ReadonlyMap<string, string | null>, before: Registry): void {
+function restorePreviousFiles(files: ReadonlyMap<string, string | null>, before: PortfolioRegistry): void {
   // In reverse order each step finds the free space that it had before.
   for (const [id, text] of [...files].toReversed()) {
     if (text) writePortfolioText(id, text);
@@ -155,14 +161,14 @@ function putBack(files: ReadonlyMap<string, string | null>, before: Registry): v
 }
 
 /** A combined portfolio was opened while the files of deleted members still existed. It is rebuilt without them. */
-function sumWithout(gone: readonly string[]): void {
+function rebuildCombinedWithout(gone: readonly string[]): void {
   const open = get();
   if (open && isCombinedPortfolio(open) && open.sum?.members.some((id) => gone.includes(id))) set(openable(open));
 }
 
-const idsOf = (one: Registry): string => one.list.map(({ id }) => id).join();
+const joinPortfolioIds = (one: PortfolioRegistry): string => one.list.map(({ id }) => id).join();
 
-function hold(written: boolean): void {
+function assertWritten(written: boolean): void {
   if (!written) throw new Error(T('Не удалось сохранить портфель'));
 }
 
@@ -170,7 +176,7 @@ function hold(written: boolean): void {
  * Writes all portfolios. The one to open is written last, into the main file; if the app ends before that, the previous
  * one opens again. Returns a function that undoes everything.
  */
-function carryOut({ docs, chosen, registry: next }: Plan, completeDiary?: () => void): () => void {
+function executePlan({ docs, chosen, registry: next }: RestorePlan, completeDiary?: () => void): () => void {
   const before = registry();
   const closing = get();
   const closingId = current();
@@ -178,47 +184,47 @@ function carryOut({ docs, chosen, registry: next }: Plan, completeDiary?: () => 
   try {
     for (const { id, db, text = serializePortfolio(id, db) } of docs.filter((one) => one.id !== chosen)) {
       files.set(id, readPortfolioText(id));
-      hold(writePortfolioText(id, text));
+      assertWritten(writePortfolioText(id, text));
     }
     setRegistry({ ...next });
     // If the registry lists the same portfolios as before, writing it may fail here. It is written again after the main
     // file has freed space.
-    hold(writeRegistry() || idsOf(next) === idsOf(before));
+    assertWritten(writeRegistry() || joinPortfolioIds(next) === joinPortfolioIds(before));
     const opening = docs.find(({ id }) => id === chosen);
-    hold(opening !== undefined && openAndSavePortfolio(chosen, opening.db, completeDiary));
+    assertWritten(opening !== undefined && openAndSavePortfolio(chosen, opening.db, completeDiary));
   } catch (error) {
-    putBack(files, before);
+    restorePreviousFiles(files, before);
     throw error;
   }
   for (const id of [chosen, ...(next.gone ?? [])]) files.set(id, readPortfolioText(id));
   writeRegistry();
   deletePortfolioFile(chosen);
-  deleteOrphanedFiles();
-  sumWithout(next.gone ?? []);
+  deleteOrphanedPortfolioFiles();
+  rebuildCombinedWithout(next.gone ?? []);
   return () => {
     if (closing) openAndSavePortfolio(closingId, closing);
-    putBack(files, before);
+    restorePreviousFiles(files, before);
   };
 }
 
 /** The text of the restore plan that `resumeInterruptedRestore` reads. */
-function noteOf({ docs, ...plan }: Plan): string {
+function serializePlan({ docs, ...plan }: RestorePlan): string {
   const texts = docs.map(
     ({ id, db, text = serializePortfolio(id, db) }) => `{"id":${JSON.stringify(id)},"db":${text}}`,
   );
   return `${JSON.stringify(plan).slice(0, -1)},"docs":[${texts.join()}]}`;
 }
 
-function carryOutNoted(plan: Plan, completeDiary?: () => void): () => void {
+function executePlanWithRecovery(plan: RestorePlan, completeDiary?: () => void): () => void {
   // Only a native host needs the stored plan. A browser writes everything that one task has changed at once.
-  const noted = native.available && store.saveAuxText(NOTE, noteOf(plan));
+  const noted = native.available && store.saveAuxText(RESTORE_PLAN_FILE, serializePlan(plan));
   try {
-    return carryOut(plan, completeDiary);
+    return executePlan(plan, completeDiary);
   } catch (error) {
     if (!noted) throw error;
     // The stored plan may have taken the space that was needed, so the restore is repeated without it.
     discardPendingRestore();
-    return carryOut(plan, completeDiary);
+    return executePlan(plan, completeDiary);
   } finally {
     discardPendingRestore();
   }
@@ -231,11 +237,11 @@ function carryOutNoted(plan: Plan, completeDiary?: () => void): () => void {
 export async function applyPreparedRestore(prepared: PreparedRestore, options: RestoreOptions = {}): Promise<Diary> {
   const open = get();
   if (!open) throw new Error('No diary is open');
-  hold(store.leads());
+  assertWritten(store.leads());
   // A failure to save is ignored here, because restoring a smaller backup may be the way out of a full storage.
   store.save();
   store.tryFlush();
-  const undo = carryOutNoted(planFor(prepared, options, open), options.complete);
+  const undo = executePlanWithRecovery(createRestorePlan(prepared, options, open), options.complete);
   const restored = get() ?? open;
   if (await store.written()) return restored;
   undo();
@@ -244,16 +250,16 @@ export async function applyPreparedRestore(prepared: PreparedRestore, options: R
 }
 
 /** Reads a backup and restores its portfolios. */
-export async function restoreSet(backup: Backup, options: RestoreOptions = {}): Promise<Diary> {
+export async function restoreSet(backup: DiaryBackup, options: RestoreOptions = {}): Promise<Diary> {
   return applyPreparedRestore(runWithoutPauses(prepareRestore(backup, options)), options);
 }
 
 /** Completes an interrupted restore after a start, unless the diary was changed since. */
 export function resumeInterruptedRestore(): void {
-  const restorePlan = store.leads() ? store.loadAux<Plan>(NOTE) : null;
+  const restorePlan = store.leads() ? store.loadAux<RestorePlan>(RESTORE_PLAN_FILE) : null;
   if (!restorePlan) return;
   try {
-    if (get()?.updatedAt === restorePlan.over) carryOut(restorePlan);
+    if (get()?.updatedAt === restorePlan.over) executePlan(restorePlan);
   } catch (error) {
     console.error('restore', error);
   }

@@ -22,8 +22,8 @@ import type { Diary } from '../types';
 import { toast } from '../../foundation/ui/toasts';
 
 /** How long an action waits until this tab of the browser is the leader and may write. */
-const LEAD_MS = 2000;
-const LOOK_MS = 40;
+const LEADER_TIMEOUT_MS = 2000;
+const LEADER_CHECK_INTERVAL_MS = 40;
 
 /** Shows an error message. Returns false, so that a caller can return the result. */
 export function refuse(message: string): false {
@@ -52,7 +52,7 @@ export function openAndSavePortfolio(id: string, doc: Diary, completeDiary?: () 
  * Opens a portfolio. If a broken record prevents this, the portfolio is opened without the record, and the user is
  * informed.
  */
-function putWhatOpens(id: string, doc: Diary): boolean {
+function openWithoutBrokenRecords(id: string, doc: Diary): boolean {
   try {
     return openAndSavePortfolio(id, doc);
   } catch (error) {
@@ -64,7 +64,7 @@ function putWhatOpens(id: string, doc: Diary): boolean {
 }
 
 /** Redraws the screens for the portfolio that is open now. */
-function show(id: string): void {
+function refreshScreens(id: string): void {
   const { app } = QZ;
   if (app) {
     app.forgetLive();
@@ -94,7 +94,7 @@ export function switchTo(id: string): boolean {
 
   copyAppData(closing, opening);
   try {
-    if (!putWhatOpens(id, opening)) {
+    if (!openWithoutBrokenRecords(id, opening)) {
       // The main file contains this portfolio again, and the copy would take up space that the main file needs.
       if (store.saveNow()) deletePortfolioFile(closingId);
       return false;
@@ -106,7 +106,7 @@ export function switchTo(id: string): boolean {
   }
   writeRegistry();
   deletePortfolioFile(id);
-  show(id);
+  refreshScreens(id);
   return true;
 }
 
@@ -114,11 +114,11 @@ export function switchTo(id: string): boolean {
  * Runs an action as soon as this tab is the leader, because only the leader may write. The tab in which the user acts
  * becomes the leader within a moment. After a timeout the action runs anyway.
  */
-export function runWhenLeader(action: () => unknown): void {
-  const end = Date.now() + LEAD_MS;
+export function runWhenLeaderTab(action: () => unknown): void {
+  const end = Date.now() + LEADER_TIMEOUT_MS;
   const look = (): void => {
     if (store.leads() || Date.now() > end) action();
-    else setTimeout(look, LOOK_MS);
+    else setTimeout(look, LEADER_CHECK_INTERVAL_MS);
   };
   look();
 }
@@ -130,7 +130,7 @@ export function runWhenLeader(action: () => unknown): void {
 export function open(id: string, afterOpening?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');
-  runWhenLeader(async () => {
+  runWhenLeaderTab(async () => {
     const before = current();
     if (id === before || !switchTo(id)) return;
     afterOpening?.();

@@ -1,14 +1,17 @@
 import { expect, it } from 'vitest';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { engine } from '../engine';
-import { closed, coin, diary, op } from '../fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../fixture';
 
 const worth = () => engine.allViews(engine.liveView({})).map((view) => engine.inCur(view, view.usd, 'KZT'));
 
 it('while nobody tells what a dollar costs, it costs what the person has just paid, also once that is corrected', () => {
   const [before, today] = [addDays(dayNow(), -1), dayNow()];
-  const doc = diary({ ops: [op(before, 'deposit', { asset: 'USDT', qty: 100 })], days: [closed(before, {})] });
-  doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+  const doc = createDiary({
+    ops: [createOperation(before, 'deposit', { asset: 'USDT', qty: 100 })],
+    days: [createClosedDay(before, {})],
+  });
+  doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   doc.settings.curList = ['KZT'];
   engine.set(doc);
   // What it cost years before the diary began says nothing of now.

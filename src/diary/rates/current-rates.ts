@@ -7,7 +7,7 @@ import { compareByTime } from '../document/moments';
 import { getOrCompute } from '../document/get-or-compute';
 import { listFiatCodes, getHeldFiatCode } from '../document/asset-currency';
 import type { MarketSnapshot } from './market-snapshot';
-import { getRateOfDay } from './day-in-currency';
+import { getRateFromView } from './day-in-currency';
 import type { Amounts, DayView, Operation } from '../types';
 
 /** The parts of a computed diary that determine the current exchange rates. */
@@ -28,38 +28,44 @@ function lastDayRate({ views }: RateInputs, currency: string, after = -Infinity,
     const end = dayEndMs(view.d);
     if (end <= after) return null;
     if (end > until) continue;
-    const rate = getRateOfDay(view, currency, true);
+    const rate = getRateFromView(view, currency, true);
     if (rate != null && rate > 0) return rate;
   }
   return null;
 }
 
-function lastPaid({ doc }: RateInputs, currency: string): Operation | undefined {
+function findLastPricedOperation({ doc }: RateInputs, currency: string): Operation | undefined {
   const money = new Set(doc.assets.filter((asset) => getHeldFiatCode(asset) === currency).map(({ id }) => id));
   const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
   return paid.toSorted(compareByTime).at(-1);
 }
 
 /** Prices paid longer than this before the diary was created are too old to tell the current exchange rate. */
-const EARLIER = 30 * DAY;
+const MAX_DAYS_BEFORE_DIARY = 30 * DAY;
 
 /**
  * The exchange rate at which the user last acquired a currency. It isn't stored, so that correcting a wrong price also
  * corrects the rate.
  */
-function paidRate(computed: RateInputs, currency: string): number | null {
-  const last = getOrCompute(computed, `last paid ${currency}`, () => lastPaid(computed, currency));
-  return last && dayEndMs(last.d) >= (computed.doc.createdAt || 0) - EARLIER ? 1 / Number(last.price) : null;
+function getLastPaidRate(computed: RateInputs, currency: string): number | null {
+  const last = getOrCompute(computed, `last paid ${currency}`, () => findLastPricedOperation(computed, currency));
+  return last && dayEndMs(last.d) >= (computed.doc.createdAt || 0) - MAX_DAYS_BEFORE_DIARY
+    ? 1 / Number(last.price)
+    : null;
 }
 
 /** Units of a currency for one dollar now, null when unknown. */
-export function rate(computed: RateInputs, currency: string | null | undefined, market: MarketSnapshot): number | null {
+export function getCurrentRate(
+  computed: RateInputs,
+  currency: string | null | undefined,
+  market: MarketSnapshot,
+): number | null {
   if (isDollarCode(currency) || !currency) return 1;
   if (currency === 'BTC') {
     const price = market.btc || computed.views.at(-1)?.btcPx;
     return price ? 1 / price : null;
   }
-  if (currency === 'USDC') return 1 / (market.usdc || computed.index.lastPrice('USDC') || 1);
+  if (currency === 'USDC') return 1 / (market.usdc || computed.index.getLastPrice('USDC') || 1);
 
   const { settings } = computed.doc;
   const latest = getLatestRate(settings, currency);
@@ -70,7 +76,7 @@ export function rate(computed: RateInputs, currency: string | null | undefined, 
     () => lastDayRate(computed, currency),
     fiatCfg(settings, currency).manual,
     fxLive(settings, currency).cb?.value,
-    () => paidRate(computed, currency),
+    () => getLastPaidRate(computed, currency),
   );
 }
 
@@ -83,11 +89,11 @@ export function rateBuy({ doc }: RateInputs, currency: string): number | null {
 }
 
 /** Rubles for one dollar now, or null when unknown. */
-export function fxNow(computed: RateInputs, market: MarketSnapshot): number | null {
-  return rate(computed, 'RUB', market);
+export function getCurrentRubleRate(computed: RateInputs, market: MarketSnapshot): number | null {
+  return getCurrentRate(computed, 'RUB', market);
 }
 
-function collect(codes: readonly string[], rateOf: (currency: string) => number | null): Amounts | null {
+function collectRates(codes: readonly string[], rateOf: (currency: string) => number | null): Amounts | null {
   const rates = createAmounts();
   for (const currency of codes) {
     const found = rateOf(currency);
@@ -97,23 +103,23 @@ function collect(codes: readonly string[], rateOf: (currency: string) => number 
 }
 
 /** The result is cached, because it is needed at every tick. */
-const moneyIn = (computed: RateInputs): readonly string[] =>
+const getCachedFiatCodes = (computed: RateInputs): readonly string[] =>
   getOrCompute(computed, 'money', () => listFiatCodes(computed.doc));
 
 /**
  * The current exchange rates that a day stores in `fxs`. The rates of the ruble and of bitcoin have fields of their
  * own.
  */
-export function ratesNow(computed: RateInputs, market: MarketSnapshot): Amounts | null {
-  const codes = new Set([...curCodes(computed.doc.settings), ...moneyIn(computed)]);
-  return collect(
+export function getCurrentRates(computed: RateInputs, market: MarketSnapshot): Amounts | null {
+  const codes = new Set([...curCodes(computed.doc.settings), ...getCachedFiatCodes(computed)]);
+  return collectRates(
     [...codes].filter((currency) => currency !== 'RUB' && currency !== 'BTC'),
-    (currency) => rate(computed, currency, market),
+    (currency) => getCurrentRate(computed, currency, market),
   );
 }
 
 /** Units that exchangers charge for one dollar now, by currency. The ruble isn't included. */
 export function ratesBuyNow(computed: RateInputs): Amounts | null {
-  const codes = moneyIn(computed).filter((currency) => currency !== 'RUB');
-  return collect(codes, (currency) => rateBuy(computed, currency));
+  const codes = getCachedFiatCodes(computed).filter((currency) => currency !== 'RUB');
+  return collectRates(codes, (currency) => rateBuy(computed, currency));
 }

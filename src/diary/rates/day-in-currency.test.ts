@@ -3,8 +3,15 @@ import { curCodes, curList, listShownFiatCodes, fxLive, ownCur, setFiatCfg, setF
 import { DiaryIndex } from '../document/diary-index';
 import { newDb } from '../document/document';
 import { type MarketSnapshot, EMPTY_MARKET_SNAPSHOT } from './market-snapshot';
-import { backFill, curSteps, inCur, pnlIn, retIn, getRateOfDay } from './day-in-currency';
-import { rate, type RateInputs, rateBuy, ratesNow } from './current-rates';
+import {
+  fillRatesBeforeFirstKnown,
+  setDayResultsByCurrency,
+  convertAtViewRate,
+  getIncomeInCurrency,
+  retIn,
+  getRateFromView,
+} from './day-in-currency';
+import { getCurrentRate, type RateInputs, rateBuy, getCurrentRates } from './current-rates';
 import type { Settings } from '../settings';
 import type { DayView } from '../types';
 
@@ -149,7 +156,7 @@ describe('the rate now', () => {
     ['of USDC', 'USDC', {}, [], { btc: null, usdc: 0.8 }, 1.25],
     ['of USDC without a quote', 'USDC', {}, [], EMPTY_MARKET_SNAPSHOT, 1],
   ])('%s', (_, currency, fields, views, market, expected) => {
-    expect(rate(book(fields, views), currency, market)).toBe(expected);
+    expect(getCurrentRate(book(fields, views), currency, market)).toBe(expected);
   });
 
   it('sells dollars only where a bank does', () => {
@@ -159,11 +166,11 @@ describe('the rate now', () => {
   });
 
   it('is kept by a day for the other currencies only', () => {
-    expect(ratesNow(book({ fxLive: { KZT: { cb: { value: 450 } } } }), EMPTY_MARKET_SNAPSHOT)).toEqual({
+    expect(getCurrentRates(book({ fxLive: { KZT: { cb: { value: 450 } } } }), EMPTY_MARKET_SNAPSHOT)).toEqual({
       KZT: 450,
       USDC: 1,
     });
-    expect(ratesNow(book({ curList: ['USD', 'EUR'] }), EMPTY_MARKET_SNAPSHOT)).toBeNull();
+    expect(getCurrentRates(book({ curList: ['USD', 'EUR'] }), EMPTY_MARKET_SNAPSHOT)).toBeNull();
   });
 });
 
@@ -177,12 +184,15 @@ describe('the rate of a day', () => {
     ['an unknown rate', {}, 'KZT', null, null],
     ['dollars', {}, 'USDT', 1, 1],
   ])('%s', (_, fields, currency, value, cost) => {
-    expect([getRateOfDay(view(fields), currency), getRateOfDay(view(fields), currency, true)]).toEqual([value, cost]);
+    expect([getRateFromView(view(fields), currency), getRateFromView(view(fields), currency, true)]).toEqual([
+      value,
+      cost,
+    ]);
   });
 
   it('of today is that of the moment when the view lacks it', () => {
-    expect(inCur(view({ live: true }), 10, 'KZT', () => 450)).toBe(4500);
-    expect(inCur(view(), 10, 'KZT', () => 450)).toBeNull();
+    expect(convertAtViewRate(view({ live: true }), 10, 'KZT', () => 450)).toBe(4500);
+    expect(convertAtViewRate(view(), 10, 'KZT', () => 450)).toBeNull();
   });
 });
 
@@ -190,14 +200,14 @@ describe('a day in other currencies', () => {
   it('is their own day: a falling dollar takes rubles from a portfolio that stood still', () => {
     const before = view({ usd: 1000, rub: 100_000, fx: 100 });
     const day = view({ usd: 1500, rub: 135_000, fx: 90, flow: 500, pnl: 0 });
-    curSteps(day, before, ['RUB']);
+    setDayResultsByCurrency(day, before, ['RUB']);
     expect(day.cur['RUB']).toEqual({ pnl: -10_000, ret: -10_000 / 145_000 });
-    expect([pnlIn(day, 'RUB'), retIn(day, 'RUB'), pnlIn(day, 'USD'), retIn(day, 'EUR')]).toEqual([
-      -10_000,
-      -10_000 / 145_000,
-      0,
-      0,
-    ]);
+    expect([
+      getIncomeInCurrency(day, 'RUB'),
+      retIn(day, 'RUB'),
+      getIncomeInCurrency(day, 'USD'),
+      retIn(day, 'EUR'),
+    ]).toEqual([-10_000, -10_000 / 145_000, 0, 0]);
   });
 
   it.each<[name: string, day: Partial<DayView>, before: DayView | null, expected: object]>([
@@ -217,7 +227,7 @@ describe('a day in other currencies', () => {
     ],
   ])('%s', (_, fields, before, expected) => {
     const day = view(fields);
-    curSteps(day, before, ['RUB']);
+    setDayResultsByCurrency(day, before, ['RUB']);
     expect(day.cur['RUB']).toEqual(expected);
   });
 });
@@ -225,7 +235,7 @@ describe('a day in other currencies', () => {
 describe('a currency chosen later', () => {
   it('gives the days before its first rate that rate, and marks them', () => {
     const views = [view(), view({ fxs: { EUR: 0.9 } }), view({ fxs: { KZT: 450 } }), view({ fxs: { KZT: 460 } })];
-    backFill(views, ['RUB', 'BTC', 'KZT'], () => 1);
+    fillRatesBeforeFirstKnown(views, ['RUB', 'BTC', 'KZT'], () => 1);
     expect(views.map((one) => [one.fxs?.['KZT'], one.fxGuess])).toEqual([
       [450, true],
       [450, true],
@@ -237,7 +247,7 @@ describe('a currency chosen later', () => {
 
   it('takes the rate of the moment when no day has one', () => {
     const views = [view(), view()];
-    backFill(views, ['KZT', 'EUR'], (currency) => (currency === 'KZT' ? 455 : null));
+    fillRatesBeforeFirstKnown(views, ['KZT', 'EUR'], (currency) => (currency === 'KZT' ? 455 : null));
     expect(views.map((one) => one.fxs)).toEqual([{ KZT: 455 }, { KZT: 455 }]);
   });
 });

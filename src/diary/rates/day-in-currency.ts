@@ -8,7 +8,7 @@ import type { CurrencyDayResult, DayRecord, DayView } from '../types';
 /** Returns units of a currency for one dollar now, or null when unknown. */
 export type CurrentRateLookup = (currency: string) => number | null;
 
-function ratio(part?: number | null, whole?: number): number | null {
+function divideOrNull(part?: number | null, whole?: number): number | null {
   return part && whole ? part / whole : null;
 }
 
@@ -21,7 +21,7 @@ export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayV
  * stated rate comes first.
  * Today's view gets a rate that it lacks from `getCurrentRate`.
  */
-export function getRateOfDay(
+export function getRateFromView(
   view: DayRates | null,
   currency: string | null | undefined,
   preferStatedRate = false,
@@ -31,7 +31,7 @@ export function getRateOfDay(
   if (isDollarCode(currency) || !currency) return 1;
   if (currency === 'RUB' || currency === 'BTC') {
     const ruble = currency === 'RUB';
-    const byTotals = ratio(ruble ? view.rub : view.btc, view.usd);
+    const byTotals = divideOrNull(ruble ? view.rub : view.btc, view.usd);
     const stated = ruble ? view.fx || null : view.btcPx ? 1 / view.btcPx : null;
     return preferStatedRate ? (stated ?? byTotals) : (byTotals ?? stated);
   }
@@ -46,14 +46,14 @@ export function convertToRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }: 
 }
 
 /** Converts a dollar amount to a currency at the exchange rate of a view. */
-export function inCur(
+export function convertAtViewRate(
   view: DayRates,
   amount: number | null | undefined,
   currency: string | null | undefined,
   getCurrentRate?: CurrentRateLookup,
 ): number | null {
   if (amount == null) return null;
-  const units = getRateOfDay(view, currency, false, getCurrentRate);
+  const units = getRateFromView(view, currency, false, getCurrentRate);
   return units == null ? null : amount * units;
 }
 
@@ -69,63 +69,67 @@ export function calculateFlowFxDifferences(
       flowOwn[currency] ??= calculateFxDifference(
         flows,
         currency,
-        getRateOfDay(view, currency) ?? rates[currency] ?? 0,
+        getRateFromView(view, currency) ?? rates[currency] ?? 0,
       );
   return { flowOwn };
 }
 
 /** The money brought in on the day of a view, in a currency. */
 export function getFlowInCurrency(view: DayView, currency: string, getCurrentRate?: CurrentRateLookup): number | null {
-  const flow = inCur(view, view.flow || 0, currency, getCurrentRate);
+  const flow = convertAtViewRate(view, view.flow || 0, currency, getCurrentRate);
   return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
 }
 
 /** The views from the first one on that has the currency's exchange rate. */
 export function skipDaysWithoutRate(views: readonly DayView[], currency: string): readonly DayView[] {
-  const first = views.findIndex((view) => getRateOfDay(view, currency) !== null);
+  const first = views.findIndex((view) => getRateFromView(view, currency) !== null);
   return first < 0 ? [] : views.slice(first);
 }
 
-function valueIn(view: DayView, currency: string): number | null {
+function getValueInCurrency(view: DayView, currency: string): number | null {
   if (currency === 'RUB') return view.rub;
-  return currency === 'BTC' ? view.btc : inCur(view, view.usd, currency);
+  return currency === 'BTC' ? view.btc : convertAtViewRate(view, view.usd, currency);
 }
 
-function known(value: number | null): value is number {
+function isKnownNumber(value: number | null): value is number {
   return value != null && Number.isFinite(value);
 }
 
 /** An income below this part of the values is a rounding error. */
-const CRUMB = 1e-12;
+const ROUNDING_SHARE = 1e-12;
 
 /**
  * The income and return of a day in a currency. The income is the value now less the value at the previous close, each
  * at the rate of its own day, and less the money brought in.
  */
-function curStep(view: DayView, previousView: DayView | null, currency: string): CurrencyDayResult {
+function calculateDayInCurrency(view: DayView, previousView: DayView | null, currency: string): CurrencyDayResult {
   if (view.gap) return { pnl: 0, ret: 0 };
-  const value = valueIn(view, currency);
-  const before = previousView && valueIn(previousView, currency);
+  const value = getValueInCurrency(view, currency);
+  const before = previousView && getValueInCurrency(previousView, currency);
   const flow = getFlowInCurrency(view, currency);
-  if (!known(value) || !known(before) || !known(flow) || (before <= 0 && flow <= 0)) {
-    return { pnl: inCur(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
+  if (!isKnownNumber(value) || !isKnownNumber(before) || !isKnownNumber(flow) || (before <= 0 && flow <= 0)) {
+    return { pnl: convertAtViewRate(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
   }
   const earned = value - before - flow;
-  const pnl = Math.abs(earned) > CRUMB * (Math.abs(value) + Math.abs(before) + Math.abs(flow)) ? earned : 0;
-  return { pnl, ret: calculateDayReturn(pnl, before, flow, inCur(view, view.passed, currency)) };
+  const pnl = Math.abs(earned) > ROUNDING_SHARE * (Math.abs(value) + Math.abs(before) + Math.abs(flow)) ? earned : 0;
+  return { pnl, ret: calculateDayReturn(pnl, before, flow, convertAtViewRate(view, view.passed, currency)) };
 }
 
 /**
  * Sets `cur` of a view: the day's income and return in each currency, compared with the previous view. The view must
  * have its exchange rates, `flow`, `pnl` and `ret` already.
  */
-export function curSteps(view: DayView, previousView: DayView | null, currencies: readonly string[]): void {
+export function setDayResultsByCurrency(
+  view: DayView,
+  previousView: DayView | null,
+  currencies: readonly string[],
+): void {
   view.cur = {};
-  for (const currency of currencies) view.cur[currency] = curStep(view, previousView, currency);
+  for (const currency of currencies) view.cur[currency] = calculateDayInCurrency(view, previousView, currency);
 }
 
 /** The income of a view's day, in units of a currency. */
-export function pnlIn(
+export function getIncomeInCurrency(
   view: DayView | null,
   currency?: string | null,
   getCurrentRate?: CurrentRateLookup,
@@ -133,21 +137,21 @@ export function pnlIn(
   if (!view) return null;
   if (!currency || currency === 'USD') return view.pnl;
   const own = view.cur?.[currency]?.pnl ?? null;
-  return known(own) ? own : inCur(view, view.pnl ?? 0, currency, getCurrentRate);
+  return isKnownNumber(own) ? own : convertAtViewRate(view, view.pnl ?? 0, currency, getCurrentRate);
 }
 
 /** The return of a view's day in a currency, as a fraction. */
 export function retIn(view: DayView | null, currency?: string | null): number | null {
   if (!view) return null;
   const own = currency && currency !== 'USD' ? (view.cur?.[currency]?.ret ?? null) : null;
-  return known(own) ? own : view.ret;
+  return isKnownNumber(own) ? own : view.ret;
 }
 
 /**
  * The days before a currency's first known exchange rate get that rate. This runs after all views were created.
  * `getCurrentRate` provides a rate if no day has one.
  */
-export function backFill(
+export function fillRatesBeforeFirstKnown(
   views: readonly DayView[],
   currencies: readonly string[],
   getCurrentRate: CurrentRateLookup,

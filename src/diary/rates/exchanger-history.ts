@@ -31,14 +31,14 @@ export const isAwaitingMidnightRate = ({ market, at, over }: ExchangerQuote): bo
  * Rates how well a quote tells the exchange rate at the end of its day: 3 if it was adjusted to midnight, 2 if it can
  * still be adjusted, 1 if it can't, 0 without a quote.
  */
-const worth = (quote?: ExchangerQuote): number =>
+const rankQuote = (quote?: ExchangerQuote): number =>
   quote?.over ? 3 : quote && isAwaitingMidnightRate(quote) ? 2 : Number(Boolean(quote));
 
-function joinDay(
+function mergeQuotesOfDay(
   first: ExchangerQuotesByDay[Day] = {},
   other: ExchangerQuotesByDay[Day] = {},
 ): ExchangerQuotesByDay[Day] {
-  const better = Object.entries(other).filter(([currency, quote]) => worth(quote) > worth(first[currency]));
+  const better = Object.entries(other).filter(([currency, quote]) => rankQuote(quote) > rankQuote(first[currency]));
   return { ...first, ...Object.fromEntries(better) };
 }
 
@@ -50,19 +50,19 @@ export function mergeExchangerQuotes(
   other: ExchangerQuotesByDay = {},
 ): ExchangerQuotesByDay {
   const days = [...new Set([...Object.keys(first), ...Object.keys(other)])].toSorted().slice(-MAX_QUOTE_DAYS);
-  return Object.fromEntries(days.map((day) => [day, joinDay(first[day], other[day])]));
+  return Object.fromEntries(days.map((day) => [day, mergeQuotesOfDay(first[day], other[day])]));
 }
 
-const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(getRateTimestamp(best)));
+const getQuoteDay = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(getRateTimestamp(best)));
 
 /** The latest quotes of the currencies that use exchangers, under the day on which they were received. */
-function lastHeard(settings: Settings): ExchangerQuotesByDay {
+function getLatestQuotesByDay(settings: Settings): ExchangerQuotesByDay {
   const quotesByDay: ExchangerQuotesByDay = {};
   for (const currency of listCurrenciesWithRates(settings)) {
     const { best } = fxLive(settings, currency);
     const [rate, buy, market] = [best?.sell?.rate, best?.buy?.rate, best?.market];
     if (fiatCfg(settings, currency).src !== 'bestchange' || !getRateTimestamp(best) || !rate) continue;
-    (quotesByDay[dayOf(best)] ??= {})[currency] = {
+    (quotesByDay[getQuoteDay(best)] ??= {})[currency] = {
       rate,
       ...(buy && { buy }),
       ...(market ? { market } : { at: getRateTimestamp(best) }),
@@ -73,16 +73,16 @@ function lastHeard(settings: Settings): ExchangerQuotesByDay {
 
 /** All known exchanger quotes, including today's. */
 export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
-  mergeExchangerQuotes(settings.heard, lastHeard(settings));
+  mergeExchangerQuotes(settings.heard, getLatestQuotesByDay(settings));
 
 /**
  * Deletes old exchanger quotes of currencies that use another source now. Their days ended with the rate of that source
  * and keep it, even if the user returns to the exchangers later.
  */
-function forgetUnused(settings: Settings, today: Day): void {
+function deleteUnusedQuotes(settings: Settings, today: Day): void {
   for (const currency of listCurrenciesWithRates(settings)) {
     const { best } = fxLive(settings, currency);
-    if (best && fiatCfg(settings, currency).src !== 'bestchange' && dayOf(best) < today)
+    if (best && fiatCfg(settings, currency).src !== 'bestchange' && getQuoteDay(best) < today)
       setFxLive(settings, currency, 'best', null);
   }
 }
@@ -92,10 +92,10 @@ function forgetUnused(settings: Settings, today: Day): void {
  * whether any quote was added.
  */
 export function archiveQuotes(settings: Settings, today: Day): boolean {
-  forgetUnused(settings, today);
+  deleteUnusedQuotes(settings, today);
   // After a flight to the west, a day that had begun already is tomorrow again.
   const isAway = (day: Day): boolean => day < today || day === addDays(today, 1);
-  const finishedDays = Object.entries(lastHeard(settings)).filter(
+  const finishedDays = Object.entries(getLatestQuotesByDay(settings)).filter(
     ([day, rates]) => isAway(day) && Object.keys(rates).some((currency) => !settings.heard?.[day]?.[currency]),
   );
   if (finishedDays.length === 0) return false;

@@ -7,15 +7,15 @@ import { positiveOrNull } from '../../foundation/type-guards';
 import { createAmounts, type ComputedDiary } from '../document/computed-diary';
 import { getOrCompute } from '../document/get-or-compute';
 import type { Day } from '../types';
-import { type DayRates, getRateOfDay } from './day-in-currency';
+import { type DayRates, getRateFromView } from './day-in-currency';
 
-type Dated = Pick<ComputedDiary, 'doc' | 'views' | 'viewByDate' | 'memo'>;
+type DiaryWithViews = Pick<ComputedDiary, 'doc' | 'views' | 'viewByDate' | 'memo'>;
 
-function ratesOfFirst({ views }: Dated): DayRates {
+function getRatesOfFirstClosedDay({ views }: DiaryWithViews): DayRates {
   const first = views[0] ?? null;
-  const bitcoinRate = getRateOfDay(first, 'BTC', true);
+  const bitcoinRate = getRateFromView(first, 'BTC', true);
   return {
-    fx: getRateOfDay(first, 'RUB', true),
+    fx: getRateFromView(first, 'RUB', true),
     btcPx: bitcoinRate && 1 / bitcoinRate,
     fxs: createAmounts(first?.fxs),
   };
@@ -25,10 +25,10 @@ function ratesOfFirst({ views }: Dated): DayRates {
  * The exchange rates of a day. A day before the first closed one has that day's rates until its own are known. Null for
  * any other day that isn't closed.
  */
-export function getRatesOnDay(computed: Dated, day: Day): DayRates | null {
+export function getRatesOnDay(computed: DiaryWithViews, day: Day): DayRates | null {
   const [first] = computed.views;
   if (first && day >= first.d) return computed.viewByDate.get(day) ?? null;
-  const rates = getOrCompute(computed, 'rates of the first day', () => ratesOfFirst(computed));
+  const rates = getOrCompute(computed, 'rates of the first day', () => getRatesOfFirstClosedDay(computed));
   const known = computed.doc.settings.ratesBefore?.[day];
   if (!known) return rates;
   const fxs = createAmounts(rates.fxs);

@@ -8,7 +8,7 @@ import type { DataOwner } from '../../foundation/storage/diary-port';
 import type { CurrentRateSettings, Settings } from '../settings';
 import type { Diary } from '../types';
 
-const FIELDS: Readonly<Record<Exclude<keyof Diary, 'settings'>, DataOwner>> = {
+const FIELD_OWNERS: Readonly<Record<Exclude<keyof Diary, 'settings'>, DataOwner>> = {
   alerts: 'app',
   alertLog: 'app',
 
@@ -56,8 +56,8 @@ export const CURRENT_RATE_SETTINGS = Object.keys({
   fxErr: true,
 } satisfies Record<keyof CurrentRateSettings, true>) as (keyof CurrentRateSettings)[];
 
-const OF_FIELDS = new Map<string, DataOwner>(Object.entries(FIELDS));
-const OF_SETTINGS = new Map<string, DataOwner>([
+const OWNER_BY_FIELD = new Map<string, DataOwner>(Object.entries(FIELD_OWNERS));
+const OWNER_BY_SETTING = new Map<string, DataOwner>([
   ...[...OWN, ...MIGRATION_FLAGS].map((key) => [key, 'portfolio'] as const),
   ...CURRENT_RATE_SETTINGS.map((key) => [key, 'now'] as const),
 ]);
@@ -67,16 +67,16 @@ const OF_SETTINGS = new Map<string, DataOwner>([
  * portfolio, and unknown settings to the app.
  */
 export function getFieldOwner(field: string, setting?: string): DataOwner {
-  return setting === undefined ? (OF_FIELDS.get(field) ?? 'portfolio') : (OF_SETTINGS.get(setting) ?? 'app');
+  return setting === undefined ? (OWNER_BY_FIELD.get(field) ?? 'portfolio') : (OWNER_BY_SETTING.get(setting) ?? 'app');
 }
 
 export const listFieldsOwnedBy = (owner: DataOwner): string[] =>
-  [...OF_FIELDS.keys()].filter((field) => getFieldOwner(field) === owner);
+  [...OWNER_BY_FIELD.keys()].filter((field) => getFieldOwner(field) === owner);
 
-const isOwn = (setting: string): boolean => getFieldOwner('settings', setting) === 'portfolio';
+const isPortfolioSetting = (setting: string): boolean => getFieldOwner('settings', setting) === 'portfolio';
 
 export function pickPortfolioSettings(settings: object): Partial<Settings> {
-  return Object.fromEntries(Object.entries(settings).filter(([key]) => isOwn(key)));
+  return Object.fromEntries(Object.entries(settings).filter(([key]) => isPortfolioSetting(key)));
 }
 
 /**
@@ -84,7 +84,7 @@ export function pickPortfolioSettings(settings: object): Partial<Settings> {
  */
 export function pickAppData(doc: object): { settings?: Partial<Settings> } & Record<string, unknown> {
   const settings: unknown = Reflect.get(doc, 'settings');
-  const appSettings = Object.entries(settings ?? {}).filter(([key]) => !isOwn(key));
+  const appSettings = Object.entries(settings ?? {}).filter(([key]) => !isPortfolioSetting(key));
   return {
     ...(settings != null && { settings: Object.fromEntries(appSettings) }),
     ...Object.fromEntries(listFieldsOwnedBy('app').map((field) => [field, Reflect.get(doc, field)])),

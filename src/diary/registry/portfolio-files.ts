@@ -3,7 +3,7 @@ import { store } from '../../foundation/store';
 import { withoutDerivedData } from './combined-portfolio-file';
 import type { Diary } from '../types';
 
-const fileOf = (portfolioId: string): string => `pf-${portfolioId}`;
+const getFileName = (portfolioId: string): string => `pf-${portfolioId}`;
 
 /** The ids of all portfolios that have a file, whether or not the registry lists them. */
 export function listPortfolioFileIds(): string[] {
@@ -12,7 +12,7 @@ export function listPortfolioFileIds(): string[] {
 
 /** The document in a portfolio's file. Null if there is no file or it contains no diary. */
 export function readPortfolio(portfolioId: string): Diary | null {
-  const doc = store.loadAux<Diary>(fileOf(portfolioId));
+  const doc = store.loadAux<Diary>(getFileName(portfolioId));
   return doc?.settings ? doc : null;
 }
 
@@ -24,25 +24,25 @@ export function serializePortfolio(portfolioId: string, doc: Diary): string {
 
 export function writePortfolio(portfolioId: string, doc: Diary): boolean {
   doc.pfId = portfolioId;
-  return store.saveAux(fileOf(portfolioId), withoutDerivedData(doc));
+  return store.saveAux(getFileName(portfolioId), withoutDerivedData(doc));
 }
 
 export function writePortfolioText(portfolioId: string, text: string): boolean {
-  return store.saveAuxText(fileOf(portfolioId), text);
+  return store.saveAuxText(getFileName(portfolioId), text);
 }
 
 /** The text of a portfolio's file, which may be damaged. */
 export function readPortfolioText(portfolioId: string): string | null {
-  return store.auxText(fileOf(portfolioId));
+  return store.auxText(getFileName(portfolioId));
 }
 
 export function deletePortfolioFile(portfolioId: string): void {
-  store.clearAux(fileOf(portfolioId));
+  store.clearAux(getFileName(portfolioId));
 }
 
 /** Deletes the file of a portfolio that the user has deleted. This also works when the storage is full. */
 export function discardPortfolioFile(portfolioId: string): void {
-  store.discardAux(fileOf(portfolioId));
+  store.discardAux(getFileName(portfolioId));
 }
 
 /**
@@ -50,5 +50,5 @@ export function discardPortfolioFile(portfolioId: string): void {
  * this.
  */
 export function quarantinePortfolioFile(portfolioId: string): boolean {
-  return store.putAuxAside(fileOf(portfolioId));
+  return store.putAuxAside(getFileName(portfolioId));
 }

@@ -24,7 +24,7 @@ export interface PortfolioEntry {
   n?: number;
 }
 
-export interface Registry {
+export interface PortfolioRegistry {
   v: 1;
   current: string;
   list: PortfolioEntry[];
@@ -32,52 +32,52 @@ export interface Registry {
   gone?: string[];
 }
 
-const FILE = 'portfolios';
+const REGISTRY_FILE = 'portfolios';
 export { DEFAULT_PORTFOLIO_ID };
 export const DEFAULT_PORTFOLIO_NAME = 'Основной';
 
-let openId = DEFAULT_PORTFOLIO_ID;
-let known: Registry | null = null;
+let openPortfolioId = DEFAULT_PORTFOLIO_ID;
+let cachedRegistry: PortfolioRegistry | null = null;
 /**
  * Since when the native host has provided no registry, in milliseconds since the page was loaded. The registry may
  * exist, and the host only failed to read it.
  */
-let missedAt: number | null = null;
+let registryMissingSince: number | null = null;
 /** If the registry is still missing after this time, it doesn't exist. */
-const SURE_MS = 10_000;
+const REGISTRY_RETRY_MS = 10_000;
 
 /** The id of the open portfolio. */
 export function current(): string {
-  return openId;
+  return openPortfolioId;
 }
 
 export function setCurrentPortfolioId(id: string): void {
-  openId = id;
+  openPortfolioId = id;
 }
 
 /**
  * Writes the id of the open portfolio into its document, so that every saved file tells to which portfolio it belongs.
  */
 export function stamp(doc: Diary): void {
-  doc.pfId = openId;
+  doc.pfId = openPortfolioId;
 }
 
-function readRegistry(): Registry | null {
-  const read = store.loadAux<Partial<Registry>>(FILE);
+function readRegistry(): PortfolioRegistry | null {
+  const read = store.loadAux<Partial<PortfolioRegistry>>(REGISTRY_FILE);
   /** The entries of all portfolios. The entry of the open one is up to date. */
   const list = Array.isArray(read?.list) ? read.list.filter((one) => typeof one?.id === 'string') : [];
   return list.length > 0 ? { ...read, v: 1, current: read?.current ?? DEFAULT_PORTFOLIO_ID, list } : null;
 }
 
 /** Reads the registry from its file again. */
-export function reloadRegistry(): Registry | null {
-  known = readRegistry();
-  missedAt = known === null && native.available ? performance.now() : null;
-  return known;
+export function reloadRegistry(): PortfolioRegistry | null {
+  cachedRegistry = readRegistry();
+  registryMissingSince = cachedRegistry === null && native.available ? performance.now() : null;
+  return cachedRegistry;
 }
 
-export function setRegistry(registry: Registry | null): void {
-  known = registry;
+export function setRegistry(registry: PortfolioRegistry | null): void {
+  cachedRegistry = registry;
 }
 
 export function newPortfolioEntry(id: string, doc: Diary | null): PortfolioEntry {
@@ -85,33 +85,33 @@ export function newPortfolioEntry(id: string, doc: Diary | null): PortfolioEntry
 }
 
 /** The registry. If none is stored, it contains only the open portfolio. */
-export function registry(): Registry {
-  return (known ??= { v: 1, current: openId, list: [newPortfolioEntry(openId, get())] });
+export function registry(): PortfolioRegistry {
+  return (cachedRegistry ??= { v: 1, current: openPortfolioId, list: [newPortfolioEntry(openPortfolioId, get())] });
 }
 
 /**
  * Adds portfolios from the stored registry if it couldn't be read at the start. This must run before the list is
  * overwritten or sent to the account, so that no portfolio is lost or taken for deleted.
  */
-function lookAgain(): void {
-  if (missedAt === null) return;
+function addEntriesFromStoredRegistry(): void {
+  if (registryMissingSince === null) return;
   const { list: entries, gone: deletedIds = [] } = registry();
   const there = readRegistry()?.list ?? [];
   entries.push(...there.filter(({ id }) => !deletedIds.includes(id) && !entries.some((one) => one.id === id)));
-  if (there.length > 0 || performance.now() - missedAt > SURE_MS) missedAt = null;
+  if (there.length > 0 || performance.now() - registryMissingSince > REGISTRY_RETRY_MS) registryMissingSince = null;
 }
 
 export function writeRegistry(): boolean {
-  lookAgain();
+  addEntriesFromStoredRegistry();
   const written = registry();
-  written.current = openId;
-  return store.saveAux(FILE, written);
+  written.current = openPortfolioId;
+  return store.saveAux(REGISTRY_FILE, written);
 }
 
 export function clearRegistry(): void {
-  known = null;
-  missedAt = null;
-  store.clearAux(FILE);
+  cachedRegistry = null;
+  registryMissingSince = null;
+  store.clearAux(REGISTRY_FILE);
 }
 
 /** The registry's entry of a portfolio, or null. */
@@ -128,7 +128,7 @@ export function createPortfolioId(isTaken = (id: string): boolean => entry(id) !
 
 /** The number of portfolios. */
 export function count(): number {
-  return known?.list.length ?? 1;
+  return cachedRegistry?.list.length ?? 1;
 }
 
 /** The fields of a registry entry that tell where the portfolio's operations come from. */
@@ -138,7 +138,7 @@ export function getPortfolioSource({ settings, api, sum }: Diary): Pick<Portfoli
 }
 
 /** Updates the entry of the open portfolio. It is stored with the next change of the registry. */
-function refresh(portfolioEntry: PortfolioEntry, doc: Diary): void {
+function updateOpenPortfolioEntry(portfolioEntry: PortfolioEntry, doc: Diary): void {
   portfolioEntry.name = doc.settings.portfolioName || portfolioEntry.name;
   const usd = QZ.app?.live?.usd;
   if (usd !== undefined && Number.isFinite(usd)) Object.assign(portfolioEntry, { usd, d: Date.now() });
@@ -147,19 +147,20 @@ function refresh(portfolioEntry: PortfolioEntry, doc: Diary): void {
 }
 
 export function list(): PortfolioEntry[] {
-  lookAgain();
+  addEntriesFromStoredRegistry();
   const { list: entries } = registry();
   const doc = get();
-  const open = entries.find(({ id }) => id === openId);
-  if (open && doc) refresh(open, doc);
+  const open = entries.find(({ id }) => id === openPortfolioId);
+  if (open && doc) updateOpenPortfolioEntry(open, doc);
   return [...entries];
 }
 
 /** Deletes the files of deleted portfolios. This also completes an interrupted deletion. */
-export function deleteOrphanedFiles(): void {
+export function deleteOrphanedPortfolioFiles(): void {
   const { gone: deletedIds, list: entries } = registry();
   if (!deletedIds) return;
-  for (const id of deletedIds) if (id !== openId && !entries.some((one) => one.id === id)) deletePortfolioFile(id);
+  for (const id of deletedIds)
+    if (id !== openPortfolioId && !entries.some((one) => one.id === id)) deletePortfolioFile(id);
   delete registry().gone;
   writeRegistry();
 }
@@ -170,7 +171,7 @@ export function deleteOrphanedFiles(): void {
  */
 export function deletePortfolios(ids: readonly string[]): boolean {
   const before = registry();
-  known = {
+  cachedRegistry = {
     ...before,
     list: before.list.filter(({ id }) => !ids.includes(id)),
     gone: [...(before.gone ?? []), ...ids],
@@ -178,9 +179,9 @@ export function deletePortfolios(ids: readonly string[]): boolean {
   const noted = writeRegistry();
   ids.forEach(discardPortfolioFile);
   if (!noted && (!store.leads() || ids.some(readPortfolio))) {
-    known = before;
+    cachedRegistry = before;
     return false;
   }
-  deleteOrphanedFiles();
+  deleteOrphanedPortfolioFiles();
   return true;
 }

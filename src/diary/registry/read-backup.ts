@@ -10,7 +10,7 @@ import { isRecord } from '../../foundation/type-guards';
 import { deepCopy } from '../../foundation/helpers';
 
 /** The content of a backup: the document that was open, and the other portfolios. */
-export interface Backup {
+export interface DiaryBackup {
   db?: unknown;
   portfolios?: unknown;
 }
@@ -23,7 +23,7 @@ export interface IncomingPortfolio {
   text?: string;
 }
 
-interface Named {
+interface BackupEntry {
   id?: unknown;
   name?: unknown;
   db?: unknown;
@@ -37,12 +37,12 @@ function isDiary(value: unknown): value is Diary {
 }
 
 /** An entry contains a document or is the document itself. */
-function documentOf(backupEntry: Named): unknown {
+function getDocument(backupEntry: BackupEntry): unknown {
   return backupEntry.db ?? backupEntry;
 }
 
-function idOf(backupEntry: Named): string {
-  const doc = documentOf(backupEntry) as Named;
+function getPortfolioId(backupEntry: BackupEntry): string {
+  const doc = getDocument(backupEntry) as BackupEntry;
   return String(backupEntry.id ?? (isRecord(doc) ? doc.pfId : null) ?? DEFAULT_PORTFOLIO_ID);
 }
 
@@ -51,16 +51,16 @@ function idOf(backupEntry: Named): string {
  * The backup itself isn't changed.
  */
 export function* readBackup(
-  backup: Backup,
+  backup: DiaryBackup,
 ): SliceableWork<{ incoming: [IncomingPortfolio, ...IncomingPortfolio[]]; unusable: string[] }> {
-  const opened = documentOf(backup);
+  const opened = getDocument(backup);
   if (!isDiary(opened)) throw new Error(T('Неверный формат резервной копии'));
-  const others = Array.isArray(backup.portfolios) ? (backup.portfolios.filter(isRecord) as Named[]) : [];
-  const found = new Map<string, IncomingPortfolio>([[idOf({ db: opened }), { id: '', db: opened }]]);
+  const others = Array.isArray(backup.portfolios) ? (backup.portfolios.filter(isRecord) as BackupEntry[]) : [];
+  const found = new Map<string, IncomingPortfolio>([[getPortfolioId({ db: opened }), { id: '', db: opened }]]);
   const unusable: string[] = [];
   for (const one of others) {
-    const id = idOf(one);
-    const db = documentOf(one);
+    const id = getPortfolioId(one);
+    const db = getDocument(one);
     if (!isDiary(db)) unusable.push(id);
     else if (!found.has(id)) found.set(id, { id: '', db, ...(typeof one.name === 'string' && { name: one.name }) });
   }

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { DiaryIndex } from '../document/diary-index';
-import { computeDiaryOn, closed, diary, op } from '../fixture';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../fixture';
 import { hhmm } from '../document/moments';
-import { deleteStake, storeStake, stake as seen, stakedQty, stakeOps } from './stakes';
-import { stakeChanges, stakeEnds } from './journal';
+import { deleteStake, storeStake, stake as seen, sumStakedUnits, createRewardOperations } from './stakes';
+import { listStakeChanges, listStakeEnds } from './journal';
 import type { Stake } from '../types';
 
 const NOW = new Date(2024, 2, 10, 15, 30).getTime();
@@ -14,16 +14,16 @@ function stake(terms: Partial<Stake>): Stake {
 
 describe('staking in a diary', () => {
   it('adds its rewards to the holdings of their days, and takes them away with the stake', () => {
-    const doc = diary({
-      ops: [op('2024-01-01', 'deposit', { asset: 'USDT', qty: 1000 })],
-      days: [closed('2024-01-31', {}), closed('2024-02-01', {})],
+    const doc = createDiary({
+      ops: [createOperation('2024-01-01', 'deposit', { asset: 'USDT', qty: 1000 })],
+      days: [createClosedDay('2024-01-31', {}), createClosedDay('2024-02-01', {})],
     });
     storeStake(new DiaryIndex(doc), stake({ ex: 'okx' }), NOW);
     expect(computeDiaryOn(doc, '2024-03-10').views.map((view) => [view.usd, view.pnl])).toEqual([
       [1000, 0],
       [1010, 10],
     ]);
-    expect(stakeOps(new DiaryIndex(doc), '2024-02-29')).toMatchObject([
+    expect(createRewardOperations(new DiaryIndex(doc), '2024-02-29')).toMatchObject([
       {
         id: 'stk-s-1',
         d: '2024-02-01',
@@ -36,11 +36,11 @@ describe('staking in a diary', () => {
       },
     ]);
     deleteStake(doc, 's');
-    expect(computeDiaryOn(doc, '2024-03-10').walk.final.q['USDT']).toBe(1000);
+    expect(computeDiaryOn(doc, '2024-03-10').ledger.finalState.q['USDT']).toBe(1000);
   });
 
   it("counts what still lies there and what can't be moved", () => {
-    const doc = diary({
+    const doc = createDiary({
       stakes: [
         stake({}),
         stake({ term: 90, qty: 50 }),
@@ -49,11 +49,11 @@ describe('staking in a diary', () => {
         stake({ asset: 'BTC' }),
       ],
     });
-    expect(stakedQty(new DiaryIndex(doc), 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
+    expect(sumStakedUnits(new DiaryIndex(doc), 'USDT', '2024-03-10')).toEqual({ q: 1053, locked: 53, n: 3 });
   });
 
   it('gives a new stake an id and replaces a stored one in its place', () => {
-    const doc = diary({ stakes: [stake({})] });
+    const doc = createDiary({ stakes: [stake({})] });
     const { id: _, ...terms } = stake({ qty: 5 });
     const fresh = storeStake(new DiaryIndex(doc), terms, NOW);
     storeStake(new DiaryIndex(doc), stake({ qty: 7 }), NOW);
@@ -62,14 +62,14 @@ describe('staking in a diary', () => {
   });
 
   it.each(['2024-02-15', '2024-03-01'])('counts in the units of now once its share was split on %s', (d) => {
-    const split = op(d, 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
-    const ops = [op('2024-01-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000 }), split];
-    const doc = diary({ ops, stakes: [stake({ asset: 'BTC', qty: 4 })] });
+    const split = createOperation(d, 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
+    const ops = [createOperation('2024-01-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000 }), split];
+    const doc = createDiary({ ops, stakes: [stake({ asset: 'BTC', qty: 4 })] });
     const index = new DiaryIndex(doc);
-    expect([stakedQty(index, 'BTC', '2024-03-10').q, computeDiaryOn(doc, '2024-03-10').walk.final.q['BTC']]).toEqual([
-      40,
-      expect.closeTo(50.8, 9),
-    ]);
+    expect([
+      sumStakedUnits(index, 'BTC', '2024-03-10').q,
+      computeDiaryOn(doc, '2024-03-10').ledger.finalState.q['BTC'],
+    ]).toEqual([40, expect.closeTo(50.8, 9)]);
     // Who changes it sees the units of now, also in terms that held before.
     const one = seen(index, 's') as Stake;
     const terms = { payout: 'M', every: null, compound: false, term: 0, autoRenew: false };
@@ -77,7 +77,7 @@ describe('staking in a diary', () => {
     storeStake(index, { ...one, qty: 30, vers }, NOW);
     expect([seen(index, 's')?.qty, doc.stakes[0]?.vers?.map(({ qty }) => qty)]).toEqual([30, [4, 30]]);
     doc.ops.pop();
-    expect(stakedQty(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
+    expect(sumStakedUnits(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
 
   /** Once ten shares have become of each on 15 February. */
@@ -95,12 +95,12 @@ describe('staking in a diary', () => {
     ['by a little, before the split was put in', [['2024-02-20', 4, 5]], 50],
     ['in this version', [['2024-03-01', 40, 45]], 45],
   ])('knows the units of a deposit that was corrected from the start %s', (_, corrections, now) => {
-    const split = op('2024-02-15', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
+    const split = createOperation('2024-02-15', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' });
     const log = corrections.map(([d, from, to]) => ({ t: 0, d, ch: [['qty', from, to]], fix: true }));
     const typed = corrections.at(-1)?.[2] ?? 0;
     const qty = corrections[0]?.[1] === 4 ? typed : typed / 10;
     const index = new DiaryIndex(
-      diary({ ops: [split], stakes: [stake({ asset: 'BTC', qty, log } as Partial<Stake>)] }),
+      createDiary({ ops: [split], stakes: [stake({ asset: 'BTC', qty, log } as Partial<Stake>)] }),
     );
     expect(seen(index, 's')?.qty).toBe(now);
     storeStake(index, { ...(seen(index, 's') as Stake), apr: 12 }, NOW);
@@ -132,9 +132,9 @@ describe('the journal of stakes', () => {
     ['one that goes on', {}, null],
     ['one of an asset that is gone', { term: 45, asset: 'GONE' }, null],
   ])('%s', (_, terms, expected) => {
-    const doc = diary({ stakes: [stake(terms)] });
-    expect(stakeEnds(new DiaryIndex(doc), NOW)).toMatchObject(expected ? [expected] : []);
-    expect(stakeEnds(new DiaryIndex(doc), NOW + 3_600_000)).toEqual(stakeEnds(new DiaryIndex(doc), NOW));
+    const doc = createDiary({ stakes: [stake(terms)] });
+    expect(listStakeEnds(new DiaryIndex(doc), NOW)).toMatchObject(expected ? [expected] : []);
+    expect(listStakeEnds(new DiaryIndex(doc), NOW + 3_600_000)).toEqual(listStakeEnds(new DiaryIndex(doc), NOW));
   });
 
   it('shows every change of terms', () => {
@@ -143,7 +143,7 @@ describe('the journal of stakes', () => {
       { t: NOW, d: '2024-03-10', ch: [] },
       { t: 0, d: '2024-03-11', ch: [['qty', 1000, 1500]], fix: true },
     ];
-    expect(stakeChanges(diary({ stakes: [stake({ log })] }))).toMatchObject([
+    expect(listStakeChanges(createDiary({ stakes: [stake({ log })] }))).toMatchObject([
       { id: 'stkchg-s-0', time: hhmm(NOW), auto: true, fix: false },
       { id: 'stkchg-s-2', time: null, auto: false, fix: true, ex: null },
     ]);

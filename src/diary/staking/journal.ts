@@ -1,6 +1,6 @@
 import { hhmm, momentOf } from '../document/moments';
 import { adjustStakeForSplits, type StakingContext, listStakesWithAsset } from './stake-splits';
-import { stakePlan } from './plan';
+import { calculateStakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Stake, StakeChange, StakePlan } from '../types';
 import { isoDate } from '../../foundation/time/days';
 
@@ -45,37 +45,37 @@ export interface StakeChangeRecord {
   gen: true;
 }
 
-function endedEarly(stake: Stake, plan: StakePlan): boolean {
+function isEndedEarly(stake: Stake, plan: StakePlan): boolean {
   return Boolean(stake.ended && (!plan.termEnd || stake.ended < plan.termEnd));
 }
 
 /** The day on which a stake ended, or null while it continues. */
-export function stakeEndDay(stake: Stake, plan: StakePlan): Day | null {
+export function getStakeEndDay(stake: Stake, plan: StakePlan): Day | null {
   if (plan.status !== 'ended') return null;
-  return endedEarly(stake, plan) ? (stake.ended ?? null) : (plan.termEnd ?? stake.ended ?? null);
+  return isEndedEarly(stake, plan) ? (stake.ended ?? null) : (plan.termEnd ?? stake.ended ?? null);
 }
 
 /**
  * The time at which an end is shown. A term ends at the time of day at which the stake was entered. Stakes of earlier
  * versions have no times, so they get the time at which their end is first noticed.
  */
-function endMoment(stake: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
+function getEndMoment(stake: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
   const moment = early ? stake.endedAt : stake.createdAt;
   if (moment && moment > 0) return moment;
   stake.endSeenAt ||= now;
   return stake.endSeenAt;
 }
 
-export function stakeEnds({ doc, units: splits }: StakingContext, now: EpochMilliseconds): StakeEndRecord[] {
+export function listStakeEnds({ doc, splits }: StakingContext, now: EpochMilliseconds): StakeEndRecord[] {
   const today = isoDate(new Date(now));
   const ends: StakeEndRecord[] = [];
   for (const stake of listStakesWithAsset(doc)) {
-    const plan = stakePlan(adjustStakeForSplits(stake, splits), today);
-    const d = stakeEndDay(stake, plan);
+    const plan = calculateStakePlan(adjustStakeForSplits(stake, splits), today);
+    const d = getStakeEndDay(stake, plan);
     if (!d) continue;
     const since = splits.getStakeRatioSince(stake, d);
-    const early = endedEarly(stake, plan);
-    const time = hhmm(endMoment(stake, early, now));
+    const early = isEndedEarly(stake, plan);
+    const time = hhmm(getEndMoment(stake, early, now));
     ends.push({
       id: `stkend-${stake.id}`,
       type: 'stake-end',
@@ -101,7 +101,7 @@ export function stakeEnds({ doc, units: splits }: StakingContext, now: EpochMill
   return ends;
 }
 
-export function stakeChanges(doc: Diary): StakeChangeRecord[] {
+export function listStakeChanges(doc: Diary): StakeChangeRecord[] {
   return listStakesWithAsset(doc).flatMap((stake) =>
     (stake.log ?? []).flatMap((entry, i): StakeChangeRecord[] =>
       entry.ch?.length > 0
@@ -126,6 +126,9 @@ export function stakeChanges(doc: Diary): StakeChangeRecord[] {
   );
 }
 
-export function stakeJournal(context: StakingContext, now: EpochMilliseconds): (StakeEndRecord | StakeChangeRecord)[] {
-  return [...stakeEnds(context, now), ...stakeChanges(context.doc)];
+export function listStakeJournalRecords(
+  context: StakingContext,
+  now: EpochMilliseconds,
+): (StakeEndRecord | StakeChangeRecord)[] {
+  return [...listStakeEnds(context, now), ...listStakeChanges(context.doc)];
 }

@@ -3,31 +3,31 @@ import type { Day, Stake, StakePlan, StakeVersion } from '../types';
 import { addDays, diffDays } from '../../foundation/time/days';
 
 /** The most payouts of one stake, which is enough for daily payouts over more than a century. */
-const MOST_PAYOUTS = 40_000;
-const NO_PART = 1e-9;
+const MAX_PAYOUTS = 40_000;
+const MIN_PERIOD_PART = 1e-9;
 
 type Terms = PayoutTerms & { compound?: boolean | null };
 
 /** A plan that is being calculated. `earningUnits` are the units on which rewards are currently paid. */
-interface Run {
+interface PlanRun {
   stake: Stake;
   until: Day;
   plan: StakePlan;
-  base: number;
+  earningUnits: number;
   stepsLeft: number;
 }
 
-function earlier(a: Day | null, b: Day | null): Day | null {
+function getEarlierDay(a: Day | null, b: Day | null): Day | null {
   if (!a || !b) return a ?? b;
   return a < b ? a : b;
 }
 
-function termDays(term: unknown): number {
+function getTermDays(term: unknown): number {
   return Math.max(0, Math.round(Number(term) || 0));
 }
 
 /** Adds a payout to the plan. If its day is still to come, it is stored as the next payout and the result is false. */
-function pay(run: Run, terms: Terms, reward: { d: Day; q: number; part?: number }): boolean {
+function addPayout(run: PlanRun, terms: Terms, reward: { d: Day; q: number; part?: number }): boolean {
   const { plan } = run;
   if (reward.d > run.until) {
     plan.next ??= { d: reward.d, q: reward.q };
@@ -35,7 +35,7 @@ function pay(run: Run, terms: Terms, reward: { d: Day; q: number; part?: number 
   }
   plan.pays.push({ ...reward, n: plan.pays.length + 1 });
   plan.earned += reward.q;
-  if (terms.compound) run.base += reward.q;
+  if (terms.compound) run.earningUnits += reward.q;
   return true;
 }
 
@@ -43,24 +43,24 @@ function pay(run: Run, terms: Terms, reward: { d: Day; q: number; part?: number 
  * Adds the payouts of a time with unchanged terms, scheduled from its first day. If the end cuts a payout period short,
  * part of the reward is paid on the last day.
  */
-function payStretch(run: Run, terms: Terms, fromDay: Day, endDay: Day | null): void {
+function payPeriod(run: PlanRun, terms: Terms, fromDay: Day, endDay: Day | null): void {
   let last = fromDay;
   for (let k = 1; ; k++) {
     if (run.stepsLeft-- <= 0) return;
     const day = getPayoutDay(terms, fromDay, k);
-    const reward = run.base * (stakeAprAt(run.stake, last) / 100 / countPayoutsPerYear(terms));
+    const reward = run.earningUnits * (stakeAprAt(run.stake, last) / 100 / countPayoutsPerYear(terms));
     if (endDay && day > endDay) {
       const whole = diffDays(last, day);
       const part = last < endDay ? diffDays(last, endDay) / (whole || 1) : 0;
-      if (part > NO_PART) pay(run, terms, { d: endDay, q: reward * part, part });
+      if (part > MIN_PERIOD_PART) addPayout(run, terms, { d: endDay, q: reward * part, part });
       return;
     }
-    if (!pay(run, terms, { d: day, q: reward })) return;
+    if (!addPayout(run, terms, { d: day, q: reward })) return;
     last = day;
   }
 }
 
-function settle(run: Run, start: Day, term: number, autoRenew: boolean): StakePlan {
+function setStatus(run: PlanRun, start: Day, term: number, autoRenew: boolean): StakePlan {
   const { plan, until } = run;
   const stop = run.stake.ended || null;
   if ((stop && stop <= until) || (plan.termEnd && plan.termEnd <= until && !autoRenew)) {
@@ -77,22 +77,22 @@ function settle(run: Run, start: Day, term: number, autoRenew: boolean): StakePl
 }
 
 /** The plan of a stake whose terms never changed. Every renewed term starts its payout schedule again. */
-function planTerms(run: Run): StakePlan {
+function planTerms(run: PlanRun): StakePlan {
   const { stake, plan, until } = run;
-  const term = termDays(stake.term);
+  const term = getTermDays(stake.term);
   const stop = stake.ended || null;
   let from = stake.start;
   for (;;) {
     const termEnd = term ? addDays(from, term) : null;
-    payStretch(run, stake, from, earlier(termEnd, stop));
+    payPeriod(run, stake, from, getEarlierDay(termEnd, stop));
     plan.termEnd = termEnd;
     const renews = stake.autoRenew && termEnd && termEnd <= until && !(stop && stop <= termEnd);
     if (!renews || run.stepsLeft <= 0) break;
     from = termEnd;
     plan.cycles++;
   }
-  plan.principal = stake.compound ? run.base : stake.qty;
-  return settle(run, stake.start, term, Boolean(stake.autoRenew));
+  plan.principal = stake.compound ? run.earningUnits : stake.qty;
+  return setStatus(run, stake.start, term, Boolean(stake.autoRenew));
 }
 
 /** One term of a stake: its first day, and its number. */
@@ -102,16 +102,16 @@ interface Cycle {
 }
 
 /** The term that runs on a day under the given terms. `cycle` is the one that ran when these terms came into force. */
-function cycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
-  const term = termDays(version.term);
+function getCycleOn(day: Day, version: StakeVersion, cycle: Cycle): Cycle {
+  const term = getTermDays(version.term);
   if (!term) return { ...cycle, from: day };
   const renewals = version.autoRenew ? Math.max(0, Math.floor(diffDays(cycle.from, day) / term)) : 0;
   return { from: addDays(cycle.from, term * renewals), count: cycle.count + renewals };
 }
 
 /** The last day of a term. A term that was shortened to less than has already passed ends on the day of the change. */
-function endOfTerm(version: StakeVersion, { from }: Cycle): Day | null {
-  const term = termDays(version.term);
+function getTermEnd(version: StakeVersion, { from }: Cycle): Day | null {
+  const term = getTermDays(version.term);
   if (!term) return null;
   const end = addDays(from, term);
   return end < version.d ? version.d : end;
@@ -121,10 +121,10 @@ function endOfTerm(version: StakeVersion, { from }: Cycle): Day | null {
  * Assigns to each version of the terms the term that runs when it starts. If none was running, a new one starts on that
  * day.
  */
-function withCycles(versions: readonly StakeVersion[]): { version: StakeVersion; cycle: Cycle }[] {
+function assignCycles(versions: readonly StakeVersion[]): { version: StakeVersion; cycle: Cycle }[] {
   let before: { version: StakeVersion; cycle: Cycle } | null = null;
   return versions.map((version) => {
-    const cycle = before ? cycleOn(version.d, before.version, before.cycle) : { from: version.d, count: 1 };
+    const cycle = before ? getCycleOn(version.d, before.version, before.cycle) : { from: version.d, count: 1 };
     return (before = { version, cycle });
   });
 }
@@ -133,11 +133,11 @@ function withCycles(versions: readonly StakeVersion[]): { version: StakeVersion;
  * Until a stake's first change, every renewal restarted its payout schedule. The rewards of that time must stay the
  * same.
  */
-function payFirstTerms(run: Run, version: StakeVersion, end: Day): void {
-  const term = termDays(version.term);
+function payFirstTerms(run: PlanRun, version: StakeVersion, end: Day): void {
+  const term = getTermDays(version.term);
   for (let from = version.d; from < end && !run.plan.next && run.stepsLeft > 0;) {
-    const to = earlier(term ? addDays(from, term) : null, end) ?? end;
-    payStretch(run, version, from, to);
+    const to = getEarlierDay(term ? addDays(from, term) : null, end) ?? end;
+    payPeriod(run, version, from, to);
     from = to;
   }
 }
@@ -146,34 +146,35 @@ function payFirstTerms(run: Run, version: StakeVersion, end: Day): void {
  * The plan of a stake whose terms were changed. Each version of the terms has its own payout schedule from its first
  * day.
  */
-function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeVersion): StakePlan {
+function planVersions(run: PlanRun, versions: readonly StakeVersion[], first: StakeVersion): StakePlan {
   const { stake, plan, until } = run;
   const stop = stake.ended || null;
-  const stretches = withCycles(versions);
+  const stretches = assignCycles(versions);
   let before: StakeVersion | null = null;
   for (const [i, { version, cycle }] of stretches.entries()) {
     if (version.d > until || (stop && version.d > stop)) break;
     const deposit = Number(version.qty) || 0;
-    if (before && version.compound) run.base = Math.max(0, run.base + deposit - (Number(before.qty) || 0));
-    else run.base = deposit;
-    const termEnd = version.autoRenew ? null : endOfTerm(version, cycle);
-    const end = earlier(earlier(versions[i + 1]?.d ?? null, stop), termEnd);
+    if (before && version.compound)
+      run.earningUnits = Math.max(0, run.earningUnits + deposit - (Number(before.qty) || 0));
+    else run.earningUnits = deposit;
+    const termEnd = version.autoRenew ? null : getTermEnd(version, cycle);
+    const end = getEarlierDay(getEarlierDay(versions[i + 1]?.d ?? null, stop), termEnd);
     if (i === 0 && end) payFirstTerms(run, version, end);
-    else payStretch(run, version, version.d, end);
+    else payPeriod(run, version, version.d, end);
     before = version;
     if (plan.next) break;
   }
 
   const { version: current, cycle } = stretches.at(-1) ?? { version: first, cycle: { from: first.d, count: 1 } };
-  const running = cycleOn(until, current, cycle);
-  plan.principal = current.compound ? run.base : Number(current.qty) || 0;
-  plan.termEnd = endOfTerm(current, running);
+  const running = getCycleOn(until, current, cycle);
+  plan.principal = current.compound ? run.earningUnits : Number(current.qty) || 0;
+  plan.termEnd = getTermEnd(current, running);
   plan.cycles = running.count;
-  return settle(run, first.d, termDays(current.term), Boolean(current.autoRenew));
+  return setStatus(run, first.d, getTermDays(current.term), Boolean(current.autoRenew));
 }
 
 /** What a stake has paid up to a day, and its status on that day. */
-export function stakePlan(stake: Stake, untilDay: Day): StakePlan {
+export function calculateStakePlan(stake: Stake, untilDay: Day): StakePlan {
   const deposit = Number(stake.qty) || 0;
   const plan: StakePlan = {
     pays: [],
@@ -185,7 +186,7 @@ export function stakePlan(stake: Stake, untilDay: Day): StakePlan {
     next: null,
     cycles: 1,
   };
-  const run: Run = { stake, until: untilDay, plan, base: deposit, stepsLeft: MOST_PAYOUTS };
+  const run: PlanRun = { stake, until: untilDay, plan, earningUnits: deposit, stepsLeft: MAX_PAYOUTS };
   const versions = stake.vers ?? [];
   const first = versions[0];
   if (stake.start && first && versions.length > 1) return planVersions(run, versions, first);

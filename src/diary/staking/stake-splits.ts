@@ -7,9 +7,9 @@ import type { ShareSplits } from '../document/share-splits';
 import type { Day, Diary, Stake } from '../types';
 
 /** A diary's index, or the parts of it that the staking functions need. */
-export type StakingContext = Pick<DiaryIndex, 'doc' | 'units'>;
+export type StakingContext = Pick<DiaryIndex, 'doc' | 'splits'>;
 
-function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
+function convertStakeUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
   const { qty, start, vers } = stake;
   const counted = { ...stake, qty: qty * unitsOn(vers?.at(-1)?.d ?? start) };
   if (vers) counted.vers = vers.map((one) => ({ ...one, qty: one.qty && one.qty * unitsOn(one.d) }));
@@ -21,7 +21,7 @@ function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
  * versions stored a deposit that was corrected after a split in the units of the day of the correction. Such a
  * correction is recognized because it changed the deposit by about the ratio of the split.
  */
-function firstCountedOn(stake: Stake, splits: ShareSplits): Day {
+function findDayOfFirstDepositUnits(stake: Stake, splits: ShareSplits): Day {
   const { start, qty, vers, log = [] } = stake;
   const corrections = log.flatMap(({ d, ch, fix }) =>
     ch.flatMap(([key, from, to]) =>
@@ -41,13 +41,15 @@ function firstCountedOn(stake: Stake, splits: ShareSplits): Day {
 /** Converts a stored stake to current units. */
 export function adjustStakeForSplits(stake: Stake, splits: ShareSplits): Stake {
   if (!splits.hasSplit(stake.asset)) return stake;
-  const first = firstCountedOn(stake, splits);
-  return inUnits(stake, (day) => splits.getStakeRatioSince(stake, day === stake.start ? first : day));
+  const first = findDayOfFirstDepositUnits(stake, splits);
+  return convertStakeUnits(stake, (day) => splits.getStakeRatioSince(stake, day === stake.start ? first : day));
 }
 
 /** Converts a stake from current units to the units in which it is stored. */
 export function toStoredStake(stake: Stake, splits: ShareSplits): Stake {
-  return splits.hasSplit(stake.asset) ? inUnits(stake, (day) => 1 / splits.getStakeRatioSince(stake, day)) : stake;
+  return splits.hasSplit(stake.asset)
+    ? convertStakeUnits(stake, (day) => 1 / splits.getStakeRatioSince(stake, day))
+    : stake;
 }
 
 /** The stakes whose asset is in the diary. The others earn nothing and don't appear in the journal. */

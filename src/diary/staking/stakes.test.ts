@@ -1,7 +1,7 @@
 import { assert, constantFrom, boolean, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { addMonthsIso, stakeApy, stakeSnap } from './schedule';
-import { stakePlan } from './plan';
+import { calculateStakePlan } from './plan';
 import type { Stake } from '../types';
 import { addDays } from '../../foundation/time/days';
 
@@ -11,7 +11,7 @@ function stake(terms: Partial<Stake>): Stake {
 
 /** "day units" for each payout, units to four decimals. */
 function pays(terms: Partial<Stake>, until: string): string[] {
-  return stakePlan(stake(terms), until).pays.map((pay) => `${pay.d.slice(5)} ${Number(pay.q.toFixed(4))}`);
+  return calculateStakePlan(stake(terms), until).pays.map((pay) => `${pay.d.slice(5)} ${Number(pay.q.toFixed(4))}`);
 }
 
 describe('the payouts of a stake', () => {
@@ -79,14 +79,14 @@ describe('the payouts of a stake', () => {
   });
 
   it('runs a renewed term on, numbers and all', () => {
-    const plan = stakePlan(stake({ payout: 'D', term: 30, autoRenew: true }), '2024-02-15');
+    const plan = calculateStakePlan(stake({ payout: 'D', term: 30, autoRenew: true }), '2024-02-15');
     expect(plan).toMatchObject({ status: 'locked', lockEnd: '2024-03-01', cycles: 2, next: { d: '2024-02-16' } });
     expect(plan.pays.filter((pay) => pay.d <= '2024-01-31')).toHaveLength(30);
     expect(plan.pays.map((pay) => pay.n)).toEqual(plan.pays.map((_, i) => i + 1));
   });
 
   it('gives up on a schedule without end', () => {
-    expect(stakePlan(stake({ payout: 'D' }), '9999-01-01').pays).toHaveLength(40_000);
+    expect(calculateStakePlan(stake({ payout: 'D' }), '9999-01-01').pays).toHaveLength(40_000);
   });
 });
 
@@ -108,7 +108,7 @@ describe('how a stake stands', () => {
       { status: 'locked', next: { d: '2024-03-16', q: (10 * 15) / 31 } },
     ],
   ])('%s', (_, terms, expected) => {
-    expect(stakePlan(stake(terms), '2024-03-10')).toMatchObject(expected);
+    expect(calculateStakePlan(stake(terms), '2024-03-10')).toMatchObject(expected);
   });
 
   it('yields more with compound interest', () => {
@@ -131,7 +131,7 @@ describe('terms that change on 15 March, at one unit a day', () => {
     const daily = { payout: 'D', apr: 36.5 };
     const now = stake({ ...daily, ...after });
     now.vers = [stakeSnap(stake({ ...daily, ...before }), '2024-01-01'), stakeSnap(now, '2024-03-15')];
-    const plan = stakePlan(now, '2024-12-31');
+    const plan = calculateStakePlan(now, '2024-12-31');
     expect([plan.status, plan.termEnd, plan.pays.at(-1)?.d]).toEqual(['ended', end, end]);
     expect(plan.earned).toBeCloseTo(earned, 9);
   });
@@ -139,7 +139,7 @@ describe('terms that change on 15 March, at one unit a day', () => {
   it('renews on the days it always did', () => {
     const now = stake({ ...RENEWING, qty: 2000 });
     now.vers = [stakeSnap(stake(RENEWING), '2024-01-01'), stakeSnap(now, '2024-03-15')];
-    expect(stakePlan(now, '2024-04-05')).toMatchObject({ status: 'locked', lockEnd: '2024-04-30', cycles: 4 });
+    expect(calculateStakePlan(now, '2024-04-05')).toMatchObject({ status: 'locked', lockEnd: '2024-04-30', cycles: 4 });
   });
 });
 
@@ -158,8 +158,8 @@ it('asked later, a plan only adds payouts: none of the past ones changes', () =>
   assert(
     property(anyStake, days, days, (one, a, b) => {
       const [early, late] = a < b ? [a, b] : [b, a];
-      const before = stakePlan(one, early);
-      const after = stakePlan(one, late);
+      const before = calculateStakePlan(one, early);
+      const after = calculateStakePlan(one, late);
       expect(after.pays.slice(0, before.pays.length)).toEqual(before.pays);
       const following = after.pays[before.pays.length];
       const due = before.next && before.next.d <= late ? before.next : null;

@@ -1,16 +1,16 @@
 import { adjustStakeForSplits, toStoredStake, type StakingContext, listStakesWithAsset } from './stake-splits';
-import { stakePlan } from './plan';
+import { calculateStakePlan } from './plan';
 import type { Day, Diary, EpochMilliseconds, Operation, Stake } from '../types';
 import { uid } from '../../foundation/helpers';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 
 /** The stakes of the diary, or of one asset, in current units. */
-export function stakes({ doc, units: splits }: StakingContext, asset?: string | null): Stake[] {
+export function stakes({ doc, splits }: StakingContext, asset?: string | null): Stake[] {
   const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
   return wanted.map((one) => adjustStakeForSplits(one, splits));
 }
 
-export function stake({ doc, units: splits }: StakingContext, id: string): Stake | null {
+export function stake({ doc, splits }: StakingContext, id: string): Stake | null {
   const stored = doc.stakes.find((one) => one.id === id);
   return stored ? adjustStakeForSplits(stored, splits) : null;
 }
@@ -19,7 +19,7 @@ export function stake({ doc, units: splits }: StakingContext, id: string): Stake
  * The category of a reward. Only in a combined portfolio does a stake name one; elsewhere the reward belongs to the
  * category of its asset.
  */
-function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Operation, 'cat'> {
+function getRewardCategory({ paidInto, cat = '' }: Stake, day: Day): Pick<Operation, 'cat'> {
   const into = paidInto?.[day] ?? cat;
   return into ? { cat: into } : {};
 }
@@ -28,9 +28,9 @@ function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Operation, 'cat'> 
  * The rewards of all stakes up to a day as income operations, in payout order for each stake. They are dated right
  * after midnight, before everything that the user entered for that day.
  */
-export function stakeOps({ doc, units: splits }: StakingContext, until: Day): Operation[] {
+export function createRewardOperations({ doc, splits }: StakingContext, until: Day): Operation[] {
   return listStakesWithAsset(doc).flatMap((stake) =>
-    stakePlan(adjustStakeForSplits(stake, splits), until)
+    calculateStakePlan(adjustStakeForSplits(stake, splits), until)
       .pays.filter((pay) => pay.q > 0)
       .map((pay): Operation => ({
         id: `stk-${stake.id}-${pay.n}`,
@@ -40,7 +40,7 @@ export function stakeOps({ doc, units: splits }: StakingContext, until: Day): Op
         asset: stake.asset,
         // A split on the same day applies after the rewards.
         qty: pay.q / splits.getStakeRatioSince(stake, addDays(pay.d, -1)),
-        ...payee(stake, pay.d),
+        ...getRewardCategory(stake, pay.d),
         stake: stake.id,
         ...(stake.pf && { pf: stake.pf }),
         ex: stake.ex || null,
@@ -53,14 +53,14 @@ export function stakeOps({ doc, units: splits }: StakingContext, until: Day): Op
 /**
  * The units of an asset in stakes (`q`), how many of these can't be moved (`locked`), and the number of stakes (`n`).
  */
-export function stakedQty(
+export function sumStakedUnits(
   context: StakingContext,
   asset: string,
   today: Day,
 ): { q: number; locked: number; n: number } {
   const sum = { q: 0, locked: 0, n: 0 };
   for (const one of stakes(context, asset)) {
-    const plan = stakePlan(one, today);
+    const plan = calculateStakePlan(one, today);
     if (plan.status === 'ended') continue;
     sum.q += plan.principal;
     if (plan.status !== 'active') sum.locked += plan.principal;
@@ -71,7 +71,7 @@ export function stakedQty(
 
 /** Stores a stake. Its rewards are added at the next rebuild. */
 export function storeStake(
-  { doc, units: splits }: StakingContext,
+  { doc, splits }: StakingContext,
   saved: Stake | Omit<Stake, 'id'>,
   now: EpochMilliseconds,
 ): Stake {

@@ -6,13 +6,13 @@ import { DEFAULT_PORTFOLIO_ID } from '../../diary/registry/portfolio-registry';
 import type { Diary } from '../../diary/types';
 import { isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 
-const alertsOf = ({ alerts }: Diary): Record<string, unknown>[] => arrayOrEmpty(alerts).filter(isRecord);
+const getAlerts = ({ alerts }: Diary): Record<string, unknown>[] => arrayOrEmpty(alerts).filter(isRecord);
 
 /**
  * Only the open portfolio is replaced. The portfolio's name and the settings of the whole app stay as they are on this
  * device.
  */
-function besideOthers(restored: Diary, openDiary: Diary): Diary {
+function keepAppDataOfOpenDiary(restored: Diary, openDiary: Diary): Diary {
   const adapted = { ...restored, settings: pickPortfolioSettings(restored.settings) as Diary['settings'] };
   copyAppData(openDiary, adapted);
   const { settings } = adapted;
@@ -27,13 +27,13 @@ function besideOthers(restored: Diary, openDiary: Diary): Diary {
 export function adaptToOpenPortfolio(restored: Diary, openDiary: Diary | null): Diary {
   const [id, filePortfolioId] = [pf.current(), restored.pfId ?? DEFAULT_PORTFOLIO_ID];
   // Alerts on the value of the backup's portfolio now watch the open portfolio.
-  const alerts = alertsOf(restored).map((rule) => (rule['pf'] === filePortfolioId ? { ...rule, pf: id } : rule));
+  const alerts = getAlerts(restored).map((rule) => (rule['pf'] === filePortfolioId ? { ...rule, pf: id } : rule));
   if (!openDiary || pf.count() < 2) return { ...restored, pfId: id, alerts };
-  const existingAlerts = alertsOf(openDiary);
+  const existingAlerts = getAlerts(openDiary);
   // The backup's own portfolio may still exist here with alerts of the same ids, so the added alerts get new ones.
   const addedAlerts = alerts
     .filter((rule) => rule['pf'] === id)
     .map((rule) => (id === filePortfolioId ? rule : { ...rule, id: `${String(rule['id'])}-${id}` }))
     .filter((rule) => existingAlerts.every((one) => one['id'] !== rule['id']));
-  return { ...besideOthers(restored, openDiary), pfId: id, alerts: [...existingAlerts, ...addedAlerts] };
+  return { ...keepAppDataOfOpenDiary(restored, openDiary), pfId: id, alerts: [...existingAlerts, ...addedAlerts] };
 }

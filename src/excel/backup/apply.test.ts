@@ -2,7 +2,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { StoredAlertRule } from '../../diary/document/alert-records';
 import { setRegistry } from '../../diary/registry/portfolio-registry';
 import { i18n, T } from '../../foundation/i18n';
@@ -17,9 +17,9 @@ it.each([
   ['stay where it comes by itself: the account’s client has doubted what is new', {}, { live: true }, false],
   ['stay where this version wrote it', { closes: 'graded' }, {}, false],
 ])('the closes of a copy %s', async (_, writer, how, doubted) => {
-  engine.set(diary({}));
-  const assets = [coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
-  const db = diary({ assets, days: [closed('2024-03-04', { AAPL: 190 }, { rules: 3 })] });
+  engine.set(createDiary({}));
+  const assets = [createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
+  const db = createDiary({ assets, days: [createClosedDay('2024-03-04', { AAPL: 190 }, { rules: 3 })] });
   await applyBackup({ ...writer, db }, how);
   await app.fillDayPrices();
   expect(engine.get()?.days[0]?.awaits).toEqual(doubted ? ['AAPL'] : undefined);
@@ -32,8 +32,8 @@ async function lookedThrough() {
 }
 
 it('a page of an earlier version may bring a day back, and the two don’t correct each other without end; out of a backup it is looked through anew', async () => {
-  const assets = [coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
-  const db = () => diary({ assets, days: [closed('2024-03-04', { AAPL: 190 }, { rules: 2 })] });
+  const assets = [createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD' })];
+  const db = () => createDiary({ assets, days: [createClosedDay('2024-03-04', { AAPL: 190 }, { rules: 2 })] });
   engine.set(db());
   expect(await lookedThrough()).toEqual([3, ['AAPL']]);
   engine.set(db());
@@ -45,7 +45,7 @@ it('a page of an earlier version may bring a day back, and the two don’t corre
 const alert = (id: string, fields = {}) => ({ id, enabled: true, type: 'value', cond: 'above', value: 5, ...fields });
 
 const file = () => {
-  const db = diary({ pfId: 'pfile', alerts: [alert('own', { pf: 'pfile' }), alert('btc', { type: 'price' })] });
+  const db = createDiary({ pfId: 'pfile', alerts: [alert('own', { pf: 'pfile' }), alert('btc', { type: 'price' })] });
   const heard = { '2024-03-04': { RUB: { rate: 90 } } };
   Object.assign(db.settings, { portfolioName: 'Из файла', kpiCat: 'BTC', displayCur: 'EUR', heard });
   Object.assign(db.settings, { paper: { balance: 1 } });
@@ -54,13 +54,13 @@ const file = () => {
 
 /** With these portfolios, the first of them open. */
 const restored = async (...ids: string[]) => {
-  const open = diary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
+  const open = createDiary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
   Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
   engine.set(open);
   setRegistry({ v: 1, current: 'main', list: ids.map((id) => ({ id, name: `Мой ${id}`, created: 0 })) });
   await applyBackup(file());
   await applyBackup(file());
-  const { alerts, settings } = engine.get() ?? diary();
+  const { alerts, settings } = engine.get() ?? createDiary();
   const { portfolioName, kpiCat, displayCur, heard, paper } = settings;
   const about = (alerts as StoredAlertRule[]).map(({ id, pf }) => [id, pf]);
   return { about, portfolioName, kpiCat, displayCur, paper, heard: Object.keys(heard ?? {}) };
@@ -103,7 +103,7 @@ it('is done when the copy’s own language has come, in which that is told', asy
     await pause(20);
     return { [i18n.hash('Data restored')]: 'Dane przywrócone' };
   };
-  const db = diary();
+  const db = createDiary();
   db.settings.lang = 'pl';
   await applyBackup({ db });
   expect(T('Данные восстановлены')).toBe('Dane przywrócone');
@@ -113,11 +113,13 @@ it('is done when the copy’s own language has come, in which that is told', asy
 const settings = () => JSON.stringify({ ...engine.get()?.settings, fxErr: null });
 
 it('is done once the copy is on the disk, with all that the app adds to it: there may be no room for more', async () => {
-  engine.set(diary());
+  engine.set(createDiary());
   let stored = '';
   vi.spyOn(store, 'saveNow').mockImplementation(() => Boolean((stored = settings())));
   vi.spyOn(store, 'written').mockResolvedValueOnce(true).mockResolvedValue(false);
-  expect(await applyBackup({ db: diary({ ops: [op('2024-03-04', 'note', { note: 'restored' })] }) })).toBe(true);
+  expect(
+    await applyBackup({ db: createDiary({ ops: [createOperation('2024-03-04', 'note', { note: 'restored' })] }) }),
+  ).toBe(true);
   vi.restoreAllMocks();
   expect([engine.get()?.ops.map(({ note }) => note), settings()]).toEqual([['restored'], stored]);
 });

@@ -1,12 +1,12 @@
 /** Replaces the diary with a backup: one from a file, or the copy of the account. */
 import { app } from '../../app/app';
-import { hasCurrentRules, withoutRulesVersion } from '../../diary/days/merge-day-records';
+import { hasCurrentClosingRules, withoutClosingRulesVersion } from '../../diary/days/merge-day-records';
 import { updateDayRecords } from '../../diary/document/update-day-records';
 import { engine } from '../../diary/engine';
-import { announceNewSkins } from '../../app/look/skin-intros';
+import { introduceNewSkins } from '../../app/look/skin-intros';
 import { pf } from '../../app/pf';
-import { runWhenLeader } from '../../diary/portfolios/switch-portfolio';
-import type { Backup } from '../../diary/registry/read-backup';
+import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
+import type { DiaryBackup } from '../../diary/registry/read-backup';
 import type { DayRecord, Diary } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
@@ -32,15 +32,15 @@ export interface ApplyBackupOptions {
 }
 
 /** How long to wait for the texts of a language that this device hasn't loaded yet. */
-const LANGUAGE_MS = 5000;
+const LANGUAGE_TIMEOUT_MS = 5000;
 
 const SHELL_SETTINGS = ['skin', 'theme', 'lang', 'uiScale', 'useCats'] as const;
 
-function shellSettings(): string {
+function serializeShellSettings(): string {
   return JSON.stringify(SHELL_SETTINGS.map((key) => engine.get()?.settings[key]));
 }
 
-function toRestore({ db, others }: ValidatedBackup, cloud: boolean): Backup {
+function selectRestoredPortfolios({ db, others }: ValidatedBackup, cloud: boolean): DiaryBackup {
   if (!cloud && others.length === 0) return { db: adaptToOpenPortfolio(db, engine.get()) };
   // A damaged portfolio stays in the list without data, so the device keeps its own copy of the portfolio.
   return { db, portfolios: others.map((one) => ({ ...one, db: one.db ?? {} })) };
@@ -50,9 +50,9 @@ function toRestore({ db, others }: ValidatedBackup, cloud: boolean): Backup {
  * Marks the backup's closed days for a recheck, unless their prices and rates were chosen by the current rules. A
  * backup without a version of these rules may mix days of different versions, so all of its days are marked.
  */
-function doubtDays({ db, others }: ValidatedBackup, hasRulesVersion: boolean): void {
+function markDaysForRecheck({ db, others }: ValidatedBackup, hasRulesVersion: boolean): void {
   const markForRecheck = (day: DayRecord): DayRecord =>
-    hasRulesVersion && hasCurrentRules(day) ? day : withoutRulesVersion(day);
+    hasRulesVersion && hasCurrentClosingRules(day) ? day : withoutClosingRulesVersion(day);
   for (const doc of [db, ...others.map((one) => one.db)]) updateDayRecords(doc?.days ?? [], markForRecheck);
 }
 
@@ -65,8 +65,8 @@ async function addShippedHistory(doc: Diary, guard: () => boolean): Promise<void
 }
 
 /** Older backups lack some settings, or have them in another place. */
-function completeSettings(): void {
-  announceNewSkins();
+function addMissingSettings(): void {
+  introduceNewSkins();
   app.quoteList();
   app.syncSources();
 }
@@ -75,12 +75,12 @@ function completeSettings(): void {
  * Shows the restored diary, which is already stored. Waits for the texts of its language, so that the messages that
  * follow are in this language.
  */
-async function show(withShell: boolean): Promise<void> {
+async function showRestoredDiary(withShell: boolean): Promise<void> {
   app.forgetLive();
   app.applySettings();
   if (withShell) app.renderShell();
   app.followChange();
-  await waitAtMost(LANGUAGE_MS, i18n.load(i18n.lang));
+  await waitAtMost(LANGUAGE_TIMEOUT_MS, i18n.load(i18n.lang));
 }
 
 /**
@@ -92,17 +92,17 @@ export async function applyBackup(
   backupData: unknown,
   { guard = () => true, cloud = false, live = false, checked }: ApplyBackupOptions = {},
 ): Promise<boolean> {
-  if (!store.leads()) await new Promise<void>(runWhenLeader);
+  if (!store.leads()) await new Promise<void>(runWhenLeaderTab);
   if (!guard()) return false;
   const backup = checked ?? validateBackup(backupData);
   // The user wouldn't notice that a portfolio is missing, and the next upload would delete it on every device.
   if (live && backup.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   // For a backup received in the background, the synchronisation has already marked the new days.
-  if (!live) doubtDays(backup, Boolean(recordOrEmpty(backupData)['closes']));
-  const options = { replace: cloud, preserveCurrent: live, complete: completeSettings };
-  const preparing = pf.preparing(toRestore(backup, cloud), options);
+  if (!live) markDaysForRecheck(backup, Boolean(recordOrEmpty(backupData)['closes']));
+  const options = { replace: cloud, preserveCurrent: live, complete: addMissingSettings };
+  const preparing = pf.preparing(selectRestoredPortfolios(backup, cloud), options);
   const prepared = checked ? await runInTimeSlices(preparing) : runWithoutPauses(preparing);
-  const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
+  const before = { shell: serializeShellSettings(), portfolio: pf.current(), doc: engine.get() };
   if (!cloud) QZ.cloud?.endAgreement();
   const restoring = pf.restorePrepared(prepared, options);
   // The restored diary is already open while it is being written, and live prices may arrive meanwhile.
@@ -112,7 +112,7 @@ export async function applyBackup(
   try {
     if (doc.needsReimport) await addShippedHistory(doc, guard);
   } finally {
-    shown = show(!live || shellSettings() !== before.shell);
+    shown = showRestoredDiary(!live || serializeShellSettings() !== before.shell);
     if (!live || pf.current() !== before.portfolio) QZ.emit('portfolio:changed', pf.current());
     if (!live) app.go('overview');
   }

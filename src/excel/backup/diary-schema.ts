@@ -7,105 +7,117 @@ import type { Diary } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
 import { isRecord } from '../../foundation/type-guards';
 
-type Shape = (value: unknown) => boolean;
-type Fields = Readonly<Record<string, Shape>>;
+type Validator = (value: unknown) => boolean;
+type FieldValidators = Readonly<Record<string, Validator>>;
 
 const LAST_MOMENT = 8.64e15;
 
-const text: Shape = (value) => typeof value === 'string';
-const amount: Shape = Number.isFinite;
-const moment: Shape = (value) => typeof value === 'number' && Math.abs(value) <= LAST_MOMENT;
-const day: Shape = (value) => isCalendarDay(value) && value >= '1900';
+const text: Validator = (value) => typeof value === 'string';
+const amount: Validator = Number.isFinite;
+const moment: Validator = (value) => typeof value === 'number' && Math.abs(value) <= LAST_MOMENT;
+const day: Validator = (value) => isCalendarDay(value) && value >= '1900';
 
 /** Allows null, because JSON has null in place of NaN and Infinity. */
-const orMissing =
-  (isValid: Shape): Shape =>
+const allowMissing =
+  (isValid: Validator): Validator =>
   (value) =>
     value == null || isValid(value);
 const listOf =
-  (isValid: Shape): Shape =>
+  (isValid: Validator): Validator =>
   (value) =>
     Array.isArray(value) && value.every(isValid);
-const byName =
-  (isValid: Shape): Shape =>
+const recordOfOptional =
+  (isValid: Validator): Validator =>
   (value) =>
-    isRecord(value) && Object.values(value).every(orMissing(isValid));
+    isRecord(value) && Object.values(value).every(allowMissing(isValid));
 
-const recordsByName =
-  (isValid: Shape): Shape =>
+const recordOf =
+  (isValid: Validator): Validator =>
   (value) =>
     isRecord(value) && Object.values(value).every(isValid);
 
-function record(requiredFields: Fields, ...optionalFields: Fields[]): Shape {
+function objectWith(requiredFields: FieldValidators, ...optionalFields: FieldValidators[]): Validator {
   const fields = [
     ...Object.entries(requiredFields),
-    ...optionalFields.flatMap(Object.entries).map(([key, isValid]): [string, Shape] => [key, orMissing(isValid)]),
+    ...optionalFields
+      .flatMap(Object.entries)
+      .map(([key, isValid]): [string, Validator] => [key, allowMissing(isValid)]),
   ];
   return (value) => isRecord(value) && fields.every(([key, isValid]) => isValid(value[key]));
 }
 
 /** Several fields with the same validator. `keys` are separated by spaces. */
-const all = (isValid: Shape, keys: string): Fields => Object.fromEntries(keys.split(' ').map((key) => [key, isValid]));
+const createFields = (isValid: Validator, keys: string): FieldValidators =>
+  Object.fromEntries(keys.split(' ').map((key) => [key, isValid]));
 
-const amounts = byName(amount);
-const holding = record({}, all(amount, 'q p'));
-const ohlc = record({}, all(amount, 'o h l c'));
+const amounts = recordOfOptional(amount);
+const holding = objectWith({}, createFields(amount, 'q p'));
+const ohlc = objectWith({}, createFields(amount, 'o h l c'));
 
-const asset = record({ id: text }, all(text, 'ticker name sym cat kind source tv cur tvType logo ex'), {
-  entry: record({}, { avg: amount, d: day, t: moment }),
-  apiPx: record({}, { p: amount }),
+const asset = objectWith({ id: text }, createFields(text, 'ticker name sym cat kind source tv cur tvType logo ex'), {
+  entry: objectWith({}, { avg: amount, d: day, t: moment }),
+  apiPx: objectWith({}, { p: amount }),
 });
 
-const category = record(
+const category = objectWith(
   { name: text },
-  { plan: amount, partsHist: listOf(record({}, { d: day, ref: amounts, parts: listOf(record({}, { asset: text })) })) },
+  {
+    plan: amount,
+    partsHist: listOf(objectWith({}, { d: day, ref: amounts, parts: listOf(objectWith({}, { asset: text })) })),
+  },
 );
 
-const closedDay = record(
+const closedDay = objectWith(
   { d: day },
-  all(amount, 'usd pnl rub btc fx fxBuy btcPx'),
-  all(amounts, 'cats fxs fxb fxAway'),
+  createFields(amount, 'usd pnl rub btc fx fxBuy btcPx'),
+  createFields(amounts, 'cats fxs fxb fxAway'),
   {
     src: text,
     ohlc,
     awaits: listOf(text),
-    assets: recordsByName(holding),
+    assets: recordOf(holding),
   },
 );
 
-const operation = record(
+const operation = objectWith(
   { d: day, type: text },
-  all(text, ['id time note ex cur stake', ...ASSET_FIELDS, ...CATEGORY_FIELDS].join(' ')),
-  all(amount, 'qty price cost fee fundPrice rub rubRate rubFee toQty value times stablePrice'),
-  all(amounts, [...PRICE_FIELDS, ...UNIT_FIELDS].join(' ')),
+  createFields(text, ['id time note ex cur stake', ...ASSET_FIELDS, ...CATEGORY_FIELDS].join(' ')),
+  createFields(amount, 'qty price cost fee fundPrice rub rubRate rubFee toQty value times stablePrice'),
+  createFields(amounts, [...PRICE_FIELDS, ...UNIT_FIELDS].join(' ')),
   { t: moment },
 );
 
-const terms = { ...all(amount, 'qty apr term every'), payout: text };
-const stake = record({ asset: text, start: day }, terms, all(text, 'id note ex'), all(moment, 'createdAt endedAt'), {
-  ended: day,
-  rates: listOf(record({ d: day }, terms)),
-  vers: listOf(record({ d: day }, terms)),
-  log: listOf(record({ d: day, ch: listOf(Array.isArray) }, { t: moment })),
-});
+const terms = { ...createFields(amount, 'qty apr term every'), payout: text };
+const stake = objectWith(
+  { asset: text, start: day },
+  terms,
+  createFields(text, 'id note ex'),
+  createFields(moment, 'createdAt endedAt'),
+  {
+    ended: day,
+    rates: listOf(objectWith({ d: day }, terms)),
+    vers: listOf(objectWith({ d: day }, terms)),
+    log: listOf(objectWith({ d: day, ch: listOf(Array.isArray) }, { t: moment })),
+  },
+);
 
 /** The day may be any date: no calculation loops over the days from here, so a mistyped year does no harm. */
-const inflowCorrection = record({ d: isCalendarDay }, all(text, 'id note'), { v: amount });
+const inflowCorrection = objectWith({ d: isCalendarDay }, createFields(text, 'id note'), { v: amount });
 
 /** The fields that are shown or calculated with, of an alert and of an entry in the alert history. */
-const alert = record(
+const alert = objectWith(
   {},
-  all(text, 'id type asset ticker sym title name body time'),
-  all(amount, 'value asSet units'),
-  all(moment, 't setAt'),
+  createFields(text, 'id type asset ticker sym title name body time'),
+  createFields(amount, 'value asSet units'),
+  createFields(moment, 't setAt'),
 );
 
 /** A quote that isn't an object is valid here, because it is removed when the diary opens. */
-const quote: Shape = (value) => !isRecord(value) || value['alt'] === undefined || listOf(text)(value['alt']);
+const quote: Validator = (value) => !isRecord(value) || value['alt'] === undefined || listOf(text)(value['alt']);
 
-const diary = record(
+const diary = objectWith(
   { days: listOf(closedDay), assets: listOf(asset) },
-  all(moment, 'createdAt updatedAt lastBackup'),
+  createFields(moment, 'createdAt updatedAt lastBackup'),
   {
     schema: amount,
     pfId: text,
@@ -114,35 +126,38 @@ const diary = record(
     stakes: listOf(stake),
     alerts: listOf(alert),
     alertLog: listOf(alert),
-    subPlans: byName(amounts),
-    catAlias: byName(text),
+    subPlans: recordOfOptional(amounts),
+    catAlias: recordOfOptional(text),
     formerCats: listOf(
-      record({ name: text, heir: text, d: day, t: moment, assets: listOf(text), manual: listOf(text) }),
+      objectWith({ name: text, heir: text, d: day, t: moment, assets: listOf(text), manual: listOf(text) }),
     ),
-    settings: record(
+    settings: objectWith(
       {},
-      all(text, 'portfolioName lang skin theme displayCur tz'),
-      all(amount, 'pollSec fxManual uiScale'),
+      createFields(text, 'portfolioName lang skin theme displayCur tz'),
+      createFields(amount, 'pollSec fxManual uiScale'),
       {
         quotes: listOf(quote),
-        heard: recordsByName(recordsByName(record({ rate: amount }, all(amount, 'buy market at')))),
-        ratesBefore: recordsByName(recordsByName(record({ rate: amount }, { away: amount }))),
+        heard: recordOf(recordOf(objectWith({ rate: amount }, createFields(amount, 'buy market at')))),
+        ratesBefore: recordOf(recordOf(objectWith({ rate: amount }, { away: amount }))),
       },
     ),
-    baseline: record({ d: day }, { q: amounts, flow: amount, alloc: byName(record({}, { a: amounts })) }),
-    live: record({}, all(amounts, 'prices fxs'), all(amount, 'fx btcPx'), {
+    baseline: objectWith(
+      { d: day },
+      { q: amounts, flow: amount, alloc: recordOfOptional(objectWith({}, { a: amounts })) },
+    ),
+    live: objectWith({}, createFields(amounts, 'prices fxs'), createFields(amount, 'fx btcPx'), {
       d: day,
       ohlc,
-      ended: byName(amounts),
-      offered: byName(record(all(amounts, 'sell buy'))),
+      ended: recordOfOptional(amounts),
+      offered: recordOfOptional(objectWith(createFields(amounts, 'sell buy'))),
     }),
-    importInfo: record({}, all(day, 'from to'), { files: listOf(text), days: amount }),
-    inflowEdits: record({}, { items: amounts, extra: listOf(inflowCorrection) }),
-    sum: record({ members: listOf(text) }),
-    api: record(
+    importInfo: objectWith({}, createFields(day, 'from to'), { files: listOf(text), days: amount }),
+    inflowEdits: objectWith({}, { items: amounts, extra: listOf(inflowCorrection) }),
+    sum: objectWith({ members: listOf(text) }),
+    api: objectWith(
       { ex: text },
-      all(text, 'hint acct chain addr err'),
-      all(moment, 'created since from last lastOk errAt unread'),
+      createFields(text, 'hint acct chain addr err'),
+      createFields(moment, 'created since from last lastOk errAt unread'),
     ),
   },
 );

@@ -8,7 +8,7 @@ const READING_MS = 8000;
  * Shows that a backup was saved or restored. If portfolios were left out, the message names them and is shown as an
  * error.
  */
-export function notifyOutcome(
+export function notifyBackupOutcome(
   omittedPortfolios: readonly { name: string | undefined }[],
   successText: string,
   getPartialText: (names: string) => string,

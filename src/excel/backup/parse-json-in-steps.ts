@@ -11,27 +11,27 @@ const BACKSLASH = 92;
 const LIST_END = 93;
 const RECORD = 123;
 const RECORD_END = 125;
-const PIECE = 1 << 20;
+const PIECE_BYTES = 1 << 20;
 
 /** The start and the end of a part of a list, in bytes and without the list's brackets. */
 type Span = readonly [from: number, to: number];
 
 /** Returns the position of the closing quote of the string that starts at `from`. */
-function stringEnd(bytes: Uint8Array, from: number): number {
+function findStringEnd(bytes: Uint8Array, from: number): number {
   let at = from + 1;
   while (at < bytes.length && bytes[at] !== QUOTE) at += bytes[at] === BACKSLASH ? 2 : 1;
   return at;
 }
 
 /** Finds the lists directly inside the outermost object, each cut into pieces. */
-function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
+function* findTopLevelLists(bytes: Uint8Array): SliceableWork<Span[][]> {
   const lists: Span[][] = [];
   let depth = 0;
   let list: Span[] | null = null;
   let from = 0;
   for (let at = 0, lastPause = 0; at < bytes.length; at++) {
     const byte = bytes[at] ?? 0;
-    if (byte === QUOTE) at = stringEnd(bytes, at);
+    if (byte === QUOTE) at = findStringEnd(bytes, at);
     else if (byte === LIST || byte === RECORD) {
       if (++depth === 2 && byte === LIST) [list, from] = [[], at + 1];
     } else if (byte === LIST_END || byte === RECORD_END) {
@@ -39,11 +39,11 @@ function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
         lists.push([...list, [from, at]]);
         list = null;
       }
-    } else if (byte === COMMA && depth === 2 && list && at - from > PIECE) {
+    } else if (byte === COMMA && depth === 2 && list && at - from > PIECE_BYTES) {
       list.push([from, at]);
       from = at + 1;
     }
-    if (at - lastPause > PIECE) {
+    if (at - lastPause > PIECE_BYTES) {
       lastPause = at;
       yield;
     }
@@ -55,7 +55,7 @@ function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
 export function* parseJsonInSteps(bytes: Uint8Array): SliceableWork<unknown> {
   const decoder = new TextDecoder('utf-8', { fatal: true });
   const read = (from: number, to: number): string => decoder.decode(bytes.subarray(from, to));
-  const lists = yield* listsIn(bytes);
+  const lists = yield* findTopLevelLists(bytes);
 
   // The skeleton is the JSON text with each list's entries replaced by the list's number.
   let skeleton = '';

@@ -4,17 +4,17 @@ import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { DiaryNotSavedError } from '../../foundation/storage/diary-not-saved-error';
 import { store } from '../../foundation/store';
-import { MAX_ENTRY_BYTES, createTooLargeError } from '../zip/import-budget';
+import { MAX_ENTRY_BYTES, createFileTooLargeError } from '../zip/import-budget';
 import { applyBackup } from './apply';
 import { type ValidatedBackup, validateBackupInSteps } from './validate-backup';
 import { parseJsonInSteps } from './parse-json-in-steps';
-import { notifyOutcome } from './notify-outcome';
+import { notifyBackupOutcome } from './notify-outcome';
 import { runInTimeSlices } from '../../foundation/time/time-slicing';
 import { waitForPaint } from '../../foundation/time/waiting';
 import { loading } from '../../foundation/ui/loading-overlay';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { isoDate } from '../../foundation/time/days';
 import { fmtDate } from '../../foundation/time/date-text';
 import { isRecord } from '../../foundation/type-guards';
@@ -23,8 +23,8 @@ import { isRecord } from '../../foundation/type-guards';
  * The decoding fails for bytes that aren't UTF-8. Otherwise names and notes would be restored with replacement
  * characters.
  */
-async function parsed(bytes: Uint8Array): Promise<unknown> {
-  if (bytes.length > MAX_ENTRY_BYTES) throw createTooLargeError();
+async function parseBackupFile(bytes: Uint8Array): Promise<unknown> {
+  if (bytes.length > MAX_ENTRY_BYTES) throw createFileTooLargeError();
   try {
     return await runInTimeSlices(parseJsonInSteps(bytes));
   } catch (cause) {
@@ -32,7 +32,7 @@ async function parsed(bytes: Uint8Array): Promise<unknown> {
   }
 }
 
-function madeOn(backupData: unknown): string {
+function formatBackupDate(backupData: unknown): string {
   const at = isRecord(backupData) ? backupData['exportedAt'] : null;
   const moment = typeof at === 'string' && /^\d{4}-/.test(at) ? Date.parse(at) : NaN;
   return Number.isNaN(moment) ? '—' : fmtDate(isoDate(new Date(moment)));
@@ -42,7 +42,7 @@ function madeOn(backupData: unknown): string {
  * Counts the days and operations. A combined portfolio stores almost nothing itself, so those of its members are
  * counted.
  */
-function contents({ db, others }: ValidatedBackup): { n: number; o: number } {
+function countContents({ db, others }: ValidatedBackup): { n: number; o: number } {
   const members = others.flatMap((one) => (one.db && db.sum?.members.some((id) => id === one.id) ? one.db : []));
   const docs = [db, ...members];
   return {
@@ -51,9 +51,9 @@ function contents({ db, others }: ValidatedBackup): { n: number; o: number } {
   };
 }
 
-function question(backupData: unknown, backup: ValidatedBackup): string {
+function describeRestore(backupData: unknown, backup: ValidatedBackup): string {
   const { others } = backup;
-  const figures = { d: madeOn(backupData), ...contents(backup) };
+  const figures = { d: formatBackupDate(backupData), ...countContents(backup) };
   const more = others.filter((one) => one.db).length;
   const replaced = others.length === 0 && pf.count() > 1 && pf.entry(pf.current());
   const sentences = [
@@ -68,14 +68,18 @@ function question(backupData: unknown, backup: ValidatedBackup): string {
  * Asks for a confirmation. If another portfolio was opened meanwhile, asks again, since the user has agreed to replace
  * the former one.
  */
-async function agreed(backupData: unknown, backup: ValidatedBackup): Promise<boolean> {
+async function confirmRestore(backupData: unknown, backup: ValidatedBackup): Promise<boolean> {
   const open = pf.current();
-  const isConfirmed = await askToConfirm(T('Восстановить данные?'), question(backupData, backup), T('Восстановить'));
-  return isConfirmed && (pf.current() === open || agreed(backupData, backup));
+  const isConfirmed = await askToConfirm(
+    T('Восстановить данные?'),
+    describeRestore(backupData, backup),
+    T('Восстановить'),
+  );
+  return isConfirmed && (pf.current() === open || confirmRestore(backupData, backup));
 }
 
 /** Shows the loading screen while the work runs, because a backup of many portfolios takes seconds. */
-async function veiled<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
+async function runWithLoadingScreen<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   loading(true, text);
   try {
     await waitForPaint();
@@ -89,17 +93,17 @@ export async function restoreBackup(): Promise<void> {
   try {
     const [file] = await store.openFiles('.json,application/json', false);
     if (!file) return;
-    const { given: backupData, copy: backup } = await veiled(T('Читаем копию…'), async () => {
-      const read = await parsed(file.bytes);
+    const { given: backupData, copy: backup } = await runWithLoadingScreen(T('Читаем копию…'), async () => {
+      const read = await parseBackupFile(file.bytes);
       return { given: read, copy: await runInTimeSlices(validateBackupInSteps(read)) };
     });
-    if (!(await agreed(backupData, backup))) return;
-    await veiled(T('Восстанавливаем данные…'), () => applyBackup(backupData, { checked: backup }));
+    if (!(await confirmRestore(backupData, backup))) return;
+    await runWithLoadingScreen(T('Восстанавливаем данные…'), () => applyBackup(backupData, { checked: backup }));
     const damaged = backup.others.filter(({ db }) => !db);
-    notifyOutcome(damaged, T('Данные восстановлены'), (n) =>
+    notifyBackupOutcome(damaged, T('Данные восстановлены'), (n) =>
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
     );
   } catch (error) {
-    if (!(error instanceof DiaryNotSavedError)) toast(errorMessage(error), 'err');
+    if (!(error instanceof DiaryNotSavedError)) toast(getErrorMessage(error), 'err');
   }
 }

@@ -8,13 +8,13 @@ import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { i18n, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { isValidDiary } from './diary-schema';
-import { notifyOutcome } from './notify-outcome';
+import { notifyBackupOutcome } from './notify-outcome';
 import { toast } from '../../foundation/ui/toasts';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { utf8Encode } from '../../foundation/bytes';
 import { dayNow } from '../../foundation/time/days';
 
-function backupName(): string {
+function createBackupFileName(): string {
   // As written: the file name is Russian or English.
   const label = i18n.base() === 'ru' ? 'копия' : 'backup';
   return `Jovimar-${label}-${dayNow()}.json`;
@@ -23,7 +23,7 @@ function backupName(): string {
 /**
  * Finds portfolios that a restore would reject, so that the user learns of them now and not when the backup is needed.
  */
-function unsound({ db, portfolios = [] }: BackupObject): { name: string }[] {
+function findInvalidPortfolios({ db, portfolios = [] }: BackupObject): { name: string }[] {
   return [{ name: db.settings.portfolioName, db }, ...portfolios].filter((one) => !isValidDiary(one.db));
 }
 
@@ -31,17 +31,21 @@ function unsound({ db, portfolios = [] }: BackupObject): { name: string }[] {
 export async function backup(): Promise<void> {
   try {
     const backupData = backupObject();
-    const omittedPortfolios = [...findUnreadablePortfolios(backupData), ...unsound(backupData)];
-    const { ok } = await store.saveFile(backupName(), 'application/json', utf8Encode(JSON.stringify(backupData)));
+    const omittedPortfolios = [...findUnreadablePortfolios(backupData), ...findInvalidPortfolios(backupData)];
+    const { ok } = await store.saveFile(
+      createBackupFileName(),
+      'application/json',
+      utf8Encode(JSON.stringify(backupData)),
+    );
     if (!ok) return;
     requireOpenDiary().lastBackup = Date.now();
     save();
-    notifyOutcome(omittedPortfolios, T('Резервная копия сохранена'), (n) =>
+    notifyBackupOutcome(omittedPortfolios, T('Резервная копия сохранена'), (n) =>
       T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),
     );
     updateStatus();
     if (state.view === 'settings') rerender();
   } catch (error) {
-    toast(errorMessage(error), 'err');
+    toast(getErrorMessage(error), 'err');
   }
 }

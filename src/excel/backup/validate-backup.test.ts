@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openSample } from '../../dev/samples';
+import { openSampleDiary } from '../../dev/sample-diary';
 import { engine } from '../../diary/engine';
 import { deepCopy } from '../../foundation/helpers';
 import { createEdgeCaseDiary } from '../fixture';
@@ -9,7 +9,7 @@ const OLDEST = { days: [{ d: '2020-01-01', usd: 5 }], assets: [{ id: 'M:Трей
 const withOp = (fields: object) => ({ ...OLDEST, ops: [{ d: '2020-01-01', type: 'buy', ...fields }] });
 
 it('takes what the app writes, and what its first version wrote', () => {
-  openSample(3, 'USD');
+  openSampleDiary(3, 'USD');
   engine.trackLive(engine.liveView({}), {});
   const doc = deepCopy(engine.get());
   expect(validateBackup({ db: doc })).toEqual({ db: doc, others: [] });

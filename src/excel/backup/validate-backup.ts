@@ -21,7 +21,7 @@ export interface ValidatedBackup {
   others: BackedUpPortfolio[];
 }
 
-function colored<Item extends { color: string }>(item: Item, defaultColor: string): Item {
+function withValidColor<Item extends { color: string }>(item: Item, defaultColor: string): Item {
   return typeof item.color === 'string' && /^#[\da-f]+$/i.test(item.color) ? item : { ...item, color: defaultColor };
 }
 
@@ -29,19 +29,19 @@ function colored<Item extends { color: string }>(item: Item, defaultColor: strin
  * Returns a copy of the diary with invalid colours replaced, and without the server address of the device that made the
  * backup.
  */
-function cleaned(doc: Diary): Diary {
+function sanitizeDiary(doc: Diary): Diary {
   const settings = { ...doc.settings };
   delete settings.server;
   return {
     ...doc,
     settings,
-    assets: doc.assets.map((asset) => colored(asset, GREY)),
-    categories: doc.categories?.map((category, place) => colored(category, getPaletteColor(place))),
+    assets: doc.assets.map((asset) => withValidColor(asset, GREY)),
+    categories: doc.categories?.map((category, place) => withValidColor(category, getPaletteColor(place))),
   };
 }
 
 /** An entry either has its diary in `db` or is the diary itself. */
-function copied(entry: unknown): BackedUpPortfolio {
+function readBackedUpPortfolio(entry: unknown): BackedUpPortfolio {
   const one = recordOrEmpty(entry);
   const doc = one['db'] ?? one;
   const { pfId, settings } = recordOrEmpty(doc);
@@ -50,7 +50,7 @@ function copied(entry: unknown): BackedUpPortfolio {
   return {
     id,
     name: names.find((name): name is string => typeof name === 'string' && name !== ''),
-    db: isValidDiary(doc) && typeof (id ?? '') === 'string' ? cleaned(doc) : null,
+    db: isValidDiary(doc) && typeof (id ?? '') === 'string' ? sanitizeDiary(doc) : null,
   };
 }
 
@@ -58,7 +58,7 @@ function copied(entry: unknown): BackedUpPortfolio {
  * Marks portfolios without data as damaged, and all but the first of those with the same id, because only one can be
  * restored.
  */
-function distinct(db: Diary, others: readonly BackedUpPortfolio[]): BackedUpPortfolio[] {
+function rejectDuplicateIds(db: Diary, others: readonly BackedUpPortfolio[]): BackedUpPortfolio[] {
   const taken = new Set<unknown>([db.pfId ?? DEFAULT_PORTFOLIO_ID]);
   return others.map((one) => {
     if (!one.db || taken.has(one.id ?? DEFAULT_PORTFOLIO_ID)) return { ...one, db: null };
@@ -78,9 +78,9 @@ export function* validateBackupInSteps(backupData: unknown): SliceableWork<Valid
   const others: BackedUpPortfolio[] = [];
   for (const one of arrayOrEmpty(copy['portfolios'])) {
     yield;
-    others.push(copied(one));
+    others.push(readBackedUpPortfolio(one));
   }
-  return { db: cleaned(db), others: distinct(db, others) };
+  return { db: sanitizeDiary(db), others: rejectDuplicateIds(db, others) };
 }
 
 export function validateBackup(backupData: unknown): ValidatedBackup {

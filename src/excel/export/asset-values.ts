@@ -5,15 +5,21 @@ import { ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
 import { DayTable } from './day-table';
 import { type ExportedHoldings, getQuantityColumn } from './quantities';
-import { banner, F_CHG, F_PCT, F_USD, getNameColumnWidth } from './styles';
+import {
+  createTitleStyle,
+  DOLLAR_CHANGE_FORMAT,
+  PERCENT_CHANGE_FORMAT,
+  DOLLAR_FORMAT,
+  getNameColumnWidth,
+} from './styles';
 
-const COLUMNS_OF_ASSET = 3;
+const COLUMNS_PER_ASSET = 3;
 
 /**
  * Writes an asset's three columns: value, change in dollars and change in per cent. `quantityColumn` is the column of
  * the asset's quantities on their own sheet, which has the same rows.
  */
-function assetColumns(
+function writeAssetColumns(
   table: DayTable,
   column: number,
   { id, ticker }: Asset,
@@ -27,40 +33,43 @@ function assetColumns(
   /** The day's price of what one unit of the earlier day has become: after a 2:1 split, the price of two shares. */
   const getComparablePrice = (day: DayView, before: DayView): number =>
     (getHolding(day)?.p ?? 0) * unitsBetween(id, before.d, day.d);
-  const changes = table.steps((day, before) => {
+  const changes = table.compareWithPreviousDay((day, before) => {
     const [now, then] = [getHolding(day), getHolding(before)];
     return now && (then?.q ? then.q * (getComparablePrice(day, before) - then.p) : 0);
   });
-  const ratios = table.steps((day, before) => {
+  const ratios = table.compareWithPreviousDay((day, before) => {
     const [now, then] = [getHolding(day), getHolding(before)];
     return now && (then?.q && then.p ? getComparablePrice(day, before) / then.p - 1 : 0);
   });
   const [first, last] = [table.days[0], table.days.at(-1)];
   const bought = getHolding(first)?.p;
 
-  table.column(column, values, F_USD, product).head(ticker, getNameColumnWidth(ticker, 12)).closeWithLast();
   table
-    .column(column + 1, changes, F_CHG)
-    .subhead(SHEET_LABELS.changeUsd, 10)
-    .closeWithSum();
+    .addColumn(column, values, DOLLAR_FORMAT, product)
+    .setHeader(ticker, getNameColumnWidth(ticker, 12))
+    .setTotalToLastFigure();
   table
-    .column(column + 2, ratios, F_PCT)
-    .subhead(SHEET_LABELS.changePct, 9)
-    .close(first && last && bought && getHolding(last) ? getComparablePrice(last, first) / bought - 1 : null);
+    .addColumn(column + 1, changes, DOLLAR_CHANGE_FORMAT)
+    .setSecondaryHeader(SHEET_LABELS.changeUsd, 10)
+    .setTotalToSum();
+  table
+    .addColumn(column + 2, ratios, PERCENT_CHANGE_FORMAT)
+    .setSecondaryHeader(SHEET_LABELS.changePct, 9)
+    .setTotal(first && last && bought && getHolding(last) ? getComparablePrice(last, first) / bought - 1 : null);
 }
 
 export function writeAssetValuesSheet(workbook: Workbook, { days, assets, unitsBetween }: ExportedHoldings): void {
   const table = new DayTable(workbook.sheet(SHEET_NAMES.assetValues).width(0, 3), days);
   table.sheet.tab = '7B61FF';
-  table.dates(1, SHEET_LABELS.total);
+  table.addDateColumn(1, SHEET_LABELS.total);
   let column = 2;
   for (const category of new Set(assets.map(({ cat }) => cat))) {
     const start = column;
     for (const [assetIndex, asset] of assets.entries()) {
       if (asset.cat !== category) continue;
-      assetColumns(table, column, asset, getQuantityColumn(assetIndex), unitsBetween);
-      column += COLUMNS_OF_ASSET;
+      writeAssetColumns(table, column, asset, getQuantityColumn(assetIndex), unitsBetween);
+      column += COLUMNS_PER_ASSET;
     }
-    table.title(start, column - 1, category, { ...banner(), border: true });
+    table.addTitle(start, column - 1, category, { ...createTitleStyle(), border: true });
   }
 }

@@ -6,12 +6,12 @@ import type { Workbook } from '../write/workbook';
 import { DayTable, type DailyFigures } from './day-table';
 import { getDayBitcoinPrice, type ExportPeriod, getDayRubleRate } from './export-period';
 import {
-  banner,
-  F_BTC,
-  F_CHG,
-  F_PCT,
-  F_RUB,
-  F_USD,
+  createTitleStyle,
+  BITCOIN_FORMAT,
+  DOLLAR_CHANGE_FORMAT,
+  PERCENT_CHANGE_FORMAT,
+  RUBLE_FORMAT,
+  DOLLAR_FORMAT,
   isTwoLineName,
   getNameColumnWidth,
   TWO_LINE_ROW_HEIGHT,
@@ -30,7 +30,7 @@ export function getDayCategoryValue({ cats }: DayView, category: string): number
  * The change of a category's value by prices alone: of the units that it held the day before, so that money put in or
  * taken out doesn't count. Imported reports don't say what a category held, so their days have the plain difference.
  */
-function catChange(
+function calculateCategoryChange(
   category: string,
   day: DayView,
   before: DayView,
@@ -46,25 +46,27 @@ function catChange(
   });
 }
 
-function dollarBlock(table: DayTable, { categories, heldAt: getAllocationAt, unitsBetween }: ExportPeriod): void {
-  table.title(0, 3 * categories.length, SHEET_LABELS.dollarBlock, banner());
-  table.dates(0, SHEET_LABELS.latest);
+function writeDollarBlock(table: DayTable, { categories, getAllocationAt, unitsBetween }: ExportPeriod): void {
+  table.addTitle(0, 3 * categories.length, SHEET_LABELS.dollarBlock, createTitleStyle());
+  table.addDateColumn(0, SHEET_LABELS.latest);
   const allocations = table.days.map(({ d }) => getAllocationAt(d));
   for (const [categoryIndex, name] of categories.entries()) {
     const column = getCategoryValueColumn(categoryIndex);
     const values = table.days.map((day) => getDayCategoryValue(day, name));
-    const changes = table.steps((day, before, i) => catChange(name, day, before, allocations[i - 1], unitsBetween));
+    const changes = table.compareWithPreviousDay((day, before, i) =>
+      calculateCategoryChange(name, day, before, allocations[i - 1], unitsBetween),
+    );
     const ratios = changes.map((change, i) => (change == null ? null : change / (values[i - 1] ?? 0)));
-    table.column(column, values, F_USD).head(name, getNameColumnWidth(name, 14)).closeWithLast();
+    table.addColumn(column, values, DOLLAR_FORMAT).setHeader(name, getNameColumnWidth(name, 14)).setTotalToLastFigure();
     table
-      .column(column + 1, changes, F_CHG)
-      .subhead(SHEET_LABELS.changeUsd, 10)
-      .closeWithSum();
-    table.column(column + 2, ratios, F_PCT).subhead(SHEET_LABELS.changePct, 9);
+      .addColumn(column + 1, changes, DOLLAR_CHANGE_FORMAT)
+      .setSecondaryHeader(SHEET_LABELS.changeUsd, 10)
+      .setTotalToSum();
+    table.addColumn(column + 2, ratios, PERCENT_CHANGE_FORMAT).setSecondaryHeader(SHEET_LABELS.changePct, 9);
   }
 }
 
-interface Block {
+interface CurrencyBlock {
   title: string;
   fill: string;
   fmt: string;
@@ -72,10 +74,10 @@ interface Block {
   convert(usd: number, day: DayView): number | null;
 }
 
-const RUBLES: Block = {
+const RUBLES: CurrencyBlock = {
   title: SHEET_LABELS.rubleBlock,
   fill: '2E7D5B',
-  fmt: F_RUB,
+  fmt: RUBLE_FORMAT,
   width: 14,
   convert(usd, day) {
     const rate = getDayRubleRate(day);
@@ -83,10 +85,10 @@ const RUBLES: Block = {
   },
 };
 
-const BITCOIN: Block = {
+const BITCOIN: CurrencyBlock = {
   title: SHEET_LABELS.bitcoinBlock,
   fill: 'B86E0A',
-  fmt: F_BTC,
+  fmt: BITCOIN_FORMAT,
   width: 13,
   convert(usd, day) {
     const price = getDayBitcoinPrice(day);
@@ -94,18 +96,23 @@ const BITCOIN: Block = {
   },
 };
 
-function convertedBlock(table: DayTable, start: number, categories: readonly string[], block: Block): void {
-  table.title(start, start + categories.length, block.title, banner(block.fill));
-  table.dates(start, SHEET_LABELS.latest);
+function writeConvertedBlock(
+  table: DayTable,
+  start: number,
+  categories: readonly string[],
+  block: CurrencyBlock,
+): void {
+  table.addTitle(start, start + categories.length, block.title, createTitleStyle(block.fill));
+  table.addDateColumn(start, SHEET_LABELS.latest);
   for (const [categoryIndex, name] of categories.entries()) {
     const values: DailyFigures = table.days.map((day) => {
       const usd = getDayCategoryValue(day, name);
       return usd == null ? null : block.convert(usd, day);
     });
     table
-      .column(start + 1 + categoryIndex, values, block.fmt)
-      .head(name, getNameColumnWidth(name, block.width))
-      .closeWithLast();
+      .addColumn(start + 1 + categoryIndex, values, block.fmt)
+      .setHeader(name, getNameColumnWidth(name, block.width))
+      .setTotalToLastFigure();
   }
 }
 
@@ -114,8 +121,8 @@ export function writeCategoriesSheet(workbook: Workbook, period: ExportPeriod): 
   const { categories } = period;
   table.sheet.tab = '26A17B';
   if (categories.some(isTwoLineName)) table.sheet.heights.set(HEADER_ROW, TWO_LINE_ROW_HEIGHT);
-  dollarBlock(table, period);
+  writeDollarBlock(table, period);
   // An empty column separates the blocks.
-  convertedBlock(table, 3 * categories.length + 2, categories, RUBLES);
-  convertedBlock(table, 4 * categories.length + 4, categories, BITCOIN);
+  writeConvertedBlock(table, 3 * categories.length + 2, categories, RUBLES);
+  writeConvertedBlock(table, 4 * categories.length + 4, categories, BITCOIN);
 }

@@ -2,10 +2,10 @@
 import type { DayView } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { FIRST_DAY_ROW, SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
-import type { Chart } from '../write/chart';
+import type { WorkbookChart } from '../write/chart';
 import { quoteSheet, ref } from '../write/references';
 import type { Workbook } from '../write/workbook';
-import { rgb } from '../write/xml';
+import { ensureHexColor } from '../write/xml';
 import { getCategoryValueColumn, getDayCategoryValue } from './categories';
 import { getValueInRubles, type ExportPeriod } from './export-period';
 import { getFirstMonthRow, MONTH_FORMAT, calculateMonthlyResults, RESULTS_COLUMNS } from './results';
@@ -14,10 +14,10 @@ import { NAVY } from './styles';
 import { TOTALS_COLUMNS } from './totals';
 
 /** A longer period has a chart of monthly instead of daily income, because the daily one would be too dense to read. */
-const FEW_MONTHS = 3;
+const MAX_MONTHS_WITH_DAILY_CHART = 3;
 
 // As written: the texts of workbooks are Russian in every language.
-function incomeByMonth(period: ExportPeriod): Pick<Chart, 'title' | 'cat' | 'series' | 'bars'> {
+function createMonthlyIncomeChart(period: ExportPeriod): Pick<WorkbookChart, 'title' | 'cat' | 'series' | 'bars'> {
   const months = calculateMonthlyResults(period);
   const from = getFirstMonthRow(period);
   const range = (at: number): string =>
@@ -36,17 +36,17 @@ function incomeByMonth(period: ExportPeriod): Pick<Chart, 'title' | 'cat' | 'ser
   };
 }
 
-const serial = ({ d }: DayView): number => isoToExcelSerial(d);
+const getDaySerial = ({ d }: DayView): number => isoToExcelSerial(d);
 
 // As written: the texts of workbooks are Russian in every language.
 export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void {
-  const { rows, first, last, categories, colorOf: getCategoryColor } = period;
+  const { rows, first, last, categories, getCategoryColor } = period;
   const sheet = workbook.sheet(SHEET_NAMES.charts);
   const range = (name: string, at: number, of: (day: DayView) => number | null | undefined) => ({
     ref: `${quoteSheet(name)}!${ref(FIRST_DAY_ROW, at, true, true)}:${ref(FIRST_DAY_ROW + rows.length - 1, at, true, true)}`,
     vals: rows.map(of),
   });
-  const days = range(SHEET_NAMES.totals, TOTALS_COLUMNS.dates, serial);
+  const days = range(SHEET_NAMES.totals, TOTALS_COLUMNS.dates, getDaySerial);
   const dollars = range(SHEET_NAMES.totals, TOTALS_COLUMNS.usd, ({ usd }) => usd);
   const rubles = range(SHEET_NAMES.totals, TOTALS_COLUMNS.rub, getValueInRubles);
   const incomes = range(SHEET_NAMES.totals, TOTALS_COLUMNS.usd + 1, ({ pnl }) => pnl);
@@ -77,10 +77,10 @@ export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void
     {
       title: 'Категории, $',
       anchor: { c1: 1, r1: 24, c2: 22, r2: 46 },
-      cat: range(SHEET_NAMES.categories, 0, serial),
+      cat: range(SHEET_NAMES.categories, 0, getDaySerial),
       series: categories.map((name, place) => ({
         name,
-        color: rgb(getCategoryColor(name)?.replace('#', ''), '7C8DB5'),
+        color: ensureHexColor(getCategoryColor(name)?.replace('#', ''), '7C8DB5'),
         width: 22_225,
         ...range(SHEET_NAMES.categories, getCategoryValueColumn(place), (day) => getDayCategoryValue(day, name)),
       })),
@@ -89,8 +89,8 @@ export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void
     {
       anchor: { c1: 1, r1: 48, c2: 22, r2: 66 },
       yFmt,
-      ...(calculateMonthlyResults(period).length > FEW_MONTHS
-        ? incomeByMonth(period)
+      ...(calculateMonthlyResults(period).length > MAX_MONTHS_WITH_DAILY_CHART
+        ? createMonthlyIncomeChart(period)
         : {
             title: 'Доход по дням, $',
             cat: days,

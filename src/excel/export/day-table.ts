@@ -6,7 +6,14 @@ import { FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW, SHEET_LABELS } from '../monthly/l
 import { ref } from '../write/references';
 import type { ExportedSheet } from '../write/sheet';
 import type { CellStyle } from '../write/styles';
-import { DATE, figure, fitColumnWidth, HDR, HDR2, TOT } from './styles';
+import {
+  DATE_STYLE,
+  createFigureStyle,
+  fitColumnWidth,
+  HEADER_STYLE,
+  SECONDARY_HEADER_STYLE,
+  TOTAL_STYLE,
+} from './styles';
 
 /** A figure for each day. Cells without a figure stay empty. */
 export type DailyFigures = readonly (number | null | undefined)[];
@@ -23,36 +30,36 @@ class Column {
     private readonly fmt: string,
   ) {}
 
-  head(text: string, width: number, style = HDR): this {
+  setHeader(text: string, width: number, style = HEADER_STYLE): this {
     this.sheet.set(HEADER_ROW, this.at, text, style);
     return this.#widen(width, this.figures);
   }
 
   /** Sets the paler header of a column that is derived from the column before. */
-  subhead(text: string, width: number): this {
-    return this.head(text, width, HDR2);
+  setSecondaryHeader(text: string, width: number): this {
+    return this.setHeader(text, width, SECONDARY_HEADER_STYLE);
   }
 
-  close(value: number | null | undefined, formula?: string, fmt = this.fmt): void {
-    this.sheet.set(FIRST_DAY_ROW + this.figures.length, this.at, value, { ...TOT, fmt }, formula);
+  setTotal(value: number | null | undefined, formula?: string, fmt = this.fmt): void {
+    this.sheet.set(FIRST_DAY_ROW + this.figures.length, this.at, value, { ...TOTAL_STYLE, fmt }, formula);
     this.#widen(this.sheet.cols.get(this.at) ?? 0, [value]);
   }
 
   /** Sets the total to the last figure. The formula finds it by counting the cells, which works only without gaps. */
-  closeWithLast(fmt?: string): void {
+  setTotalToLastFigure(fmt?: string): void {
     const range = this.#range(0, true);
     const whole = this.figures.every((value) => Number.isFinite(value));
-    this.close(this.figures.at(-1), whole ? `INDEX(${range},COUNTA(${range}))` : undefined, fmt);
+    this.setTotal(this.figures.at(-1), whole ? `INDEX(${range},COUNTA(${range}))` : undefined, fmt);
   }
 
   /**
    * Sets the total to the sum of all figures but the first, since the first row is the day before the period. A table
    * of one row gets no formula, because its range would include the total itself.
    */
-  closeWithSum(): void {
+  setTotalToSum(): void {
     const later = this.figures.slice(1);
     const total = sum(later, (value) => (Number.isFinite(value) ? value : 0));
-    this.close(total, later.length > 0 ? `SUM(${this.#range(1, false)})` : undefined);
+    this.setTotal(total, later.length > 0 ? `SUM(${this.#range(1, false)})` : undefined);
   }
 
   #widen(width: number, figures: DailyFigures): this {
@@ -73,29 +80,29 @@ export class DayTable {
   ) {}
 
   /** Adds a title that spans the columns `from` to `to`. */
-  title(from: number, to: number, text: string, style: CellStyle): void {
+  addTitle(from: number, to: number, text: string, style: CellStyle): void {
     for (let column = from; column <= to; column++)
       this.sheet.set(TITLE_ROW, column, column === from ? text : null, style);
     if (to > from) this.sheet.merge(TITLE_ROW, from, TITLE_ROW, to);
   }
 
   /** Adds a column of dates. The first one stays visible when the sheet is scrolled, as the headers do. */
-  dates(column: number, totalLabel: string): void {
+  addDateColumn(column: number, totalLabel: string): void {
     const { sheet, days } = this;
-    sheet.set(HEADER_ROW, column, SHEET_LABELS.date, HDR).width(column, Math.max(13, totalLabel.length + 2));
-    for (const [i, { d }] of days.entries()) sheet.set(FIRST_DAY_ROW + i, column, isoToExcelSerial(d), DATE);
-    sheet.set(FIRST_DAY_ROW + days.length, column, totalLabel, TOT);
+    sheet.set(HEADER_ROW, column, SHEET_LABELS.date, HEADER_STYLE).width(column, Math.max(13, totalLabel.length + 2));
+    for (const [i, { d }] of days.entries()) sheet.set(FIRST_DAY_ROW + i, column, isoToExcelSerial(d), DATE_STYLE);
+    sheet.set(FIRST_DAY_ROW + days.length, column, totalLabel, TOTAL_STYLE);
     sheet.freeze ??= { r: FIRST_DAY_ROW, c: column + 1 };
   }
 
   /** Adds a column of figures. `formula` is called for each cell with a figure. */
-  column(
+  addColumn(
     column: number,
     figures: DailyFigures,
     fmt: string,
     formula?: (row: number, day: DayView) => string | null,
   ): Column {
-    const style = figure(fmt);
+    const style = createFigureStyle(fmt);
     for (const [i, day] of this.days.entries()) {
       const row = FIRST_DAY_ROW + i;
       this.sheet.set(row, column, figures[i], style, Number.isFinite(figures[i]) ? formula?.(row, day) : null);
@@ -104,7 +111,9 @@ export class DayTable {
   }
 
   /** Calculates a figure for each day from the day and the one before. The first day has none. */
-  steps(compare: (day: DayView, before: DayView, i: number) => number | null | undefined): DailyFigures {
+  compareWithPreviousDay(
+    compare: (day: DayView, before: DayView, i: number) => number | null | undefined,
+  ): DailyFigures {
     return this.days.map((day, i) => {
       const before = this.days[i - 1];
       return before && compare(day, before, i);

@@ -13,9 +13,9 @@ export interface ExportedOperations {
   /** The period's operations. They may begin earlier than the days that have a value. */
   ops: readonly Operation[];
   /** The asset with this id. */
-  asset(id: string): Asset | null;
+  getAsset(id: string): Asset | null;
   /** The units that a correction has added or removed; null for other operations. */
-  found(op: Operation): number | null;
+  getCorrectionUnits(op: Operation): number | null;
 }
 
 export interface ExportPeriod extends ExportedOperations {
@@ -30,9 +30,9 @@ export interface ExportPeriod extends ExportedOperations {
   categories: readonly string[];
   /** The planned and the actual share of each category on the last day. */
   plan: readonly AllocationRow[];
-  colorOf(category: string): string;
+  getCategoryColor(category: string): string;
   /** What each category held at the end of the day. */
-  heldAt(day: Day): Allocation;
+  getAllocationAt(day: Day): Allocation;
   /**
    * How many units on the later day one unit of the earlier day has become. It differs from 1 when a share was split in
    * between.
@@ -40,7 +40,7 @@ export interface ExportPeriod extends ExportedOperations {
   unitsBetween(id: string, from: Day, to: Day): number;
 }
 
-function categoriesOf({ doc }: ComputedDiary, rows: readonly DayView[]): string[] {
+function listCategoriesWithValue({ doc }: ComputedDiary, rows: readonly DayView[]): string[] {
   const names = new Set<string>();
   for (const { cats } of rows) for (const [name, value] of Object.entries(cats ?? {})) if (value > 0) names.add(name);
   return [...new Set([...doc.categories.map(({ name }) => name).filter((name) => names.has(name)), ...names])];
@@ -54,8 +54,8 @@ export function collectOperations(computed: ComputedDiary, from?: Day | null, to
       .filter(({ d }) => d >= (from || '') && d <= (to || '~'))
       .map((op) => (op.times ? { ...op, value: getCorrectedQuantity(computed, op) } : op))
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
-    asset: (id) => index.asset(id) ?? null,
-    found: (op) => (op.type === 'adjust' ? getMovedUnits(computed, op) : null),
+    getAsset: (id) => index.findAsset(id) ?? null,
+    getCorrectionUnits: (op) => (op.type === 'adjust' ? getMovedUnits(computed, op) : null),
   };
 }
 
@@ -75,13 +75,13 @@ export function createExportPeriod(
     rows,
     first,
     last,
-    categories: categoriesOf(computed, rows),
+    categories: listCategoriesWithValue(computed, rows),
     plan: allocation(computed, last).rows,
     // Includes the operations of days that aren't closed yet.
     ...collectOperations(computed, from, to),
-    colorOf: (category) => catColor(computed.doc, category),
-    heldAt: (day) => allocAt(computed, day),
-    unitsBetween: (id, from, to) => computed.index.units.getRatioBetween(id, from, to),
+    getCategoryColor: (category) => catColor(computed.doc, category),
+    getAllocationAt: (day) => allocAt(computed, day),
+    unitsBetween: (id, from, to) => computed.index.splits.getRatioBetween(id, from, to),
   };
 }
 

@@ -3,19 +3,19 @@ import { getCalendarNames } from '../../foundation/text/month-names';
 import { firstOfMonth, lastOfMonth, dayNow } from '../../foundation/time/days';
 
 // As written: workbooks have this name in every language.
-const NAME = 'Инвестиции';
+const WORKBOOK_NAME = 'Инвестиции';
 
 /** Formats a day with dots, because file names can't contain slashes. */
-const dotted = (day: Day): string => day.slice(2).split('-').toReversed().join('.');
+const formatDottedDay = (day: Day): string => day.slice(2).split('-').toReversed().join('.');
 
 /**
  * The name of the exported workbook. A whole month, or the current one up to today, is named like the user's monthly
  * reports.
  */
 export function fileName(from?: Day | null, to?: Day | null): string {
-  if (!from || !to) return `${NAME}.xlsx`;
+  if (!from || !to) return `${WORKBOOK_NAME}.xlsx`;
   const wholeMonth = from === firstOfMonth(to) && (to === lastOfMonth(to) || to === dayNow());
-  if (!wholeMonth) return `${NAME} (${dotted(from)} — ${dotted(to)}).xlsx`;
+  if (!wholeMonth) return `${WORKBOOK_NAME} (${formatDottedDay(from)} — ${formatDottedDay(to)}).xlsx`;
   const month = Number(from.slice(5, 7));
-  return `${month}.${NAME} (${getCalendarNames('MONTHS_NOM', 'ru')[month - 1]?.toLowerCase()} ${from.slice(0, 4)}).xlsx`;
+  return `${month}.${WORKBOOK_NAME} (${getCalendarNames('MONTHS_NOM', 'ru')[month - 1]?.toLowerCase()} ${from.slice(0, 4)}).xlsx`;
 }

@@ -4,79 +4,95 @@ import { feeUsd } from '../../diary/ledger/trade-totals';
 import type { Operation } from '../../diary/types';
 import { isoToExcelSerial } from '../../foundation/time/days';
 import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
-import type { Value } from '../write/sheet';
+import type { ExportedValue } from '../write/sheet';
 import type { CellStyle } from '../write/styles';
 import type { Workbook } from '../write/workbook';
 import type { ExportedOperations } from './export-period';
 import { formatRussianNumber } from './russian-format';
-import { DATE, F_CHG, F_PX, F_QTY, F_QTYCHG, F_USD, figure, fitColumnWidth, HDR, REMARK_STYLE } from './styles';
+import {
+  DATE_STYLE,
+  DOLLAR_CHANGE_FORMAT,
+  PRICE_FORMAT,
+  QUANTITY_FORMAT,
+  QUANTITY_CHANGE_FORMAT,
+  DOLLAR_FORMAT,
+  createFigureStyle,
+  fitColumnWidth,
+  HEADER_STYLE,
+  REMARK_STYLE,
+} from './styles';
 
 /** Texts and amounts that need more than the diary itself. They are the same as in the journal on the screen. */
 export interface OperationLabels {
   /** The amount in dollars, negative for money spent. */
-  amount(op: Operation): number | undefined;
-  exchangeName(id: string): string;
+  getAmount(op: Operation): number | undefined;
+  getExchangeName(id: string): string;
   /** The name of the member portfolio that an operation of a combined portfolio belongs to. */
-  portfolioName(id: string): string | undefined;
+  getPortfolioName(id: string): string | undefined;
 }
 
 // As written: the texts of workbooks are Russian in every language.
-const SAID = { outside: 'внешние средства', none: 'За период операций нет', corrected: 'стало' };
-const TEXT: CellStyle = Object.freeze({ border: true, valign: 'center' });
+const TEXTS = { outside: 'внешние средства', none: 'За период операций нет', corrected: 'стало' };
+const TEXT_STYLE: CellStyle = Object.freeze({ border: true, valign: 'center' });
 /** Centred, because a text at the left edge would touch the figure in the column before. */
-const MIDDLE: CellStyle = Object.freeze({ border: true, align: 'center' });
+const CENTERED_STYLE: CellStyle = Object.freeze({ border: true, align: 'center' });
 
 /** How many characters fit on one line of a comment. */
-const NOTE_LINE = 46;
+const NOTE_LINE_LENGTH = 46;
 const LINE_HEIGHT = 15;
-const linesOf = (note: string): number => Math.ceil(note.length / NOTE_LINE);
+const countNoteLines = (note: string): number => Math.ceil(note.length / NOTE_LINE_LENGTH);
 
 /** `special` returns the style for operations that need a different one. */
-type Column = [
+type OperationColumn = [
   head: string,
   width: number,
   style: CellStyle,
-  of: (op: Operation) => Value,
+  of: (op: Operation) => ExportedValue,
   special?: (op: Operation) => CellStyle | false,
 ];
 
-const WRAPPED: CellStyle = Object.freeze({ ...TEXT, wrap: true });
+const WRAPPED_STYLE: CellStyle = Object.freeze({ ...TEXT_STYLE, wrap: true });
 
-function columnsOf(
-  { ops, asset: getAsset, found: getCorrectionUnits }: ExportedOperations,
+function createColumns(
+  { ops, getAsset, getCorrectionUnits }: ExportedOperations,
   labels: OperationLabels,
-): Column[] {
+): OperationColumn[] {
   const getTicker = (id: string | undefined): string | undefined => id && (getAsset(id)?.ticker ?? id);
   const getCounterpart = ({ type, asset: of, qty, value, toAsset, toQty, fund }: Operation): string | undefined =>
     type === 'transfer'
       ? `${formatRussianNumber(toQty ?? qty ?? 0)} ${getTicker(toAsset)}`
       : type === 'adjust'
-        ? `${SAID.corrected} ${formatRussianNumber(value ?? 0)} ${getTicker(of)}`
+        ? `${TEXTS.corrected} ${formatRussianNumber(value ?? 0)} ${getTicker(of)}`
         : fund === 'ext'
-          ? SAID.outside
+          ? TEXTS.outside
           : getTicker(fund);
   // As written: a column header, Russian in every language.
-  const portfolioColumn: Column = ['Портфель', 20, MIDDLE, ({ pf }) => pf && labels.portfolioName(pf)];
+  const portfolioColumn: OperationColumn = [
+    'Портфель',
+    20,
+    CENTERED_STYLE,
+    ({ pf }) => pf && labels.getPortfolioName(pf),
+  ];
   // As written: column headers, Russian in every language.
   return [
-    [SHEET_LABELS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
-    ['Время', 8, MIDDLE, opTime],
-    ['Операция', 16, TEXT, ({ type }) => (Object.hasOwn(OP_TYPES, type) ? OP_TYPES[type] : type)],
-    ['Актив', 12, TEXT, (op) => getTicker(op.asset)],
+    [SHEET_LABELS.date, 12, DATE_STYLE, ({ d }) => isoToExcelSerial(d)],
+    ['Время', 8, CENTERED_STYLE, opTime],
+    ['Операция', 16, TEXT_STYLE, ({ type }) => (Object.hasOwn(OP_TYPES, type) ? OP_TYPES[type] : type)],
+    ['Актив', 12, TEXT_STYLE, (op) => getTicker(op.asset)],
     [
       'Количество',
       14,
-      figure(F_QTY),
+      createFigureStyle(QUANTITY_FORMAT),
       (op) => getCorrectionUnits(op) ?? Number(op.qty ?? op.value ?? NaN),
-      ({ type }) => type === 'adjust' && figure(F_QTYCHG),
+      ({ type }) => type === 'adjust' && createFigureStyle(QUANTITY_CHANGE_FORMAT),
     ],
-    ['Цена ($)', 12, figure(F_PX), ({ price }) => Number(price ?? NaN)],
-    ['Комиссия ($)', 15, figure(F_USD), (op) => (op.fee ? feeUsd(op) : null)],
-    ['Сумма ($)', 13, figure(F_CHG), labels.amount],
-    ['Источник / назначение', 24, MIDDLE, getCounterpart],
-    ['Биржа', 12, MIDDLE, ({ ex }) => ex && labels.exchangeName(ex)],
+    ['Цена ($)', 12, createFigureStyle(PRICE_FORMAT), ({ price }) => Number(price ?? NaN)],
+    ['Комиссия ($)', 15, createFigureStyle(DOLLAR_FORMAT), (op) => (op.fee ? feeUsd(op) : null)],
+    ['Сумма ($)', 13, createFigureStyle(DOLLAR_CHANGE_FORMAT), labels.getAmount],
+    ['Источник / назначение', 24, CENTERED_STYLE, getCounterpart],
+    ['Биржа', 12, CENTERED_STYLE, ({ ex }) => ex && labels.getExchangeName(ex)],
     ...(ops.some(({ pf }) => pf) ? [portfolioColumn] : []),
-    ['Комментарий', 50, TEXT, ({ note }) => note, ({ note = '' }) => linesOf(note) > 1 && WRAPPED],
+    ['Комментарий', 50, TEXT_STYLE, ({ note }) => note, ({ note = '' }) => countNoteLines(note) > 1 && WRAPPED_STYLE],
   ];
 }
 
@@ -86,17 +102,17 @@ export function writeOperationsSheet(
   labels: OperationLabels,
 ): void {
   const sheet = workbook.sheet(SHEET_NAMES.operations);
-  const columns = columnsOf(operations, labels);
+  const columns = createColumns(operations, labels);
   sheet.tab = '8FA1C4';
   sheet.freeze = { r: 1, c: 0 };
   for (const [column, [head, width, style, of, special]] of columns.entries()) {
     const values = operations.ops.map(of);
-    sheet.set(0, column, head, HDR).width(column, fitColumnWidth(width, values, style.fmt ?? ''));
+    sheet.set(0, column, head, HEADER_STYLE).width(column, fitColumnWidth(width, values, style.fmt ?? ''));
     for (const [i, op] of operations.ops.entries()) sheet.set(1 + i, column, values[i], special?.(op) || style);
   }
   for (const [i, { note = '' }] of operations.ops.entries()) {
-    const lines = linesOf(note);
+    const lines = countNoteLines(note);
     if (lines > 1) sheet.heights.set(1 + i, lines * LINE_HEIGHT);
   }
-  if (operations.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK_STYLE);
+  if (operations.ops.length === 0) sheet.set(1, 0, TEXTS.none, REMARK_STYLE);
 }

@@ -7,18 +7,18 @@ import type { Workbook } from '../write/workbook';
 import { type ExportPeriod, getDayRubleRate } from './export-period';
 import { formatRussianDate, formatRussianNumber } from './russian-format';
 import {
-  F_CHG,
-  F_RUB,
-  F_RUBCHG,
-  F_USD,
-  figure,
-  HDR,
+  DOLLAR_CHANGE_FORMAT,
+  RUBLE_FORMAT,
+  RUBLE_CHANGE_FORMAT,
+  DOLLAR_FORMAT,
+  createFigureStyle,
+  HEADER_STYLE,
   isTwoLineName,
   getNameColumnWidth,
   NAVY,
   withRedNegatives,
   REMARK_STYLE,
-  TOT,
+  TOTAL_STYLE,
   TWO_LINE_ROW_HEIGHT,
 } from './styles';
 
@@ -30,16 +30,16 @@ const LINES: readonly Line[] = [
   [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],
   ['Соотношение (факт)', '0.0%', ({ share }) => share, true],
   ['Отклонение (%)', withRedNegatives('0.0%'), ({ plan, share }) => plan - share, false],
-  ['Цена на данный момент (дол)', F_USD, ({ value }) => value, true],
-  ['Цена на данный момент (руб)', F_RUB, ({ value }, rate) => value * rate, true],
-  ['Цена по плану (дол)', F_USD, ({ planValue }) => planValue, true],
-  ['Цена по плану (руб)', F_RUB, ({ planValue }, rate) => planValue * rate, true],
-  ['Отклонение (дол)', F_CHG, ({ devValue }) => devValue, false],
-  ['Отклонение (руб)', F_RUBCHG, ({ devValue }, rate) => devValue * rate, false],
+  ['Цена на данный момент (дол)', DOLLAR_FORMAT, ({ value }) => value, true],
+  ['Цена на данный момент (руб)', RUBLE_FORMAT, ({ value }, rate) => value * rate, true],
+  ['Цена по плану (дол)', DOLLAR_FORMAT, ({ planValue }) => planValue, true],
+  ['Цена по плану (руб)', RUBLE_FORMAT, ({ planValue }, rate) => planValue * rate, true],
+  ['Отклонение (дол)', DOLLAR_CHANGE_FORMAT, ({ devValue }) => devValue, false],
+  ['Отклонение (руб)', RUBLE_CHANGE_FORMAT, ({ devValue }, rate) => devValue * rate, false],
 ];
 
 // As written: the texts above and below the table are Russian in every language.
-const SAID = {
+const TEXTS = {
   title: (day: string) => `Соотношение активов на ${day}`,
   rates: (dollar: string, bitcoin: string) => `Курс доллара: ${dollar} ₽ · BTC: ${bitcoin} $`,
 };
@@ -52,15 +52,15 @@ export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod)
   const rate = getDayRubleRate(last) ?? NaN;
   const totalColumn = FIRST_CATEGORY_COLUMN + plan.length;
   sheet.tab = 'D4AF37';
-  sheet.set(TITLE_ROW, LABEL_COLUMN, SAID.title(formatRussianDate(last.d)), { bold: true, size: 13, color: NAVY });
+  sheet.set(TITLE_ROW, LABEL_COLUMN, TEXTS.title(formatRussianDate(last.d)), { bold: true, size: 13, color: NAVY });
   sheet
-    .set(NAME_ROW, LABEL_COLUMN, null, HDR)
-    .set(NAME_ROW, totalColumn, SHEET_LABELS.total, HDR)
+    .set(NAME_ROW, LABEL_COLUMN, null, HEADER_STYLE)
+    .set(NAME_ROW, totalColumn, SHEET_LABELS.total, HEADER_STYLE)
     .width(totalColumn, 14);
   if (plan.some(({ name }) => isTwoLineName(name))) sheet.heights.set(NAME_ROW, TWO_LINE_ROW_HEIGHT);
   for (const [i, { name }] of plan.entries())
     sheet
-      .set(NAME_ROW, FIRST_CATEGORY_COLUMN + i, name, HDR)
+      .set(NAME_ROW, FIRST_CATEGORY_COLUMN + i, name, HEADER_STYLE)
       .width(FIRST_CATEGORY_COLUMN + i, getNameColumnWidth(name, 15));
 
   for (const [line, [label, fmt, of, isSummed]] of LINES.entries()) {
@@ -71,13 +71,13 @@ export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod)
       isSummed && plan.length > 0 ? `SUM(${ref(row, FIRST_CATEGORY_COLUMN)}:${ref(row, totalColumn - 1)})` : null;
     sheet.set(row, LABEL_COLUMN, label, { bold: true, border: true, fill });
     for (const [i, value] of values.entries())
-      sheet.set(row, FIRST_CATEGORY_COLUMN + i, value, { ...figure(fmt), fill });
-    sheet.set(row, totalColumn, isSummed ? sum(values, (value) => value || 0) : null, { ...TOT, fmt }, formula);
+      sheet.set(row, FIRST_CATEGORY_COLUMN + i, value, { ...createFigureStyle(fmt), fill });
+    sheet.set(row, totalColumn, isSummed ? sum(values, (value) => value || 0) : null, { ...TOTAL_STYLE, fmt }, formula);
   }
   sheet.set(
     RATE_ROW,
     LABEL_COLUMN,
-    SAID.rates(formatRussianNumber(rate, 2), formatRussianNumber(last.btcPx ?? 0, 0)),
+    TEXTS.rates(formatRussianNumber(rate, 2), formatRussianNumber(last.btcPx ?? 0, 0)),
     REMARK_STYLE,
   );
 }

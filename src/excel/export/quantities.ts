@@ -4,11 +4,11 @@ import { SHEET_NAMES, SHEET_LABELS } from '../monthly/layout';
 import type { Workbook } from '../write/workbook';
 import { DayTable } from './day-table';
 import type { ExportPeriod } from './export-period';
-import { banner, F_PX, F_QTY, F_RATE, getNameColumnWidth } from './styles';
+import { createTitleStyle, PRICE_FORMAT, QUANTITY_FORMAT, EXCHANGE_RATE_FORMAT, getNameColumnWidth } from './styles';
 
 /** These assets come first, in the order of the user's own reports. The others follow alphabetically. */
-const ORDER = ['BTC', 'ETH', 'SOL', 'BNB', 'XMR', 'XAUT', 'COINon', 'MSTRon', 'CRCLon', 'USDT', 'USDC'];
-const rank = (id: string): number => (ORDER.includes(id) ? ORDER.indexOf(id) : ORDER.length);
+const ASSET_ORDER = ['BTC', 'ETH', 'SOL', 'BNB', 'XMR', 'XAUT', 'COINon', 'MSTRon', 'CRCLon', 'USDT', 'USDC'];
+const getAssetRank = (id: string): number => (ASSET_ORDER.includes(id) ? ASSET_ORDER.indexOf(id) : ASSET_ORDER.length);
 
 export interface ExportedHoldings extends Pick<ExportPeriod, 'unitsBetween'> {
   /** The days whose holdings are known. */
@@ -16,12 +16,12 @@ export interface ExportedHoldings extends Pick<ExportPeriod, 'unitsBetween'> {
   assets: readonly Asset[];
 }
 
-export function collectHoldings({ rows, asset: getAsset, unitsBetween }: ExportPeriod): ExportedHoldings {
+export function collectHoldings({ rows, getAsset, unitsBetween }: ExportPeriod): ExportedHoldings {
   const days = rows.filter(({ a }) => a && Object.keys(a).length > 0);
   const held = new Set<string>();
   for (const { a = {} } of days) for (const id in a) if (a[id]?.q) held.add(id);
   const assets = [...held]
-    .toSorted((a, b) => rank(a) - rank(b) || a.localeCompare(b))
+    .toSorted((a, b) => getAssetRank(a) - getAssetRank(b) || a.localeCompare(b))
     .flatMap((id) => getAsset(id) ?? [])
     .filter(({ kind }) => kind !== 'manual');
   return { days, assets, unitsBetween };
@@ -35,16 +35,19 @@ export function getQuantityColumn(assetIndex: number): number {
 export function writeQuantitiesSheet(workbook: Workbook, { days, assets }: ExportedHoldings): void {
   const table = new DayTable(workbook.sheet(SHEET_NAMES.quantities), days);
   table.sheet.tab = '2F80FF';
-  table.title(0, 2 * assets.length, SHEET_LABELS.quantities, { ...banner(), size: 13 });
-  table.dates(0, SHEET_LABELS.latest);
+  table.addTitle(0, 2 * assets.length, SHEET_LABELS.quantities, { ...createTitleStyle(), size: 13 });
+  table.addDateColumn(0, SHEET_LABELS.latest);
   for (const [assetIndex, { id, ticker }] of assets.entries()) {
     const column = getQuantityColumn(assetIndex);
     const quantities = days.map(({ a }) => a?.[id]?.q);
     const prices = days.map(({ a }) => a?.[id]?.p);
-    table.column(column, quantities, F_QTY).head(ticker, getNameColumnWidth(ticker, 13)).closeWithLast();
     table
-      .column(column + 1, prices, id === 'USDT' ? F_RATE : F_PX)
-      .subhead(SHEET_LABELS.price, 11)
-      .closeWithLast(F_PX);
+      .addColumn(column, quantities, QUANTITY_FORMAT)
+      .setHeader(ticker, getNameColumnWidth(ticker, 13))
+      .setTotalToLastFigure();
+    table
+      .addColumn(column + 1, prices, id === 'USDT' ? EXCHANGE_RATE_FORMAT : PRICE_FORMAT)
+      .setSecondaryHeader(SHEET_LABELS.price, 11)
+      .setTotalToLastFigure(PRICE_FORMAT);
   }
 }

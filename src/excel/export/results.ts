@@ -6,9 +6,18 @@ import { SHEET_NAMES } from '../monthly/layout';
 import type { CellStyle } from '../write/styles';
 import type { Workbook } from '../write/workbook';
 import { getValueInRubles, type ExportPeriod } from './export-period';
-import { banner, F_CHG, F_PCT, F_RUB, F_USD, figure, fitColumnWidth, HDR } from './styles';
+import {
+  createTitleStyle,
+  DOLLAR_CHANGE_FORMAT,
+  PERCENT_CHANGE_FORMAT,
+  RUBLE_FORMAT,
+  DOLLAR_FORMAT,
+  createFigureStyle,
+  fitColumnWidth,
+  HEADER_STYLE,
+} from './styles';
 
-interface Result {
+interface PeriodResult {
   /** The first day of the year or month. */
   from: string;
   flow: number;
@@ -20,23 +29,23 @@ interface Result {
 /** The columns of both tables. */
 export const RESULTS_COLUMNS = { dates: 0, income: 2 };
 export const MONTH_FORMAT = 'mm.yyyy';
-const BOLD = { bold: true, align: 'center', border: true } as const;
+const BOLD_STYLE = { bold: true, align: 'center', border: true } as const;
 /** Each table begins with a row for its title and a row for its headers. */
 const TITLE_ROWS = 2;
 
 // As written: the texts of workbooks are Russian in every language.
-const WORDS = { years: 'Итоги по годам', year: 'Год', months: 'Итоги по месяцам', month: 'Месяц' };
+const TEXTS = { years: 'Итоги по годам', year: 'Год', months: 'Итоги по месяцам', month: 'Месяц' };
 // As written: column headers, Russian in every language.
-const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: Result) => number | null][] = [
-  ['Внесено ($)', 15, F_CHG, ({ flow }) => flow],
-  ['Доход ($)', 15, F_CHG, ({ pnl }) => pnl],
-  ['Доходность (%)', 16, F_PCT, ({ ret }) => ret],
-  ['Стоимость на конец ($)', 25, F_USD, ({ end }) => end.usd],
-  ['Стоимость на конец (руб)', 27, F_RUB, ({ end }) => getValueInRubles(end)],
+const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: PeriodResult) => number | null][] = [
+  ['Внесено ($)', 15, DOLLAR_CHANGE_FORMAT, ({ flow }) => flow],
+  ['Доход ($)', 15, DOLLAR_CHANGE_FORMAT, ({ pnl }) => pnl],
+  ['Доходность (%)', 16, PERCENT_CHANGE_FORMAT, ({ ret }) => ret],
+  ['Стоимость на конец ($)', 25, DOLLAR_FORMAT, ({ end }) => end.usd],
+  ['Стоимость на конец (руб)', 27, RUBLE_FORMAT, ({ end }) => getValueInRubles(end)],
 ];
 
 /** Groups the days by the first characters of their date: 4 for years, 7 for months. */
-function resultsOf({ rows, first }: ExportPeriod, prefixLength: 4 | 7): Result[] {
+function calculateResults({ rows, first }: ExportPeriod, prefixLength: 4 | 7): PeriodResult[] {
   const days = rows.filter(({ d }) => d >= first.d);
   return [...new Set(days.map(({ d }) => d.slice(0, prefixLength)))].map((name) => {
     const ownDays = days.filter(({ d }) => d.startsWith(name));
@@ -50,13 +59,13 @@ function resultsOf({ rows, first }: ExportPeriod, prefixLength: 4 | 7): Result[]
   });
 }
 
-export function calculateMonthlyResults(period: ExportPeriod): Result[] {
-  return resultsOf(period, 7);
+export function calculateMonthlyResults(period: ExportPeriod): PeriodResult[] {
+  return calculateResults(period, 7);
 }
 
 /** The row of the first month. The table of months lies below the table of years, with an empty row between them. */
 export function getFirstMonthRow(period: ExportPeriod): number {
-  return TITLE_ROWS + resultsOf(period, 4).length + 1 + TITLE_ROWS;
+  return TITLE_ROWS + calculateResults(period, 4).length + 1 + TITLE_ROWS;
 }
 
 export function writeResultsSheet(workbook: Workbook, period: ExportPeriod): void {
@@ -64,18 +73,25 @@ export function writeResultsSheet(workbook: Workbook, period: ExportPeriod): voi
   if (months.length < 2) return;
   const sheet = workbook.sheet(SHEET_NAMES.results);
   sheet.tab = '2F80FF';
-  const table = (titleRow: number, title: string, name: string, dates: CellStyle, results: readonly Result[]): void => {
-    for (let c = 0; c <= COLUMNS.length; c++) sheet.set(titleRow, c, c === 0 ? title : null, banner());
-    sheet.merge(titleRow, 0, titleRow, COLUMNS.length).set(titleRow + 1, 0, name, HDR);
+  const table = (
+    titleRow: number,
+    title: string,
+    name: string,
+    dates: CellStyle,
+    results: readonly PeriodResult[],
+  ): void => {
+    for (let c = 0; c <= COLUMNS.length; c++) sheet.set(titleRow, c, c === 0 ? title : null, createTitleStyle());
+    sheet.merge(titleRow, 0, titleRow, COLUMNS.length).set(titleRow + 1, 0, name, HEADER_STYLE);
     for (const [i, { from }] of results.entries())
       sheet.set(titleRow + TITLE_ROWS + i, 0, isoToExcelSerial(from), dates);
     for (const [c, [head, width, fmt, of]] of COLUMNS.entries()) {
       const values = results.map(of);
-      sheet.set(titleRow + 1, 1 + c, head, HDR).width(1 + c, fitColumnWidth(width, values, fmt));
-      for (const [i, value] of values.entries()) sheet.set(titleRow + TITLE_ROWS + i, 1 + c, value, figure(fmt));
+      sheet.set(titleRow + 1, 1 + c, head, HEADER_STYLE).width(1 + c, fitColumnWidth(width, values, fmt));
+      for (const [i, value] of values.entries())
+        sheet.set(titleRow + TITLE_ROWS + i, 1 + c, value, createFigureStyle(fmt));
     }
   };
   sheet.width(0, 13);
-  table(0, WORDS.years, WORDS.year, { ...BOLD, fmt: 'yyyy' }, resultsOf(period, 4));
-  table(getFirstMonthRow(period) - TITLE_ROWS, WORDS.months, WORDS.month, { ...BOLD, fmt: MONTH_FORMAT }, months);
+  table(0, TEXTS.years, TEXTS.year, { ...BOLD_STYLE, fmt: 'yyyy' }, calculateResults(period, 4));
+  table(getFirstMonthRow(period) - TITLE_ROWS, TEXTS.months, TEXTS.month, { ...BOLD_STYLE, fmt: MONTH_FORMAT }, months);
 }

@@ -3,7 +3,7 @@ import type { CellStyle } from '../write/styles';
 
 export const NAVY = '1F3864';
 
-export const HDR: CellStyle = {
+export const HEADER_STYLE: CellStyle = {
   bold: true,
   color: 'FFFFFF',
   fill: NAVY,
@@ -13,17 +13,24 @@ export const HDR: CellStyle = {
   border: true,
   borderColor: '2B4C8C',
 };
-export const HDR2: CellStyle = { bold: true, color: NAVY, fill: 'D9E2F3', align: 'center', border: true, wrap: true };
-export const DATE: CellStyle = Object.freeze({ fmt: 'dd.mm.yyyy', align: 'center', border: true });
-export const TOT: CellStyle = { bold: true, fill: 'EEF2FA', border: true };
+export const SECONDARY_HEADER_STYLE: CellStyle = {
+  bold: true,
+  color: NAVY,
+  fill: 'D9E2F3',
+  align: 'center',
+  border: true,
+  wrap: true,
+};
+export const DATE_STYLE: CellStyle = Object.freeze({ fmt: 'dd.mm.yyyy', align: 'center', border: true });
+export const TOTAL_STYLE: CellStyle = { bold: true, fill: 'EEF2FA', border: true };
 export const REMARK_STYLE: CellStyle = { italic: true, color: '5B6B88' };
 
 /** The style of a title across several columns. */
-export function banner(fill = NAVY): CellStyle {
+export function createTitleStyle(fill = NAVY): CellStyle {
   return { bold: true, color: 'FFFFFF', fill, align: 'center' };
 }
 
-export function figure(fmt: string): CellStyle {
+export function createFigureStyle(fmt: string): CellStyle {
   return Object.freeze({ fmt, border: true });
 }
 
@@ -32,12 +39,12 @@ export function withRedNegatives(fmt: string): string {
 }
 
 /** In characters. */
-const ONE_LINE = 18;
+const MAX_ONE_LINE_LENGTH = 18;
 export const TWO_LINE_ROW_HEIGHT = 30;
 
 /** Whether a name is broken into two lines, because one line would make its column too wide. */
 export function isTwoLineName(name: string): boolean {
-  return name.length > ONE_LINE && /\s/.test(name);
+  return name.length > MAX_ONE_LINE_LENGTH && /\s/.test(name);
 }
 
 /** The width that a column needs for its name. A name that doesn't fit would be cut off at both ends. */
@@ -67,14 +74,14 @@ export function fitColumnWidth(minWidth: number, figures: readonly unknown[], fm
 }
 
 /** Quantities below 1 have up to eight decimals, and those from 1000 have two. */
-export const F_QTY = '[>=1000]#,##0.00;[>=1]0.00####;0.00######';
-export const F_QTYCHG = '+#,##0.00######;-#,##0.00######;0';
+export const QUANTITY_FORMAT = '[>=1000]#,##0.00;[>=1]0.00####;0.00######';
+export const QUANTITY_CHANGE_FORMAT = '+#,##0.00######;-#,##0.00######;0';
 /** Prices below 0.01 have up to eight decimals, because a coin may cost a thousandth of a cent. */
-export const F_PX = '[<0.01]0.00######;[<1]0.00####;#,##0.00';
-export const F_USD = '#,##0.00';
-export const F_RUB = '#,##0';
-export const F_BTC = '0.00000000';
-export const F_RATE = '0.00';
-export const F_CHG = withRedNegatives(F_USD);
-export const F_PCT = withRedNegatives('0.00%');
-export const F_RUBCHG = withRedNegatives(F_RUB);
+export const PRICE_FORMAT = '[<0.01]0.00######;[<1]0.00####;#,##0.00';
+export const DOLLAR_FORMAT = '#,##0.00';
+export const RUBLE_FORMAT = '#,##0';
+export const BITCOIN_FORMAT = '0.00000000';
+export const EXCHANGE_RATE_FORMAT = '0.00';
+export const DOLLAR_CHANGE_FORMAT = withRedNegatives(DOLLAR_FORMAT);
+export const PERCENT_CHANGE_FORMAT = withRedNegatives('0.00%');
+export const RUBLE_CHANGE_FORMAT = withRedNegatives(RUBLE_FORMAT);

@@ -13,7 +13,17 @@ import { getCategoryValueColumn, getDayCategoryValue } from './categories';
 import { DayTable, type DailyFigures } from './day-table';
 import { getDayBitcoinPrice, getValueInRubles, type ExportPeriod, getDayRubleRate } from './export-period';
 import { formatRussianDate } from './russian-format';
-import { F_BTC, F_CHG, F_PCT, F_RATE, F_RUB, F_USD, HDR, withRedNegatives, REMARK_STYLE } from './styles';
+import {
+  BITCOIN_FORMAT,
+  DOLLAR_CHANGE_FORMAT,
+  PERCENT_CHANGE_FORMAT,
+  EXCHANGE_RATE_FORMAT,
+  RUBLE_FORMAT,
+  DOLLAR_FORMAT,
+  HEADER_STYLE,
+  withRedNegatives,
+  REMARK_STYLE,
+} from './styles';
 
 /** The column of each figure. The next two columns have its change and the change in per cent. */
 export const TOTALS_COLUMNS = {
@@ -25,17 +35,17 @@ export const TOTALS_COLUMNS = {
   purchase: colToIdx('P'),
   bitcoin: colToIdx('T'),
 };
-const SPACERS = ['A', 'L', 'S'].map(colToIdx);
+const SPACER_COLUMNS = ['A', 'L', 'S'].map(colToIdx);
 const CENT = 0.01;
 
 // As written: the texts of workbooks are Russian in every language.
 const TITLES = { value: 'Стоимость портфеля', sale: 'Продажа', purchase: 'Покупка' };
 // As written: the text below the table is Russian in every language.
-const SAID = {
+const TEXTS = {
   since: (valued: string, entered: string) => `Стоимость по дням посчитана с ${valued}, операции есть с ${entered}`,
 };
 
-function dollars(table: DayTable, { rows, categories }: ExportPeriod): void {
+function writeDollarColumns(table: DayTable, { rows, categories }: ExportPeriod): void {
   // Categories with a negative value have no column. The sum of the others is then higher than the portfolio's
   // value, so the cell gets no formula.
   const createCategorySumFormula = (row: number, day: DayView): string | null =>
@@ -51,12 +61,18 @@ function dollars(table: DayTable, { rows, categories }: ExportPeriod): void {
   ];
   const totalReturn = returns.slice(1).reduce((grown, ret) => grown * (1 + (ret || 0)), 1) - 1;
   const [change, ratio] = [TOTALS_COLUMNS.usd + 1, TOTALS_COLUMNS.usd + 2];
-  table.column(TOTALS_COLUMNS.usd, values, F_USD, createCategorySumFormula).head(SHEET_LABELS.usd, 13).closeWithLast();
-  table.column(change, incomes, F_CHG).subhead(SHEET_LABELS.changeUsd, 10).closeWithSum();
-  table.column(ratio, returns, F_PCT).subhead(SHEET_LABELS.changePct, 10).close(totalReturn);
+  table
+    .addColumn(TOTALS_COLUMNS.usd, values, DOLLAR_FORMAT, createCategorySumFormula)
+    .setHeader(SHEET_LABELS.usd, 13)
+    .setTotalToLastFigure();
+  table.addColumn(change, incomes, DOLLAR_CHANGE_FORMAT).setSecondaryHeader(SHEET_LABELS.changeUsd, 10).setTotalToSum();
+  table
+    .addColumn(ratio, returns, PERCENT_CHANGE_FORMAT)
+    .setSecondaryHeader(SHEET_LABELS.changePct, 10)
+    .setTotal(totalReturn);
 }
 
-interface Currency {
+interface ConvertedCurrency {
   at: number;
   heads: [value: string, change: string];
   fmt: string;
@@ -65,19 +81,19 @@ interface Currency {
   code: string;
 }
 
-const RUBLES: Currency = {
+const RUBLES: ConvertedCurrency = {
   at: TOTALS_COLUMNS.rub,
   heads: [SHEET_LABELS.rub, SHEET_LABELS.changeRub],
-  fmt: F_RUB,
+  fmt: RUBLE_FORMAT,
   value: getValueInRubles,
   perDollar: (day) => getDayRubleRate(day) ?? NaN,
   code: 'RUB',
 };
 
-const BITCOIN: Currency = {
+const BITCOIN: ConvertedCurrency = {
   at: TOTALS_COLUMNS.btc,
   heads: [SHEET_LABELS.btc, SHEET_LABELS.changeBtc],
-  fmt: F_BTC,
+  fmt: BITCOIN_FORMAT,
   value: (day) => convertToRublesAndBitcoin(day.usd, day).btc,
   perDollar: (day) => 1 / (getDayBitcoinPrice(day) ?? NaN),
   code: 'BTC',
@@ -87,9 +103,12 @@ const BITCOIN: Currency = {
  * Writes the portfolio's value in another currency with its changes. Deposits and withdrawals don't count as change,
  * and the first day after a gap in the history has a change of 0.
  */
-function converted(table: DayTable, { at: column, heads, fmt, value, perDollar, code }: Currency): void {
+function writeConvertedColumns(
+  table: DayTable,
+  { at: column, heads, fmt, value, perDollar, code }: ConvertedCurrency,
+): void {
   const values = table.days.map(value);
-  const changes = table.steps((day, before) => {
+  const changes = table.compareWithPreviousDay((day, before) => {
     const [now, then] = [value(day), value(before)];
     if (now === null || then === null) return null;
     return day.gap ? 0 : now - then - (day.flow && day.flow * perDollar(day)) - (day.flowOwn?.[code] ?? 0);
@@ -99,12 +118,12 @@ function converted(table: DayTable, { at: column, heads, fmt, value, perDollar, 
     return now && change != null ? change / (now - change) : null;
   });
   const [change, ratio] = [column + 1, column + 2];
-  table.column(column, values, fmt).head(heads[0], 13).closeWithLast();
-  table.column(change, changes, withRedNegatives(fmt)).subhead(heads[1], 10).closeWithSum();
-  table.column(ratio, ratios, F_PCT).subhead(SHEET_LABELS.changePct, 10);
+  table.addColumn(column, values, fmt).setHeader(heads[0], 13).setTotalToLastFigure();
+  table.addColumn(change, changes, withRedNegatives(fmt)).setSecondaryHeader(heads[1], 10).setTotalToSum();
+  table.addColumn(ratio, ratios, PERCENT_CHANGE_FORMAT).setSecondaryHeader(SHEET_LABELS.changePct, 10);
 }
 
-function rate(table: DayTable, column: number, rates: DailyFigures, fmt: string) {
+function writeRateColumns(table: DayTable, column: number, rates: DailyFigures, fmt: string) {
   const compareWithPreviousDay = (step: (now: number, then: number) => number): DailyFigures =>
     rates.map((now, i) => {
       const then = rates[i - 1];
@@ -113,30 +132,35 @@ function rate(table: DayTable, column: number, rates: DailyFigures, fmt: string)
   const changes = compareWithPreviousDay((now, then) => now - then);
   const ratios = compareWithPreviousDay((now, then) => now / then - 1);
   return {
-    value: table.column(column, rates, fmt),
-    change: table.column(column + 1, changes, withRedNegatives(fmt)),
-    ratio: table.column(column + 2, ratios, F_PCT),
+    value: table.addColumn(column, rates, fmt),
+    change: table.addColumn(column + 1, changes, withRedNegatives(fmt)),
+    ratio: table.addColumn(column + 2, ratios, PERCENT_CHANGE_FORMAT),
   };
 }
 
-function dollarRate(table: DayTable, column: number, title: string, of: (day: DayView) => number | null): void {
-  const { value, change, ratio } = rate(table, column, table.days.map(of), F_RATE);
-  table.title(column, column + 2, title, HDR);
-  value.head(SHEET_LABELS.dollarRate, 10);
-  change.subhead(SHEET_LABELS.change, 10);
-  ratio.subhead(SHEET_LABELS.changePct, 10);
+function writeDollarRateColumns(
+  table: DayTable,
+  column: number,
+  title: string,
+  of: (day: DayView) => number | null,
+): void {
+  const { value, change, ratio } = writeRateColumns(table, column, table.days.map(of), EXCHANGE_RATE_FORMAT);
+  table.addTitle(column, column + 2, title, HEADER_STYLE);
+  value.setHeader(SHEET_LABELS.dollarRate, 10);
+  change.setSecondaryHeader(SHEET_LABELS.change, 10);
+  ratio.setSecondaryHeader(SHEET_LABELS.changePct, 10);
 }
 
 /** Writes the price of bitcoin. Its headers span two rows. */
-function bitcoinRate(table: DayTable): void {
+function writeBitcoinPriceColumns(table: DayTable): void {
   // In imported reports, the price of the held bitcoin replaces a missing market price.
   const prices = table.days.map(({ src, btcPx, a }) => btcPx ?? (src === 'excel' ? a?.['BTC']?.p : null));
-  rate(table, TOTALS_COLUMNS.bitcoin, prices, '#,##0');
+  writeRateColumns(table, TOTALS_COLUMNS.bitcoin, prices, '#,##0');
   for (const [i, text] of [SHEET_LABELS.bitcoinPrice, SHEET_LABELS.change, SHEET_LABELS.changePct].entries()) {
     const column = TOTALS_COLUMNS.bitcoin + i;
     table.sheet
-      .set(TITLE_ROW, column, text, HDR)
-      .set(HEADER_ROW, column, null, HDR)
+      .set(TITLE_ROW, column, text, HEADER_STYLE)
+      .set(HEADER_ROW, column, null, HEADER_STYLE)
       .merge(TITLE_ROW, column, HEADER_ROW, column);
     table.sheet.width(column, i === 0 ? 11 : 10);
   }
@@ -145,18 +169,18 @@ function bitcoinRate(table: DayTable): void {
 export function writeTotalsSheet(workbook: Workbook, period: ExportPeriod): void {
   const table = new DayTable(workbook.sheet(SHEET_NAMES.totals), period.rows);
   table.sheet.tab = 'F7931A';
-  for (const column of SPACERS) table.sheet.width(column, 3);
-  table.dates(TOTALS_COLUMNS.dates, SHEET_LABELS.total);
-  table.title(TOTALS_COLUMNS.usd, TOTALS_COLUMNS.btc + 2, TITLES.value, HDR);
-  dollars(table, period);
-  converted(table, RUBLES);
-  converted(table, BITCOIN);
-  dollarRate(table, TOTALS_COLUMNS.sale, TITLES.sale, (day) => day.fx ?? getDayRubleRate(day));
-  dollarRate(table, TOTALS_COLUMNS.purchase, TITLES.purchase, (day) => (day.live ? null : day.fxBuy));
-  bitcoinRate(table);
+  for (const column of SPACER_COLUMNS) table.sheet.width(column, 3);
+  table.addDateColumn(TOTALS_COLUMNS.dates, SHEET_LABELS.total);
+  table.addTitle(TOTALS_COLUMNS.usd, TOTALS_COLUMNS.btc + 2, TITLES.value, HEADER_STYLE);
+  writeDollarColumns(table, period);
+  writeConvertedColumns(table, RUBLES);
+  writeConvertedColumns(table, BITCOIN);
+  writeDollarRateColumns(table, TOTALS_COLUMNS.sale, TITLES.sale, (day) => day.fx ?? getDayRubleRate(day));
+  writeDollarRateColumns(table, TOTALS_COLUMNS.purchase, TITLES.purchase, (day) => (day.live ? null : day.fxBuy));
+  writeBitcoinPriceColumns(table);
   const { first, ops } = period;
   const earliest = ops[0]?.d ?? first.d;
-  const since = SAID.since(formatRussianDate(first.d), formatRussianDate(earliest));
+  const since = TEXTS.since(formatRussianDate(first.d), formatRussianDate(earliest));
   if (earliest < first.d)
     table.sheet.set(FIRST_DAY_ROW + period.rows.length + 1, TOTALS_COLUMNS.usd, since, REMARK_STYLE);
 }

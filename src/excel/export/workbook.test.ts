@@ -1,9 +1,9 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { liveView } from '../../diary/days/live-view';
-import { computeDiaryOn, closed, diary, op } from '../../diary/fixture';
+import { createLiveView } from '../../diary/days/live-view';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
 import { i18n } from '../../foundation/i18n';
-import { createEdgeCaseDiary, exportTestDiary, readWithOtherProgram, NAMES } from '../fixture';
+import { createEdgeCaseDiary, exportTestDiary, readWithExcelJs, CATEGORY_NAMES } from '../fixture';
 import { SHEET_NAMES } from '../monthly/layout';
 import { colToIdx, splitRef } from '../read/references';
 import type { ExportedCell } from '../write/sheet';
@@ -22,13 +22,13 @@ function cell(workbook: Workbook, sheet: keyof typeof SHEET_NAMES, place: string
 
 describe('the workbook of a period', () => {
   it('is read by another program, with a note that only looks like a formula', async () => {
-    const read = await readWithOtherProgram(await whole.buildAsync());
+    const read = await readWithExcelJs(await whole.buildAsync());
     const row = (sheet: string, number: number): unknown => read.getWorksheet(sheet)?.getRow(number).values;
     const text = (sheet: string, number: number): string => Object.values(row(sheet, number) ?? {}).join('|');
     const second = new Date('2024-03-02');
     expect(read.worksheets.map(({ name }) => name)).toEqual(names(whole));
     expect(text(SHEET_NAMES.quantities, 2)).toBe('Дата|BTC|Курс|ETH|Курс|USDT|Курс');
-    expect(text(SHEET_NAMES.plan, 3)).toBe(`${Object.values(NAMES).join('|')}|Итог`);
+    expect(text(SHEET_NAMES.plan, 3)).toBe(`${Object.values(CATEGORY_NAMES).join('|')}|Итог`);
     expect(Object.values(row(SHEET_NAMES.operations, 3) ?? {})).toEqual([second, '08:00', 'Заметка', '=1+1']);
     expect(Object.values(row(SHEET_NAMES.operations, 4) ?? {})).toEqual(
       [
@@ -56,12 +56,12 @@ describe('the workbook of a period', () => {
   });
 
   it('has no change of price on the day of a split', () => {
-    const doc = diary({
+    const doc = createDiary({
       ops: [
-        op('2024-03-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000, cat: 'BTC' }),
-        op('2024-03-02', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' }),
+        createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 5, price: 1000, cat: 'BTC' }),
+        createOperation('2024-03-02', 'adjust', { asset: 'BTC', value: 50, times: 10, time: '00:00' }),
       ],
-      days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-02', { BTC: 101 })],
+      days: [createClosedDay('2024-03-01', { BTC: 1000 }), createClosedDay('2024-03-02', { BTC: 101 })],
     });
     const split = exportTestDiary(doc);
     const changes = [
@@ -76,9 +76,9 @@ describe('the workbook of a period', () => {
     expect(cell(whole, 'totals', 'C6')?.f).toBe(
       ['B6', 'E6', 'H6'].map((at) => `'${SHEET_NAMES.categories}'!${at}`).join('+'),
     );
-    const doc = diary({
-      ops: [op('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 1000, fund: 'USDT' })],
-      days: [closed('2024-03-01', { BTC: 1100 })],
+    const doc = createDiary({
+      ops: [createOperation('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 1000, fund: 'USDT' })],
+      days: [createClosedDay('2024-03-01', { BTC: 1100 })],
     });
     const oneRow = exportTestDiary(doc);
     expect(cell(oneRow, 'totals', 'C3')).toMatchObject({ v: 100, f: null });
@@ -92,7 +92,7 @@ describe('the workbook of a period', () => {
   });
 
   it('of reports without quantities has no sheets of assets, and no change over a gap', () => {
-    const workbook = exportTestDiary(diary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
+    const workbook = exportTestDiary(createDiary({ days: [report('2024-01-01', 100), report('2024-06-01', 900)] }));
     expect(names(workbook)).toEqual(
       ['categories', 'totals', 'plan', 'results', 'operations', 'charts'].map((key) => Reflect.get(SHEET_NAMES, key)),
     );
@@ -104,7 +104,7 @@ describe('the workbook of a period', () => {
 
 it('a period opens with the day before it, and has today only when it reaches so far', () => {
   const book = computeDiaryOn(createEdgeCaseDiary(), '2024-03-07');
-  const live = liveView(book, {}, '2024-03-07', EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(book, {}, '2024-03-07', EMPTY_MARKET_SNAPSHOT);
   const days = (from: string, to: string, today = live): string =>
     createExportPeriod(book, from, to, today).rows.reduce((all, { d }) => all + d.at(-1), '');
   expect([days('', '2024-03-02'), days('2024-03-04', '2024-03-05'), days('2024-03-07', '')]).toEqual([
@@ -122,12 +122,12 @@ it('a period opens with the day before it, and has today only when it reaches so
 it('tells what each year and each month has brought, and draws the months of a longer period', () => {
   const days = ['2023-11-30', '2023-12-30', '2023-12-31', '2024-01-01', '2024-02-10'];
   const prices = [100, 120, 110, 99, 132];
-  const doc = diary({
+  const doc = createDiary({
     ops: [
-      op('2023-11-30', 'deposit', { asset: 'BTC', qty: 1, price: 100 }),
-      op('2024-01-01', 'deposit', { asset: 'USDT', qty: 50 }),
+      createOperation('2023-11-30', 'deposit', { asset: 'BTC', qty: 1, price: 100 }),
+      createOperation('2024-01-01', 'deposit', { asset: 'USDT', qty: 50 }),
     ],
-    days: days.map((d, i) => closed(d, { BTC: prices[i] ?? 0 })),
+    days: days.map((d, i) => createClosedDay(d, { BTC: prices[i] ?? 0 })),
   });
   const workbook = exportTestDiary(doc);
   const row = (number: number) => ['B', 'C', 'D', 'E'].map((at) => cell(workbook, 'results', at + number)?.v);
@@ -150,7 +150,7 @@ it('tells what each year and each month has brought, and draws the months of a l
 
 it('for all time it has the operations from before and after the days that are valued, and what a conversion brought', () => {
   const doc = createEdgeCaseDiary();
-  doc.ops.unshift(op('2020-05-01', 'transfer', { asset: 'USDT', qty: 0, toAsset: 'ETH', toQty: 1234.5 }));
+  doc.ops.unshift(createOperation('2020-05-01', 'transfer', { asset: 'USDT', qty: 0, toAsset: 'ETH', toQty: 1234.5 }));
   doc.days = doc.days.slice(3, 5);
   const workbook = exportTestDiary(doc);
   expect(cell(workbook, 'operations', 'I2')?.v).toMatch(/^1\s234,5 ETH$/);
@@ -170,7 +170,7 @@ it.each(['en', 'de'])('speaks Russian also where the app speaks "%s"', (lang) =>
 
 it('tells what a correction has found, and in a sum whose operation each one is', () => {
   const doc = createEdgeCaseDiary();
-  doc.ops.push(op('2024-03-01', 'adjust', { asset: 'USDT', value: 900, pf: '7', time: '13:00' }));
+  doc.ops.push(createOperation('2024-03-01', 'adjust', { asset: 'USDT', value: 900, pf: '7', time: '13:00' }));
   const workbook = exportTestDiary(doc);
   const row = ['D3', 'E3', 'I3', 'K3'].map((place) => cell(workbook, 'operations', place)?.v);
   expect(row).toEqual(['USDT', -100, 'стало 900 USDT', '№ 7']);

@@ -5,11 +5,11 @@ import { LABEL_PATTERNS, FIRST_DAY_ROW, HEADER_ROW, TITLE_ROW } from '../monthly
 import { normCat } from '../monthly/names';
 import type { ImportedSheet } from '../read/sheet';
 import {
-  dateColumn,
+  findFirstDateColumn,
   findDateColumns,
   findDayRows,
   type HeaderCell,
-  headerMap,
+  listHeaderCells,
   getNumberAt,
   listStoredCells,
 } from './find-cells';
@@ -20,20 +20,20 @@ export interface CategoryRow {
 }
 
 /** The headers of the categories' values in dollars, without those of their changes. */
-function dollarHeaders(sheet: ImportedSheet): HeaderCell[] {
-  const titles = headerMap(sheet, TITLE_ROW);
+function findDollarHeaders(sheet: ImportedSheet): HeaderCell[] {
+  const titles = listHeaderCells(sheet, TITLE_ROW);
   const [start = Infinity] = titles.findLast(([, text]) => LABEL_PATTERNS.dollarBlock.test(text)) ?? [];
   const [end = Infinity] = titles.find(([column, text]) => column > start && LABEL_PATTERNS.anyBlock.test(text)) ?? [];
-  return headerMap(sheet, HEADER_ROW).filter(
+  return listHeaderCells(sheet, HEADER_ROW).filter(
     ([column, text]) => column >= start && column < end && !LABEL_PATTERNS.change.test(text),
   );
 }
 
 /** Returns each category's value in dollars by day, or null if the sheet has no such table. */
-export function parseCategories(sheet: ImportedSheet): CategoryRow[] | null {
-  const headers = dollarHeaders(sheet);
+export function parseCategoryValues(sheet: ImportedSheet): CategoryRow[] | null {
+  const headers = findDollarHeaders(sheet);
   const [first = -1] = headers[0] ?? [];
-  const dayColumn = dateColumn(sheet, FIRST_DAY_ROW, first);
+  const dayColumn = findFirstDateColumn(sheet, FIRST_DAY_ROW, first);
   if (dayColumn < 0) return null;
   // The next table, in rubles, may have no title. It begins at its own column of dates.
   const end = findDateColumns(sheet, FIRST_DAY_ROW).find((column) => column > first) ?? Infinity;

@@ -1,5 +1,5 @@
 /** Imports the user's monthly reports, from single workbooks or from ZIP archives. */
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { readWorkbook } from '../read/workbook';
 import { ImportBudget } from '../zip/import-budget';
@@ -7,7 +7,7 @@ import { readZip } from '../zip/read';
 import { merge, type MergedImport } from './merge-workbooks';
 import { type ParsedWorkbook, parseWorkbook } from './workbook';
 
-interface GivenFile {
+interface SelectedFile {
   name: string;
   bytes: Uint8Array;
 }
@@ -18,12 +18,12 @@ interface FileError {
 }
 
 // As written: these texts are Russian in every language.
-const SAID = {
+const ERROR_TEXTS = {
   rar: 'Архив RAR не поддерживается: распакуйте его и выберите файлы .xlsx (можно все сразу) или упакуйте их в ZIP',
   none: 'Нет файлов .xlsx',
 };
 
-function isRar({ name, bytes }: GivenFile): boolean {
+function isRar({ name, bytes }: SelectedFile): boolean {
   return /\.rar$/i.test(name) || String.fromCharCode(...bytes.subarray(0, 4)) === 'Rar!';
 }
 
@@ -32,7 +32,7 @@ function isWorkbook(path: string): boolean {
   return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);
 }
 
-function workbooksIn(file: GivenFile, budget: ImportBudget): GivenFile[] {
+function extractWorkbooks(file: SelectedFile, budget: ImportBudget): SelectedFile[] {
   if (!/\.zip$/i.test(file.name)) return [file];
   return [...readZip(file.bytes, budget).files.values()]
     .filter(({ name }) => isWorkbook(name))
@@ -43,20 +43,20 @@ function workbooksIn(file: GivenFile, budget: ImportBudget): GivenFile[] {
  * A workbook that can't be read is listed in `errors`, and the others are still imported. Throws when an archive can't
  * be opened or no report is found.
  */
-export function importFiles(files: readonly GivenFile[]): MergedImport & { errors: FileError[] } {
+export function importFiles(files: readonly SelectedFile[]): MergedImport & { errors: FileError[] } {
   const budget = new ImportBudget();
-  const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: SAID.rar }));
+  const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: ERROR_TEXTS.rar }));
   const parsed: ParsedWorkbook[] = [];
-  for (const { name, bytes } of files.flatMap((file) => (isRar(file) ? [] : workbooksIn(file, budget)))) {
+  for (const { name, bytes } of files.flatMap((file) => (isRar(file) ? [] : extractWorkbooks(file, budget)))) {
     try {
       parsed.push(parseWorkbook(readWorkbook(bytes, budget), name));
     } catch (error) {
-      errors.push({ file: name, error: errorMessage(error) });
+      errors.push({ file: name, error: getErrorMessage(error) });
     }
   }
   if (parsed.length === 0) {
     const lines = errors.map(({ file, error }) => T('{a}: {b}', { a: file, b: error }));
-    throw Object.assign(new Error(lines.join('\n') || SAID.none), { details: errors });
+    throw Object.assign(new Error(lines.join('\n') || ERROR_TEXTS.none), { details: errors });
   }
   if (parsed.every(({ summary }) => summary)) {
     throw new Error(T('Это сводные файлы по месяцам, а не дневная динамика. Выберите месячные отчёты.'));

@@ -5,15 +5,15 @@
 import type { Day } from '../../diary/types';
 import { isCalendarDay } from '../../foundation/time/days';
 import { isNumber } from '../../foundation/type-guards';
-import type { ImportedSheet, Value } from '../read/sheet';
+import type { ImportedSheet, ImportedValue } from '../read/sheet';
 
 export type HeaderCell = [column: number, text: string];
 
 /** A column counts as a column of dates if at least two of its first six rows have a date. */
-const LOOKED_AT = 6;
-const ENOUGH_DATES = 2;
+const CHECKED_ROWS = 6;
+const MIN_DATES = 2;
 
-export function toCellText(value: Value): string {
+export function toCellText(value: ImportedValue): string {
   return String(value ?? '').trim();
 }
 
@@ -28,38 +28,38 @@ export function listStoredRows(sheet: ImportedSheet): number[] {
 }
 
 /** The cells of a row, from left to right. */
-export function listStoredCells(sheet: ImportedSheet, row: number): [column: number, value: Value][] {
-  return Array.from(sheet.rows.get(row) ?? [], ([column, { v }]): [number, Value] => [column, v]).toSorted(
+export function listStoredCells(sheet: ImportedSheet, row: number): [column: number, value: ImportedValue][] {
+  return Array.from(sheet.rows.get(row) ?? [], ([column, { v }]): [number, ImportedValue] => [column, v]).toSorted(
     (a, b) => a[0] - b[0],
   );
 }
 
 /** The texts of the row's cells, without empty ones. */
-export function headerMap(sheet: ImportedSheet, row: number): HeaderCell[] {
+export function listHeaderCells(sheet: ImportedSheet, row: number): HeaderCell[] {
   return listStoredCells(sheet, row)
     .map(([column, value]): HeaderCell => [column, toCellText(value)])
     .filter(([, text]) => text);
 }
 
 /** Returns the first row with a matching text, or −1 if there is none down to `lastRow`. */
-export function findRowWith(sheet: ImportedSheet, lastRow: number, test: (text: string) => boolean): number {
-  for (let row = 0; row <= lastRow; row++) if (headerMap(sheet, row).some(([, text]) => test(text))) return row;
+export function findRowWithText(sheet: ImportedSheet, lastRow: number, test: (text: string) => boolean): number {
+  for (let row = 0; row <= lastRow; row++) if (listHeaderCells(sheet, row).some(([, text]) => test(text))) return row;
   return -1;
 }
 
 /** All columns of dates, from left to right. */
 export function findDateColumns(sheet: ImportedSheet, firstRow: number): number[] {
   const dates = new Map<number, number>();
-  for (let row = firstRow; row < firstRow + LOOKED_AT; row++) {
+  for (let row = firstRow; row < firstRow + CHECKED_ROWS; row++) {
     for (const [column, value] of listStoredCells(sheet, row)) {
       if (isCalendarDay(value)) dates.set(column, (dates.get(column) ?? 0) + 1);
     }
   }
-  return [...dates].flatMap(([column, count]) => (count >= ENOUGH_DATES ? column : [])).toSorted((a, b) => a - b);
+  return [...dates].flatMap(([column, count]) => (count >= MIN_DATES ? column : [])).toSorted((a, b) => a - b);
 }
 
 /** Returns the first column of dates, or −1 if there is none up to `lastColumn`. */
-export function dateColumn(sheet: ImportedSheet, firstRow: number, lastColumn: number): number {
+export function findFirstDateColumn(sheet: ImportedSheet, firstRow: number, lastColumn: number): number {
   return findDateColumns(sheet, firstRow).find((column) => column <= lastColumn) ?? -1;
 }
 

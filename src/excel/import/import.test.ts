@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, coin, diary, op, USDT } from '../../diary/fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
 import type { Diary } from '../../diary/types';
 import { utf8Encode } from '../../foundation/bytes';
 import { addDays } from '../../foundation/time/days';
@@ -9,8 +9,8 @@ import {
   createTestArchive,
   createEdgeCaseDiary,
   exportTestDiary,
-  createForeignWorkbook,
-  NAMES,
+  createWorkbookWithExcelJs,
+  CATEGORY_NAMES,
   type WorksheetRows,
 } from '../fixture';
 import { SHEET_NAMES } from '../monthly/layout';
@@ -27,7 +27,7 @@ function totals(from: string, days: number, usd: number, step = 1): WorksheetRow
 }
 const file = async (name: string, sheets: Record<string, WorksheetRows>) => ({
   name,
-  bytes: await createForeignWorkbook(sheets),
+  bytes: await createWorkbookWithExcelJs(sheets),
 });
 const imported = async (sheets: Record<string, WorksheetRows>) =>
   importFiles([await file('a.xlsx', { [SHEET_NAMES.totals]: totals('2024-07-01', 2, 1), ...sheets })]);
@@ -59,7 +59,7 @@ describe('an export comes back', () => {
     for (const bytes of [exportTestDiary(createEdgeCaseDiary()).build(), resaved]) {
       expectBack(createEdgeCaseDiary(), bytes, 6);
       expect(importFiles([{ name: 'март.xlsx', bytes }])).toMatchObject({
-        plan: { [NAMES.fund]: 0.2, [NAMES.flat]: 0.5, [NAMES.odd]: 0.3 },
+        plan: { [CATEGORY_NAMES.fund]: 0.2, [CATEGORY_NAMES.flat]: 0.5, [CATEGORY_NAMES.odd]: 0.3 },
         assets: [{ id: 'BTC', cat: 'Биткоин долгосрок' }, { id: 'ETH' }, { id: 'USDT', kind: 'cash', sym: null }],
         report: [{ file: 'март.xlsx', month: '2024-03', days: 6, assets: true }],
       });
@@ -67,7 +67,7 @@ describe('an export comes back', () => {
   });
 
   it('whatever the history', () => {
-    const cats = [NAMES.flat, NAMES.odd, '__proto__', 'Подытог'];
+    const cats = [CATEGORY_NAMES.flat, CATEGORY_NAMES.odd, '__proto__', 'Подытог'];
     const coins = ['BTC', '__proto__', 'A&B'];
     const amount = integer({ min: 1, max: 1e6 }).map((n) => n / 997);
     const change = record({
@@ -82,13 +82,15 @@ describe('an export comes back', () => {
     const prices = array(array(amount, { minLength: 3, maxLength: 3 }), { minLength: 2, maxLength: 8 });
     assert(
       property(array(change, { maxLength: 12 }), prices, (changes, closes) => {
-        const doc = diary({
-          assets: [USDT, ...coins.map((id) => coin(id, { cat: NAMES.flat }))],
+        const doc = createDiary({
+          assets: [USDT, ...coins.map((id) => createCoin(id, { cat: CATEGORY_NAMES.flat }))],
           ops: [
-            op(nthDay(0), 'deposit', { asset: 'USDT', qty: 10 }),
-            ...changes.map((one) => op(one.d, one.type, one)),
+            createOperation(nthDay(0), 'deposit', { asset: 'USDT', qty: 10 }),
+            ...changes.map((one) => createOperation(one.d, one.type, one)),
           ],
-          days: closes.map((of, i) => closed(nthDay(i), Object.fromEntries(coins.map((id, at) => [id, of[at] ?? 1])))),
+          days: closes.map((of, i) =>
+            createClosedDay(nthDay(i), Object.fromEntries(coins.map((id, at) => [id, of[at] ?? 1]))),
+          ),
         });
         expectBack(doc, exportTestDiary(doc).build());
       }),

@@ -31,14 +31,14 @@ export interface MergedImport extends Required<ImportResult> {
 const DOLLAR = 'USDT';
 
 /** One row for each day, chosen among the rows of several workbooks. */
-class Winners<Row extends { d: Day }> {
+class RowsByDay<Row extends { d: Day }> {
   readonly #won = new Map<Day, { row: Row; book: ParsedWorkbook }>();
 
   /**
    * Adds the rows of a workbook. A row replaces one of another workbook only if the day belongs to the workbook's
    * month.
    */
-  offer(workbook: ParsedWorkbook, rows: readonly Row[]): void {
+  add(workbook: ParsedWorkbook, rows: readonly Row[]): void {
     for (const row of rows) {
       const currentWorkbook = this.#won.get(row.d)?.book ?? workbook;
       if (currentWorkbook === workbook || monthKey(row.d) === workbook.month)
@@ -46,44 +46,44 @@ class Winners<Row extends { d: Day }> {
     }
   }
 
-  of(day: Day): Row | undefined {
+  get(day: Day): Row | undefined {
     return this.#won.get(day)?.row;
   }
 
-  inOrder(): Row[] {
-    return [...this.#won.keys()].toSorted().flatMap((day) => this.of(day) ?? []);
+  listInOrder(): Row[] {
+    return [...this.#won.keys()].toSorted().flatMap((day) => this.get(day) ?? []);
   }
 }
 
-function held({ assets }: QuantityRow): QuantityRow['assets'] {
+function selectHeldAssets({ assets }: QuantityRow): QuantityRow['assets'] {
   const heldAssets = Object.create(null) as QuantityRow['assets'];
   for (const [ticker, { q, p }] of Object.entries(assets))
     if (q > 0) heldAssets[ticker] = { q, p: ticker === DOLLAR ? 1 : p };
   return heldAssets;
 }
 
-function daysOf(workbooks: readonly ParsedWorkbook[]): ReportDay[] {
-  const totals = new Winners<TotalRow>();
-  const categories = new Winners<CategoryRow>();
-  const quantities = new Winners<QuantityRow>();
-  const hasTotals = ({ d }: { d: Day }): boolean => totals.of(d) !== undefined;
+function mergeDays(workbooks: readonly ParsedWorkbook[]): ReportDay[] {
+  const totals = new RowsByDay<TotalRow>();
+  const categories = new RowsByDay<CategoryRow>();
+  const quantities = new RowsByDay<QuantityRow>();
+  const hasTotals = ({ d }: { d: Day }): boolean => totals.get(d) !== undefined;
   for (const workbook of workbooks) {
-    totals.offer(workbook, workbook.totals ?? []);
-    categories.offer(workbook, workbook.cats?.filter(hasTotals) ?? []);
-    quantities.offer(workbook, workbook.assets?.rows.filter(hasTotals) ?? []);
+    totals.add(workbook, workbook.totals ?? []);
+    categories.add(workbook, workbook.cats?.filter(hasTotals) ?? []);
+    quantities.add(workbook, workbook.assets?.rows.filter(hasTotals) ?? []);
   }
-  return totals.inOrder().map((total) => {
-    const quantityRow = quantities.of(total.d);
-    return { ...total, ...categories.of(total.d), ...(quantityRow && { assets: held(quantityRow) }) };
+  return totals.listInOrder().map((total) => {
+    const quantityRow = quantities.get(total.d);
+    return { ...total, ...categories.get(total.d), ...(quantityRow && { assets: selectHeldAssets(quantityRow) }) };
   });
 }
 
-function assetOf(ticker: string): MergedImport['assets'][number] {
+function createImportedAsset(ticker: string): MergedImport['assets'][number] {
   const unknown = { name: ticker, sym: `${ticker.toUpperCase()}${DOLLAR}`, cat: OTHER_CATEGORY, color: '#7C8DB5' };
   return { id: ticker, ticker, ...(KNOWN.get(ticker) ?? unknown), kind: ticker === DOLLAR ? 'cash' : 'market' };
 }
 
-function reportLine({ file, month, totals, assets, summary }: ParsedWorkbook): ImportedFileSummary {
+function summarizeFile({ file, month, totals, assets, summary }: ParsedWorkbook): ImportedFileSummary {
   const hasQuantities = Boolean(assets?.rows.length);
   if (summary) return { file, month: null, days: 0, assets: hasQuantities, summary };
   const days = new Set(totals?.map(({ d }) => d).filter((d) => monthKey(d) === month));
@@ -95,11 +95,11 @@ export function merge(workbooks: readonly ParsedWorkbook[]): MergedImport {
   const monthly = inOrder.filter(({ summary }) => !summary);
   const notes = new Map(monthly.flatMap((workbook) => workbook.notes).map((note) => [note.d + note.text, note]));
   return {
-    days: daysOf(monthly),
-    assets: [...new Set(monthly.flatMap(({ assets }) => assets?.tickers ?? []))].map(assetOf),
+    days: mergeDays(monthly),
+    assets: [...new Set(monthly.flatMap(({ assets }) => assets?.tickers ?? []))].map(createImportedAsset),
     plan: monthly.findLast(({ plan }) => plan)?.plan ?? null,
     subPlans: monthly.findLast(({ subPlans }) => subPlans)?.subPlans ?? null,
     notes: [...notes.values()],
-    report: inOrder.map(reportLine),
+    report: inOrder.map(summarizeFile),
   };
 }

@@ -4,37 +4,37 @@ import type { Amounts } from '../../diary/types';
 import { LABEL_PATTERNS } from '../monthly/layout';
 import { findCategoryByGroupTitle, normCat, normTicker } from '../monthly/names';
 import type { ImportedSheet } from '../read/sheet';
-import { findRowWith, headerMap, getNumberAt, toCellText } from './find-cells';
+import { findRowWithText, listHeaderCells, getNumberAt, toCellText } from './find-cells';
 
 const LAST_LABEL_ROW = 12;
 /**
  * The highest number that counts as a share, with a margin for rounding. Higher numbers belong to another table in the
  * same row.
  */
-const WHOLE = 1.0001;
+const MAX_SHARE = 1.0001;
 const GROUP_COLUMNS = 8;
 
-function labelsOf(sheet: ImportedSheet, row: number): number[] {
-  return headerMap(sheet, row).flatMap(([column, text]) => (LABEL_PATTERNS.plan.test(text) ? column : []));
+function findPlanLabels(sheet: ImportedSheet, row: number): number[] {
+  return listHeaderCells(sheet, row).flatMap(([column, text]) => (LABEL_PATTERNS.plan.test(text) ? column : []));
 }
 
-function unlessEmpty<V extends object>(record: V): V | null {
+function nullIfEmpty<V extends object>(record: V): V | null {
   return Object.keys(record).length > 0 ? record : null;
 }
 
 /** Returns the planned share of each category in the portfolio. */
-export function parsePlan(sheet: ImportedSheet): Amounts | null {
-  const row = findRowWith(sheet, LAST_LABEL_ROW, (text) => LABEL_PATTERNS.plan.test(text));
-  const labelColumn = labelsOf(sheet, row).at(-1) ?? Infinity;
+export function parsePlannedShares(sheet: ImportedSheet): Amounts | null {
+  const row = findRowWithText(sheet, LAST_LABEL_ROW, (text) => LABEL_PATTERNS.plan.test(text));
+  const labelColumn = findPlanLabels(sheet, row).at(-1) ?? Infinity;
   const plan = createAmounts();
-  for (const [column, name] of headerMap(sheet, row - 1)) {
+  for (const [column, name] of listHeaderCells(sheet, row - 1)) {
     const share = getNumberAt(sheet, row, column) ?? Infinity;
-    if (column > labelColumn && share <= WHOLE && !LABEL_PATTERNS.planTotal.test(name)) plan[normCat(name)] = share;
+    if (column > labelColumn && share <= MAX_SHARE && !LABEL_PATTERNS.planTotal.test(name)) plan[normCat(name)] = share;
   }
-  return unlessEmpty(plan);
+  return nullIfEmpty(plan);
 }
 
-function groupShares(sheet: ImportedSheet, row: number, labelColumn: number): Amounts | null {
+function parseGroupShares(sheet: ImportedSheet, row: number, labelColumn: number): Amounts | null {
   const shares = createAmounts();
   for (let column = labelColumn + 1; column <= labelColumn + GROUP_COLUMNS; column++) {
     const ticker = toCellText(sheet.get(row - 1, column));
@@ -42,18 +42,18 @@ function groupShares(sheet: ImportedSheet, row: number, labelColumn: number): Am
     if (LABEL_PATTERNS.groupTotal.test(ticker)) break;
     if (ticker && share !== undefined) shares[normTicker(ticker)] = share;
   }
-  return unlessEmpty(shares);
+  return nullIfEmpty(shares);
 }
 
 /** Returns the planned shares of the assets within a category, by ticker, for each category that has them. */
-export function parseSubPlans(sheet: ImportedSheet): Record<string, Amounts> | null {
+export function parseSharesWithinCategories(sheet: ImportedSheet): Record<string, Amounts> | null {
   const groups = Object.create(null) as Record<string, Amounts>;
   for (let row = 0; row <= LAST_LABEL_ROW; row++) {
-    for (const labelColumn of labelsOf(sheet, row)) {
+    for (const labelColumn of findPlanLabels(sheet, row)) {
       const title = toCellText(sheet.get(row - 2, labelColumn)) || toCellText(sheet.get(row - 2, labelColumn + 1));
-      const shares = groupShares(sheet, row, labelColumn);
+      const shares = parseGroupShares(sheet, row, labelColumn);
       if (shares) groups[findCategoryByGroupTitle(title)] = shares;
     }
   }
-  return unlessEmpty(groups);
+  return nullIfEmpty(groups);
 }

@@ -3,29 +3,29 @@ import type { Day } from '../../diary/types';
 import { diffDays, monthKey } from '../../foundation/time/days';
 import { SHEET_LABELS } from '../monthly/layout';
 import type { ImportedSheet } from '../read/sheet';
-import { dateColumn, findDayRows, findRowWith, headerMap, getNumberAt } from './find-cells';
+import { findFirstDateColumn, findDayRows, findRowWithText, listHeaderCells, getNumberAt } from './find-cells';
 
-type Figure = 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx';
-export type TotalRow = { d: Day; usd: number } & Partial<Record<Figure, number>>;
+type TotalFigure = 'pnl' | 'rub' | 'btc' | 'fx' | 'fxBuy' | 'btcPx';
+export type TotalRow = { d: Day; usd: number } & Partial<Record<TotalFigure, number>>;
 
 const LAST_HEADER_ROW = 4;
 /** A workbook is the summary of a year if there are typically at least 20 days between its rows. */
 const SUMMARY_GAP = 20;
 
-function columnsOf(sheet: ImportedSheet, row: number, headerText: string): number[] {
-  return headerMap(sheet, row).flatMap(([column, text]) => (text === headerText ? column : []));
+function findColumnsWithHeader(sheet: ImportedSheet, row: number, headerText: string): number[] {
+  return listHeaderCells(sheet, row).flatMap(([column, text]) => (text === headerText ? column : []));
 }
 
 /** Returns null if the sheet has no such table, and an empty list if the table has no figures. */
 export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
-  const header = findRowWith(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
-  const findColumns = (headerText: string): number[] => columnsOf(sheet, header, headerText);
+  const header = findRowWithText(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
+  const findColumns = (headerText: string): number[] => findColumnsWithHeader(sheet, header, headerText);
   const [usdColumn = -1] = findColumns(SHEET_LABELS.usd);
-  const dayColumn = dateColumn(sheet, header + 1, usdColumn);
+  const dayColumn = findFirstDateColumn(sheet, header + 1, usdColumn);
   if (dayColumn < 0) return null;
 
   const [sale, purchase] = findColumns(SHEET_LABELS.dollarRate);
-  const columns: [Figure, number | undefined][] = [
+  const columns: [TotalFigure, number | undefined][] = [
     ['pnl', findColumns(SHEET_LABELS.changeUsd)[0]],
     ['rub', findColumns(SHEET_LABELS.rub)[0]],
     ['btc', findColumns(SHEET_LABELS.btc)[0]],
@@ -34,7 +34,8 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
     // A header that spans two rows has its text in the upper one.
     [
       'btcPx',
-      findColumns(SHEET_LABELS.bitcoinPrice)[0] ?? columnsOf(sheet, header - 1, SHEET_LABELS.bitcoinPrice).at(-1),
+      findColumns(SHEET_LABELS.bitcoinPrice)[0] ??
+        findColumnsWithHeader(sheet, header - 1, SHEET_LABELS.bitcoinPrice).at(-1),
     ],
   ];
   return findDayRows(sheet, header + 1, dayColumn).flatMap(([row, d]) => {
@@ -52,7 +53,7 @@ export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
 /**
  * Returns the month with the most rows. Of two months with equally many, returns the one that comes first in the table.
  */
-export function findMainMonth(rows: readonly TotalRow[]): string | null {
+export function findReportMonth(rows: readonly TotalRow[]): string | null {
   const counts = new Map<string, number>();
   for (const { d } of rows) counts.set(monthKey(d), (counts.get(monthKey(d)) ?? 0) + 1);
   return [...counts].toSorted((a, b) => b[1] - a[1])[0]?.[0] ?? null;

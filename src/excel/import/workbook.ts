@@ -3,11 +3,11 @@ import { T } from '../../foundation/i18n';
 import { SHEET_NAMES } from '../monthly/layout';
 import type { ImportedSheet } from '../read/sheet';
 import type { WorkbookContent } from '../read/workbook';
-import { type CategoryRow, parseCategories } from './categories';
+import { type CategoryRow, parseCategoryValues } from './categories';
 import { type ImportedNote, parseNotes } from './notes';
-import { parsePlan, parseSubPlans } from './plans';
-import { parseAssets, type QuantityTable } from './quantities';
-import { isYearSummary, findMainMonth, parseTotals, type TotalRow } from './totals';
+import { parsePlannedShares, parseSharesWithinCategories } from './plans';
+import { parseQuantities, type QuantityTable } from './quantities';
+import { isYearSummary, findReportMonth, parseTotals, type TotalRow } from './totals';
 
 /** The data of one monthly report. */
 export interface ParsedWorkbook {
@@ -45,12 +45,12 @@ export function parseWorkbook(workbook: WorkbookContent, fileName: string): Pars
   return {
     file: fileName,
     totals,
-    cats: parseFirst(parseCategories, SHEET_NAMES.categories, SHEET_NAMES.quantities),
-    assets: parseFirst(parseAssets, SHEET_NAMES.quantities),
-    plan: parseFirst(parsePlan, SHEET_NAMES.plan),
-    subPlans: parseFirst(parseSubPlans, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
+    cats: parseFirst(parseCategoryValues, SHEET_NAMES.categories, SHEET_NAMES.quantities),
+    assets: parseFirst(parseQuantities, SHEET_NAMES.quantities),
+    plan: parseFirst(parsePlannedShares, SHEET_NAMES.plan),
+    subPlans: parseFirst(parseSharesWithinCategories, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
     notes: parseFirst(parseNotes, SHEET_NAMES.notes) ?? [],
-    month: findMainMonth(totals),
+    month: findReportMonth(totals),
     ...(isYearSummary(totals) && { summary: true }),
   };
 }

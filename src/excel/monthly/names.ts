@@ -32,7 +32,7 @@ export const MANUAL_CATS: readonly string[] = ['Трейдинг', 'Торгов
 export const OTHER_CATEGORY = 'Прочее';
 
 // As written: patterns for the titles of planned shares, and the categories that these shares belong to.
-const GROUPS = [
+const CATEGORIES_BY_GROUP_TITLE = [
   [/акци/i, 'Токены акций'],
   [/альт/i, 'Альта'],
 ] as const;
@@ -49,5 +49,5 @@ export function normTicker(ticker: string): string {
 }
 
 export function findCategoryByGroupTitle(title: string): string {
-  return GROUPS.find(([part]) => part.test(title))?.[1] ?? title;
+  return CATEGORIES_BY_GROUP_TITLE.find(([part]) => part.test(title))?.[1] ?? title;
 }

@@ -2,7 +2,7 @@
 import { type ImportBudget, ITEM_MEMORY_COST } from '../zip/import-budget';
 import { XmlTagReader } from './xml-tag-reader';
 
-const BUILTIN_DATES = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
+const BUILT_IN_DATE_FORMATS = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
 /** Parts of a format that don't tell its kind: quoted texts, colours and conditions in brackets, escaped characters. */
 const LITERALS = /"[^"]*"|\[[^[\]]*\]|\\./g;
 
@@ -13,14 +13,14 @@ export function isDateFormat(code: string): boolean {
 
 /** Returns the indexes of the cell styles that show a date or a time. */
 export function findDateStyles(stylesXml: string, budget: ImportBudget): Set<number> {
-  const formats = new Set(BUILTIN_DATES);
+  const formats = new Set(BUILT_IN_DATE_FORMATS);
   const dates = new Set<number>();
   const tags = new XmlTagReader(stylesXml);
-  const readFormatId = (): number => Number(tags.attribute('numFmtId'));
+  const readFormatId = (): number => Number(tags.getAttribute('numFmtId'));
   while (tags.next() && tags.name !== 'cellXfs') {
     if (tags.name !== 'numFmt') continue;
     budget.spend(ITEM_MEMORY_COST);
-    if (isDateFormat(tags.attribute('formatCode') ?? '')) formats.add(readFormatId());
+    if (isDateFormat(tags.getAttribute('formatCode') ?? '')) formats.add(readFormatId());
   }
   for (let styleIndex = 0; tags.next() && tags.name !== '/cellXfs';) {
     if (tags.name !== 'xf') continue;

@@ -3,14 +3,14 @@
 /** The maximum length of a cell's text, which Excel sets. */
 export const MAX_CELL_TEXT_LENGTH = 32_767;
 
-const NAMED: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+const NAMED_ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 const ENTITY = /&(?:(amp|lt|gt|quot|apos)|#(\d+|x[\da-fA-F]+));/g;
 const LAST_CODE_POINT = 0x10ffff;
 
 export function decodeEntities(text: string): string {
   if (!text.includes('&')) return text;
   return text.replace(ENTITY, (written, name: string | undefined, number: string) => {
-    if (name) return NAMED[name] ?? written;
+    if (name) return NAMED_ENTITIES[name] ?? written;
     const code = Number(`0${number}`);
     return code <= LAST_CODE_POINT ? String.fromCodePoint(code) : written;
   });

@@ -1,7 +1,7 @@
 /** Converts cell references such as "B3" to row and column numbers, which count from 0, and back. */
 
 const BEFORE_A = 64;
-const PLAIN = /^([A-Z]+)(\d+)$/;
+const CELL_REFERENCE = /^([A-Z]+)(\d+)$/;
 
 /** The number of a column, from 0, by its letters. */
 export function colToIdx(letters: string): number {
@@ -11,16 +11,16 @@ export function colToIdx(letters: string): number {
 }
 
 /** The letters of each column that was converted before. They are cached, because every written cell needs them. */
-const spelt: string[] = [];
+const columnLetters: string[] = [];
 
 /** The letters of a column, by its number from 0. */
 export function idxToCol(index: number): string {
-  return (spelt[index] ??=
+  return (columnLetters[index] ??=
     (index < 26 ? '' : idxToCol(Math.floor(index / 26) - 1)) + String.fromCharCode(BEFORE_A + 1 + (index % 26)));
 }
 
 /** Returns null for a reference that isn't plain, such as "$B$3". */
 export function splitRef(reference: string): { r: number; c: number } | null {
-  const found = PLAIN.exec(reference);
+  const found = CELL_REFERENCE.exec(reference);
   return found && { r: Number(found[2]) - 1, c: colToIdx(found[1] ?? '') };
 }

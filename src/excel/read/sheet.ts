@@ -5,10 +5,10 @@ import { XmlTagReader } from './xml-tag-reader';
 import { decodeCellText } from './decode-text';
 
 /** A date is the text "YYYY-MM-DD". A formula without a stored result has null. */
-export type Value = string | number | boolean | null;
+export type ImportedValue = string | number | boolean | null;
 
 export interface ImportedCell {
-  v: Value;
+  v: ImportedValue;
   /** The cell's type as in the file, such as "s" for a text. Dates have "d". */
   t: string;
   f?: string;
@@ -20,18 +20,18 @@ export interface SharedWorkbookData {
   dateStyles: ReadonlySet<number>;
   /** The days to add to a date's number, because some workbooks count dates from 1904. */
   dateShift: number;
-  allowance: ImportBudget;
+  budget: ImportBudget;
 }
 
-const ROWS = 1_048_576;
-const COLUMNS = 16_384;
+const MAX_ROWS = 1_048_576;
+const MAX_COLUMNS = 16_384;
 /** A row takes more memory than several cells. */
-const ROW_COST = 4 * ITEM_MEMORY_COST;
+const ROW_MEMORY_COST = 4 * ITEM_MEMORY_COST;
 /**
  * The numbers that are read as dates, from 1954 to 2119. Other numbers with a date format are times of day or no dates
  * at all.
  */
-const SERIALS = { after: 20_000, before: 80_000 };
+const DAY_SERIALS = { after: 20_000, before: 80_000 };
 
 export class ImportedSheet {
   /**
@@ -48,11 +48,11 @@ export class ImportedSheet {
     readonly state: string,
   ) {}
 
-  get(row: number, column: number): Value {
+  get(row: number, column: number): ImportedValue {
     return this.rows.get(row)?.get(column)?.v ?? null;
   }
 
-  cell(reference: string): Value {
+  cell(reference: string): ImportedValue {
     const place = splitRef(reference);
     return place && this.get(place.r, place.c);
   }
@@ -67,7 +67,7 @@ export class ImportedSheet {
 }
 
 /** A cell as it is stored in the XML. */
-interface Spelt {
+interface RawCell {
   type: string;
   style: number;
   value?: string;
@@ -75,16 +75,16 @@ interface Spelt {
   formula?: string;
 }
 
-function numberOrDay({ type: t, style, value }: Spelt, shared: SharedWorkbookData): ImportedCell {
+function parseNumberOrDay({ type: t, style, value }: RawCell, shared: SharedWorkbookData): ImportedCell {
   if (!value) return { v: null, t };
   if (t === 'd' && /^\d{4}-\d\d-\d\d/.test(value)) return { v: value.slice(0, 10), t };
   const number = Number(value);
   const serial = number + shared.dateShift;
-  const isDay = shared.dateStyles.has(style) && serial > SERIALS.after && serial < SERIALS.before;
+  const isDay = shared.dateStyles.has(style) && serial > DAY_SERIALS.after && serial < DAY_SERIALS.before;
   return isDay ? { v: excelSerialToIso(serial), t: 'd' } : { v: number, t };
 }
 
-function typed(raw: Spelt, shared: SharedWorkbookData): ImportedCell {
+function parseCell(raw: RawCell, shared: SharedWorkbookData): ImportedCell {
   const { type: t, value } = raw;
   switch (t) {
     case 's':
@@ -97,40 +97,45 @@ function typed(raw: Spelt, shared: SharedWorkbookData): ImportedCell {
     case 'b':
       return { v: value === '1', t };
     default:
-      return numberOrDay(raw, shared);
+      return parseNumberOrDay(raw, shared);
   }
 }
 
-function keep(sheet: ImportedSheet, { r, c }: { r: number; c: number }, raw: Spelt, shared: SharedWorkbookData): void {
-  const cell = typed(raw, shared);
+function storeCell(
+  sheet: ImportedSheet,
+  { r, c }: { r: number; c: number },
+  raw: RawCell,
+  shared: SharedWorkbookData,
+): void {
+  const cell = parseCell(raw, shared);
   if (raw.formula) cell.f = decodeCellText(raw.formula);
-  if ((cell.v === null && !cell.f) || r < 0 || r >= ROWS || c >= COLUMNS) return;
+  if ((cell.v === null && !cell.f) || r < 0 || r >= MAX_ROWS || c >= MAX_COLUMNS) return;
   // A million cells may refer to one long text, and each of them takes time to process, so the text counts for every
   // cell.
-  if (typeof cell.v === 'string') shared.allowance.spend(cell.v.length);
-  if (!sheet.rows.has(r)) shared.allowance.spend(ROW_COST);
+  if (typeof cell.v === 'string') shared.budget.spend(cell.v.length);
+  if (!sheet.rows.has(r)) shared.budget.spend(ROW_MEMORY_COST);
   sheet.put(r, c, cell);
 }
 
 function readCells(sheet: ImportedSheet, tags: XmlTagReader, shared: SharedWorkbookData): void {
   let position = { r: 0, c: -1 };
-  let rawCell: Spelt | null = null;
+  let rawCell: RawCell | null = null;
   while (tags.next() && tags.name !== '/sheetData') {
-    const { name, empty } = tags;
+    const { name, isSelfClosing: empty } = tags;
     if (name === 'c') {
       // Cells that are ignored count, too, because reading them takes as long.
-      shared.allowance.spend(ITEM_MEMORY_COST);
-      const reference = tags.attribute('r');
+      shared.budget.spend(ITEM_MEMORY_COST);
+      const reference = tags.getAttribute('r');
       const at = reference === null ? { r: position.r, c: position.c + 1 } : splitRef(reference);
-      rawCell = at && { type: tags.attribute('t') ?? 'n', style: Number(tags.attribute('s')) };
+      rawCell = at && { type: tags.getAttribute('t') ?? 'n', style: Number(tags.getAttribute('s')) };
       position = at ?? position;
     }
     if (!rawCell) continue;
-    if (name === 'v') rawCell.value ??= tags.text();
-    else if (name === 'f' && !empty) rawCell.formula ??= tags.text();
-    else if (name === 'is') rawCell.inline ??= tags.runs();
+    if (name === 'v') rawCell.value ??= tags.readText();
+    else if (name === 'f' && !empty) rawCell.formula ??= tags.readText();
+    else if (name === 'is') rawCell.inline ??= tags.readRichText();
     else if (name === '/c' || (name === 'c' && empty)) {
-      keep(sheet, position, rawCell, shared);
+      storeCell(sheet, position, rawCell, shared);
       rawCell = null;
     }
   }
@@ -140,10 +145,10 @@ function readCells(sheet: ImportedSheet, tags: XmlTagReader, shared: SharedWorkb
 export function readSheetCells(sheet: ImportedSheet, xml: string, shared: SharedWorkbookData): void {
   const tags = new XmlTagReader(xml);
   while (tags.next()) {
-    if (tags.name === 'sheetData' && !tags.empty) readCells(sheet, tags, shared);
-    const range = tags.name === 'mergeCell' && tags.attribute('ref');
+    if (tags.name === 'sheetData' && !tags.isSelfClosing) readCells(sheet, tags, shared);
+    const range = tags.name === 'mergeCell' && tags.getAttribute('ref');
     if (!range) continue;
-    shared.allowance.spend(ITEM_MEMORY_COST);
+    shared.budget.spend(ITEM_MEMORY_COST);
     sheet.merged.push(range);
   }
 }

@@ -22,7 +22,7 @@ const SHIFT_1904 = 1462;
  * Decodes a file of the workbook. Its length and each encoded character count against the budget before the text is
  * parsed.
  */
-function textOf(bytes: Uint8Array, budget: ImportBudget): string {
+function decodePart(bytes: Uint8Array, budget: ImportBudget): string {
   budget.spend(bytes.length);
   const xml = utf8Decode(bytes);
   for (const code of ['&', '_x']) {
@@ -32,10 +32,15 @@ function textOf(bytes: Uint8Array, budget: ImportBudget): string {
 }
 
 /** Converts each element with this name. */
-function each<V>(xml: string | null, name: string, budget: ImportBudget, convert: (tags: XmlTagReader) => V): V[] {
+function mapElements<V>(
+  xml: string | null,
+  name: string,
+  budget: ImportBudget,
+  convert: (tags: XmlTagReader) => V,
+): V[] {
   const tags = new XmlTagReader(xml ?? '');
   const converted: V[] = [];
-  while (tags.find(name)) {
+  while (tags.findTag(name)) {
     budget.spend(ITEM_MEMORY_COST);
     converted.push(convert(tags));
   }
@@ -45,7 +50,7 @@ function each<V>(xml: string | null, name: string, budget: ImportBudget, convert
 /**
  * Returns the path of a relationship's target. Targets are relative to the folder `xl`, unless they begin with a slash.
  */
-function pathOf(target: string): string {
+function resolvePartPath(target: string): string {
   if (target.startsWith('/')) return target.slice(1);
   const path = ['xl'];
   for (const step of target.split('/')) {
@@ -55,36 +60,39 @@ function pathOf(target: string): string {
   return path.join('/');
 }
 
-function dateShift(workbook: string): number {
+function readDateShift(workbook: string): number {
   const tags = new XmlTagReader(workbook);
-  return tags.find('workbookPr') && ['1', 'true'].includes(tags.attribute('date1904') ?? '') ? SHIFT_1904 : 0;
+  return tags.findTag('workbookPr') && ['1', 'true'].includes(tags.getAttribute('date1904') ?? '') ? SHIFT_1904 : 0;
 }
 
 export function readWorkbook(bytes: Uint8Array, budget = new ImportBudget()): WorkbookContent {
   const { files } = readZip(bytes, budget);
   const readPart = (path: string | undefined): string | null => {
     const entry = path ? files.get(path) : null;
-    return entry ? textOf(entry.read(), budget) : null;
+    return entry ? decodePart(entry.read(), budget) : null;
   };
   const workbook = readPart('xl/workbook.xml');
   if (workbook === null) throw new Error(T('Это не книга Excel (.xlsx)'));
 
   const paths = new Map(
-    each(readPart('xl/_rels/workbook.xml.rels'), 'Relationship', budget, (tags) => [
-      tags.attribute('Id'),
-      pathOf(tags.attribute('Target') ?? ''),
+    mapElements(readPart('xl/_rels/workbook.xml.rels'), 'Relationship', budget, (tags) => [
+      tags.getAttribute('Id'),
+      resolvePartPath(tags.getAttribute('Target') ?? ''),
     ]),
   );
   const shared: SharedWorkbookData = {
-    strings: each(readPart('xl/sharedStrings.xml'), 'si', budget, (tags) => tags.runs()),
+    strings: mapElements(readPart('xl/sharedStrings.xml'), 'si', budget, (tags) => tags.readRichText()),
     dateStyles: findDateStyles(readPart('xl/styles.xml') ?? '', budget),
-    dateShift: dateShift(workbook),
-    allowance: budget,
+    dateShift: readDateShift(workbook),
+    budget,
   };
-  const sheets = each(workbook, 'sheet', budget, (tags) => {
-    const xml = readPart(paths.get(tags.attribute('r:id') ?? tags.attribute('id')));
+  const sheets = mapElements(workbook, 'sheet', budget, (tags) => {
+    const xml = readPart(paths.get(tags.getAttribute('r:id') ?? tags.getAttribute('id')));
     if (xml === null) return [];
-    const sheet = new ImportedSheet(decodeCellText(tags.attribute('name') ?? ''), tags.attribute('state') ?? 'visible');
+    const sheet = new ImportedSheet(
+      decodeCellText(tags.getAttribute('name') ?? ''),
+      tags.getAttribute('state') ?? 'visible',
+    );
     readSheetCells(sheet, xml, shared);
     return [sheet];
   }).flat();

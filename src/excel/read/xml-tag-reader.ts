@@ -2,7 +2,7 @@ import { decodeCellText, decodeEntities, MAX_CELL_TEXT_LENGTH } from './decode-t
 
 const [SPACE, QUOTE, SLASH, GREATER] = [0x20, 0x22, 0x2f, 0x3e];
 /** The length of the longest possible text if every character is encoded as an entity. */
-const LONGEST_SPELLING = 10 * MAX_CELL_TEXT_LENGTH;
+const MAX_ENCODED_TEXT_LENGTH = 10 * MAX_CELL_TEXT_LENGTH;
 
 /**
  * Reads the tags of an XML text one after the other. The search for a tag's end stops at the next "<", so the time
@@ -12,7 +12,7 @@ export class XmlTagReader {
   /** The name of the current tag: "c" for a start tag, "/c" for an end tag. */
   name = '';
   /** The current tag is self-closing, such as "<c/>". */
-  empty = false;
+  isSelfClosing = false;
 
   readonly #xml: string;
   #nameEnd = 0;
@@ -43,7 +43,7 @@ export class XmlTagReader {
         if (code === QUOTE) quoted = !quoted;
         if (code !== GREATER || quoted) continue;
         this.name = xml.slice(start, nameEnd);
-        this.empty = xml.charCodeAt(at - 1) === SLASH;
+        this.isSelfClosing = xml.charCodeAt(at - 1) === SLASH;
         this.#nameEnd = nameEnd;
         this.#tagEnd = at;
         return true;
@@ -53,18 +53,18 @@ export class XmlTagReader {
   }
 
   /** Moves to the next start tag with this name. */
-  find(name: string): boolean {
+  findTag(name: string): boolean {
     while (this.next()) if (this.name === name) return true;
     return false;
   }
 
-  attribute(name: string): string | null {
+  getAttribute(name: string): string | null {
     const tag = this.#xml.slice(this.#nameEnd, this.#tagEnd);
     for (let equals = tag.indexOf('="'); equals >= 0;) {
       const close = tag.indexOf('"', equals + 2);
       if (close < 0) break;
       if (tag.endsWith(name, equals) && tag.charCodeAt(equals - name.length - 1) <= SPACE) {
-        return decodeEntities(tag.slice(equals + 2, Math.min(close, equals + LONGEST_SPELLING)));
+        return decodeEntities(tag.slice(equals + 2, Math.min(close, equals + MAX_ENCODED_TEXT_LENGTH)));
       }
       equals = tag.indexOf('="', close);
     }
@@ -72,23 +72,25 @@ export class XmlTagReader {
   }
 
   /** The text between the current tag and the next. */
-  text(): string {
+  readText(): string {
     const start = this.#tagEnd + 1;
-    return this.empty ? '' : decodeEntities(this.#xml.slice(start, Math.min(this.#nextTag, start + LONGEST_SPELLING)));
+    return this.isSelfClosing
+      ? ''
+      : decodeEntities(this.#xml.slice(start, Math.min(this.#nextTag, start + MAX_ENCODED_TEXT_LENGTH)));
   }
 
   /**
    * Returns the rich text that begins at the current tag as plain text, without phonetic guides, and moves to its end.
    */
-  runs(): string {
-    if (this.empty) return '';
+  readRichText(): string {
+    if (this.isSelfClosing) return '';
     const end = `/${this.name}`;
     let text = '';
     let phonetic = false;
     while (this.next() && this.name !== end) {
-      if (this.name === 'rPh') phonetic = !this.empty;
+      if (this.name === 'rPh') phonetic = !this.isSelfClosing;
       else if (this.name === '/rPh') phonetic = false;
-      else if (this.name === 't' && !phonetic && text.length < LONGEST_SPELLING) text += this.text();
+      else if (this.name === 't' && !phonetic && text.length < MAX_ENCODED_TEXT_LENGTH) text += this.readText();
     }
     return decodeCellText(text);
   }

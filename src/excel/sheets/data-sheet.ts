@@ -1,11 +1,11 @@
 /** The dialog with all kinds of export and import. */
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary } from '../../diary/types';
-import { pluralForm, T } from '../../foundation/i18n';
+import { getPluralForm, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { deletionText, isDeletionPossible } from '../../settings/notices/deletion';
+import { getDeletionWarning, canBrowserDeleteDiary } from '../../settings/notices/browser-deletion';
 import { restoreBackup } from '../backup/restore';
 import { backup } from '../backup/save';
 import { exportExcel } from './export-sheet';
@@ -15,24 +15,24 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { num } from '../../foundation/text/numbers';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** The next dialog opens when this one has begun to close. */
-const LEAVING_MS = 120;
+const SHEET_CLOSING_MS = 120;
 
-function figures({ days, ops, assets }: Diary): Markup {
+function renderCounts({ days, ops, assets }: Diary): Markup {
   const counts = [
     [days.length, 'дней'],
     [ops.filter(({ type }) => type !== 'note').length, 'операций'],
     [assets.filter(({ archived }) => !archived).length, 'активов'],
   ] as const;
   const cells = counts.map(
-    ([count, noun]) => html`<p><b class="num">${num(count, 0)}</b>${pluralForm(count, noun)}</p>`,
+    ([count, noun]) => html`<p><b class="num">${num(count, 0)}</b>${getPluralForm(count, noun)}</p>`,
   );
   return html`<div class="data-figures">${cells}</div>`;
 }
 
-function history({ lastBackup, importInfo: imported }: Diary): Markup {
+function renderBackupHistory({ lastBackup, importInfo: imported }: Diary): Markup {
   const when = lastBackup ? `${fmtDate(isoAt(lastBackup))} ${fmtTime(lastBackup, false)}` : T('не создавалась');
   const [before, after] = T('Резервная копия: {t}').split('{t}');
   const reports =
@@ -50,17 +50,17 @@ function history({ lastBackup, importInfo: imported }: Diary): Markup {
  * Returns a warning if the diary is stored nowhere but on this device. A diary that the account has stored once is safe
  * even while the connection is lost.
  */
-function onlyHere(): Markup | null {
+function renderStorageWarning(): Markup | null {
   if (!QZ.server?.signedIn()) {
     const here = T('Без аккаунта данные хранятся только на этом устройстве.');
-    return isDeletionPossible() ? html`<b>${deletionText()}</b><br>${here} ` : html`<b>${here}</b> `;
+    return canBrowserDeleteDiary() ? html`<b>${getDeletionWarning()}</b><br>${here} ` : html`<b>${here}</b> `;
   }
   const { conflict, error, savedAt } = QZ.cloud?.status() ?? {};
   if (conflict) return html`<b>${T('Не сохраняется: выберите, какие данные оставить')}</b><br>`;
   return error && !savedAt ? html`<b>${T('Не сохранилось: {e}', { e: error })}</b><br>` : null;
 }
 
-function whereItLies(warning: Markup | null): Markup {
+function renderStorageNote(warning: Markup | null): Markup {
   if (!warning) {
     const safe = T(
       'Вы вошли в аккаунт: копия данных хранится и на сервере и вернётся при входе на новом устройстве. Файл копии — запасной путь.',
@@ -73,44 +73,50 @@ function whereItLies(warning: Markup | null): Markup {
   return html`<p class="warnbox data-note">${icon('shield')}<span>${warning}${advice}</span></p>`;
 }
 
-function way(name: string, sign: string, title: string, text: string, primary = false): Markup {
+function renderAction(name: string, sign: string, title: string, text: string, primary = false): Markup {
   return html`<button type="button" class="row data-way ${primary && 'primary'}" data-way="${name}"><i>${icon(sign)}</i>
     <span><span class="row-t">${title}</span><span class="row-s">${text}</span></span>${icon('chevR')}</button>`;
 }
 
-function section(title: string, ...actions: Markup[]): Markup {
+function renderSection(title: string, ...actions: Markup[]): Markup {
   return html`<section class="data-ways"><h3>${title}</h3><div class="rows">${actions}</div></section>`;
 }
 
 export function dataSheet(): void {
   const doc = requireOpenDiary();
-  const warning = onlyHere();
-  const exportSection = section(
+  const warning = renderStorageWarning();
+  const exportSection = renderSection(
     T('Экспорт'),
-    way(
+    renderAction(
       'backup',
       'cloud',
       T('Резервная копия'),
       T('Файл .json со всеми портфелями, историей и настройками'),
       warning !== null,
     ),
-    way('excel', 'download', T('Экспорт в Excel'), T('Книга в формате ваших таблиц: активы, динамика, операции')),
+    renderAction(
+      'excel',
+      'download',
+      T('Экспорт в Excel'),
+      T('Книга в формате ваших таблиц: активы, динамика, операции'),
+    ),
   );
-  const importSection = section(
+  const importSection = renderSection(
     T('Импорт'),
-    way('restore', 'upload', T('Восстановить из копии'), T('Вернуть все данные из файла .json')),
+    renderAction('restore', 'upload', T('Восстановить из копии'), T('Вернуть все данные из файла .json')),
   );
   const sheet = openSheet({
     title: T('Экспорт и импорт'),
-    body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(warning)}${exportSection}${importSection}</div>`,
+    body: html`<div class="form">${renderCounts(doc)}<p class="data-history">${renderBackupHistory(doc)}</p>${renderStorageNote(warning)}${exportSection}${importSection}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
   sheet.body.addEventListener('click', (event) => {
-    const chosen = closestTarget(event, '[data-way]')?.dataset['way'];
+    const chosen = findClosestTarget(event, '[data-way]')?.dataset['way'];
     if (!chosen || sheet.closed) return;
     haptic();
-    if (chosen === 'backup') return void backup().then(() => renew($('.data-history', sheet.body), history(doc)));
+    if (chosen === 'backup')
+      return void backup().then(() => renew($('.data-history', sheet.body), renderBackupHistory(doc)));
     sheet.close();
-    setTimeout(chosen === 'excel' ? exportExcel : restoreBackup, LEAVING_MS);
+    setTimeout(chosen === 'excel' ? exportExcel : restoreBackup, SHEET_CLOSING_MS);
   });
 }

@@ -19,18 +19,18 @@ import {
   readPeriodFields,
   bindPeriodFields,
 } from './period-fields';
-import { toggleSwitch, switchRow } from '../../foundation/ui/choices';
+import { toggleSwitch, renderSwitchRow } from '../../foundation/ui/choices';
 import { $$, $, setText } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { loading } from '../../foundation/ui/loading-overlay';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 
 /** Lets the browser draw the loading screen before the export blocks the page. */
-const VEIL_MS = 40;
-const SAVED_MS = 3200;
+const LOADING_SCREEN_DELAY_MS = 40;
+const SAVED_TOAST_MS = 3200;
 
-function body(): Markup {
+function renderBody(): Markup {
   const presets: [PeriodPreset, string][] = [
     ['m0', T('Этот месяц')],
     ['m1', T('Прошлый месяц')],
@@ -41,8 +41,8 @@ function body(): Markup {
     'Файл в формате ваших книг: «Активы», «Динамика всех активов», «Распределение активов», «Общая динамика», «Состав портфеля», графики и журнал операций.',
   );
   const options = [
-    switchRow(true, 'charts', T('Листы с графиками'), T('Линейные графики стоимости и категорий')),
-    switchRow(true, 'today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
+    renderSwitchRow(true, 'charts', T('Листы с графиками'), T('Линейные графики стоимости и категорий')),
+    renderSwitchRow(true, 'today', T('Включить сегодняшний день'), T('Текущие значения по живым ценам')),
   ];
   const notes = [
     describeValuationStart(),
@@ -53,13 +53,13 @@ function body(): Markup {
     <p class="export-file">${icon('excel')}<span>${T('Файл')}</span><output></output></p></div>`;
 }
 
-async function built(sheet: Sheet, [from, to]: DayRange) {
+async function buildWorkbook(sheet: Sheet, [from, to]: DayRange) {
   const isOn = (name: string): boolean => $(`[data-${name}].on`, sheet.body) !== null;
   const yesterday = addDays(dayNow(), -1);
   const until = isOn('today') || to < yesterday ? to : yesterday;
   loading(true, T('Формирование Excel…'));
   try {
-    await pause(VEIL_MS);
+    await pause(LOADING_SCREEN_DELAY_MS);
     return await exporter.build(from, until, {
       charts: isOn('charts'),
       live: isOn('today') ? state.live : null,
@@ -75,13 +75,13 @@ async function exportPeriod(sheet: Sheet, button: HTMLButtonElement): Promise<vo
   if (!days) return;
   button.disabled = true;
   try {
-    const { ok, name } = await store.saveFile(exporter.fileName(...days), XLSX_TYPE, await built(sheet, days));
+    const { ok, name } = await store.saveFile(exporter.fileName(...days), XLSX_TYPE, await buildWorkbook(sheet, days));
     if (!ok) return;
     sheet.close();
-    toast(T('Сохранено: {f}', { f: name }), 'ok', SAVED_MS);
+    toast(T('Сохранено: {f}', { f: name }), 'ok', SAVED_TOAST_MS);
   } catch (error) {
     console.error('export', error);
-    toast(T('Ошибка экспорта: {e}', { e: errorMessage(error) }), 'err');
+    toast(T('Ошибка экспорта: {e}', { e: getErrorMessage(error) }), 'err');
   } finally {
     button.disabled = false;
   }
@@ -90,7 +90,7 @@ async function exportPeriod(sheet: Sheet, button: HTMLButtonElement): Promise<vo
 export function exportExcel(): void {
   const sheet = openSheet({
     title: T('Экспорт в Excel'),
-    body: body(),
+    body: renderBody(),
     buttons: [{ text: T('Экспортировать'), cls: 'primary', icon: 'download', onClick: exportPeriod }],
   });
   const showName = (): void => setText($('output', sheet.body), exporter.fileName(...readPeriodFields(sheet.body)));

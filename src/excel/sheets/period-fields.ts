@@ -11,7 +11,7 @@ import './sheets.css';
 import { $$ } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 import { chips } from '../../foundation/ui/choices';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 /** This month, the last month, the last three months, this year, or everything. */
 export type PeriodPreset = 'm0' | 'm1' | 'q' | 'y' | 'all';
@@ -46,11 +46,11 @@ export function renderPeriodFields(
     <div class="two">${dayField(T('С'), 'from', from, firstDay)}${dayField(T('По'), 'to', to, firstDay)}</div>`;
 }
 
-const fields = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
+const getDateInputs = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
 
 /** Returns the fields' values. Either may be empty. */
 export function readPeriodFields(body: HTMLElement): DayRange {
-  const [from, to] = fields(body);
+  const [from, to] = getDateInputs(body);
   return [from?.value ?? '', to?.value ?? ''];
 }
 
@@ -73,8 +73,8 @@ export function bindPeriodFields(body: HTMLElement, onChange?: () => void): void
   };
   body.addEventListener('input', () => markPreset(null));
   body.addEventListener('click', (event) => {
-    const chip = closestTarget(event, '[data-preset]');
-    const [from, to] = fields(body);
+    const chip = findClosestTarget(event, '[data-preset]');
+    const [from, to] = getDateInputs(body);
     if (!chip || !from || !to) return;
     const [start, end] = getPresetRange(chip.dataset['preset'] as PeriodPreset, from.min);
     from.value = start < from.min ? from.min : start;

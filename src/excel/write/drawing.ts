@@ -1,16 +1,16 @@
-import type { Chart } from './chart';
+import type { WorkbookChart } from './chart';
 import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 
 // As written: the name of a chart inside the workbook.
 const FRAME_NAME = 'Диаграмма';
 
-function corner(column: number, row: number): XmlFragment {
+function buildCorner(column: number, row: number): XmlFragment {
   return xml`<xdr:col>${column}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff>`;
 }
 
-function frame({ anchor: { c1, r1, c2, r2 } }: Chart, i: number): XmlFragment {
+function buildFrame({ anchor: { c1, r1, c2, r2 } }: WorkbookChart, i: number): XmlFragment {
   return xml`<xdr:twoCellAnchor editAs="oneCell">
-    <xdr:from>${corner(c1, r1)}</xdr:from><xdr:to>${corner(c2, r2)}</xdr:to>
+    <xdr:from>${buildCorner(c1, r1)}</xdr:from><xdr:to>${buildCorner(c2, r2)}</xdr:to>
     <xdr:graphicFrame macro="">
       <xdr:nvGraphicFramePr><xdr:cNvPr id="${i + 2}" name="${FRAME_NAME} ${i + 1}"/><xdr:cNvGraphicFramePr/></xdr:nvGraphicFramePr>
       <xdr:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xdr:xfrm>
@@ -23,6 +23,6 @@ function frame({ anchor: { c1, r1, c2, r2 } }: Chart, i: number): XmlFragment {
 }
 
 /** Builds the XML with the positions of a sheet's charts. */
-export function buildDrawingXml(charts: readonly Chart[]): XmlFragment {
-  return xml`<xdr:wsDr xmlns:xdr="${XML_NAMESPACES.sheetDrawing}" xmlns:a="${XML_NAMESPACES.drawing}">${charts.map(frame)}</xdr:wsDr>`;
+export function buildDrawingXml(charts: readonly WorkbookChart[]): XmlFragment {
+  return xml`<xdr:wsDr xmlns:xdr="${XML_NAMESPACES.sheetDrawing}" xmlns:a="${XML_NAMESPACES.drawing}">${charts.map(buildFrame)}</xdr:wsDr>`;
 }

@@ -3,17 +3,17 @@ export class IndexedStrings {
   readonly #numbers = new Map<string, number>();
 
   constructor(...first: string[]) {
-    for (const text of first) this.of(text);
+    for (const text of first) this.getIndex(text);
   }
 
   /** Returns the text's number and adds the text if it is new. */
-  of(text: string): number {
+  getIndex(text: string): number {
     const number = this.#numbers.get(text) ?? this.#numbers.size;
     this.#numbers.set(text, number);
     return number;
   }
 
-  all(): string[] {
+  list(): string[] {
     return [...this.#numbers.keys()];
   }
 }

@@ -1,24 +1,24 @@
 /** Builds the small files in a workbook's archive, which list the other files with their types and relationships. */
 import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 
-const MAKER = 'Jovimar';
+const APP_NAME = 'Jovimar';
 const FORMATS = 'application/vnd.openxmlformats';
 
 export const XLSX_TYPE = `${FORMATS}-officedocument.spreadsheetml.sheet`;
 
-function kind(link: string, type: string): { link: string; type: string } {
+function createPartKind(link: string, type: string): { link: string; type: string } {
   return { link: `${XML_NAMESPACES.links}/${link}`, type: `${FORMATS}-officedocument.${type}+xml` };
 }
 
 /** The types of files in a workbook, each with its relationship type and its content type. */
 const KINDS = {
-  workbook: kind('officeDocument', 'spreadsheetml.sheet.main'),
-  sheet: kind('worksheet', 'spreadsheetml.worksheet'),
-  styles: kind('styles', 'spreadsheetml.styles'),
-  strings: kind('sharedStrings', 'spreadsheetml.sharedStrings'),
-  drawing: kind('drawing', 'drawing'),
-  chart: kind('chart', 'drawingml.chart'),
-  app: kind('extended-properties', 'extended-properties'),
+  workbook: createPartKind('officeDocument', 'spreadsheetml.sheet.main'),
+  sheet: createPartKind('worksheet', 'spreadsheetml.worksheet'),
+  styles: createPartKind('styles', 'spreadsheetml.styles'),
+  strings: createPartKind('sharedStrings', 'spreadsheetml.sharedStrings'),
+  drawing: createPartKind('drawing', 'drawing'),
+  chart: createPartKind('chart', 'drawingml.chart'),
+  app: createPartKind('extended-properties', 'extended-properties'),
   core: {
     link: `${XML_NAMESPACES.package}/relationships/metadata/core-properties`,
     type: `${FORMATS}-package.core-properties+xml`,
@@ -48,14 +48,14 @@ export function buildCorePropertiesXml(now: Date): XmlFragment {
   return xml`<cp:coreProperties xmlns:cp="${XML_NAMESPACES.package}/metadata/core-properties"
     xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/"
     xmlns:dcmitype="http://purl.org/dc/dcmitype/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">
-    <dc:title>${MAKER}</dc:title><dc:creator>${MAKER}</dc:creator>
+    <dc:title>${APP_NAME}</dc:title><dc:creator>${APP_NAME}</dc:creator>
     <dcterms:created xsi:type="dcterms:W3CDTF">${moment}</dcterms:created>
     <dcterms:modified xsi:type="dcterms:W3CDTF">${moment}</dcterms:modified>
   </cp:coreProperties>`;
 }
 
 export function buildAppPropertiesXml(): XmlFragment {
-  return xml`<Properties xmlns="${XML_NAMESPACES.office}/extended-properties"><Application>${MAKER}</Application></Properties>`;
+  return xml`<Properties xmlns="${XML_NAMESPACES.office}/extended-properties"><Application>${APP_NAME}</Application></Properties>`;
 }
 
 /** `printTitles` has, for each sheet, the rows and columns to repeat on every printed page, or null. */

@@ -9,11 +9,11 @@ import { idxToCol } from '../read/references';
 import { concatenateBytes } from '../zip/format';
 import { ref } from './references';
 import type { ExportedCell, ExportedSheet } from './sheet';
-import { escapeXml, XML_NAMESPACES, part, rgb, type XmlFragment, xml } from './xml';
+import { escapeXml, XML_NAMESPACES, serializePart, ensureHexColor, type XmlFragment, xml } from './xml';
 
-type StringIndex = (text: string) => number;
+type GetStringIndex = (text: string) => number;
 
-function ascending(places: Iterable<number>): number[] {
+function sortAscending(places: Iterable<number>): number[] {
   const listed = [...places];
   // Most rows are written from left to right and needn't be sorted.
   return listed.every((place, i) => i === 0 || place > (listed[i - 1] ?? 0))
@@ -24,7 +24,7 @@ function ascending(places: Iterable<number>): number[] {
 /**
  * Concatenates strings instead of using the XML template for speed, because a long history has half a million cells.
  */
-function cellXml(reference: string, { v, s, f }: ExportedCell, getStringIndex: StringIndex): string {
+function buildCellXml(reference: string, { v, s, f }: ExportedCell, getStringIndex: GetStringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;
   const formula = f ? `<f>${escapeXml(f.replace(/^=/, ''))}</f>` : '';
   if (isNumber(v)) return `${start}>${formula}<v>${v}</v></c>`;
@@ -34,17 +34,17 @@ function cellXml(reference: string, { v, s, f }: ExportedCell, getStringIndex: S
   return f ? `${start}>${formula}</c>` : `${start}/>`;
 }
 
-function rowXml({ rows, heights }: ExportedSheet, row: number, getStringIndex: StringIndex): string {
+function buildRowXml({ rows, heights }: ExportedSheet, row: number, getStringIndex: GetStringIndex): string {
   const number = String(row + 1);
   const pieces = [xml`<row r="${number}"${heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`}>`.text];
   // `forEach` skips the columns without a cell.
   rows.get(row)?.forEach((cell, column) => {
-    pieces.push(cellXml(idxToCol(column) + number, cell, getStringIndex));
+    pieces.push(buildCellXml(idxToCol(column) + number, cell, getStringIndex));
   });
   return `${pieces.join('')}</row>`;
 }
 
-function lastCell({ rows }: ExportedSheet): string {
+function findLastCell({ rows }: ExportedSheet): string {
   let lastRow = 0;
   let lastColumn = 0;
   for (const [row, cells] of rows) {
@@ -54,7 +54,7 @@ function lastCell({ rows }: ExportedSheet): string {
   return ref(lastRow, lastColumn);
 }
 
-function frozenPane({ freeze }: ExportedSheet): XmlFragment | null {
+function buildPaneXml({ freeze }: ExportedSheet): XmlFragment | null {
   if (!freeze?.r && !freeze?.c) return null;
   const { r, c } = freeze;
   const active = `${r > 0 ? 'bottom' : 'top'}${c > 0 ? 'Right' : 'Left'}`;
@@ -70,20 +70,20 @@ export function countPagesAcross({ cols }: ExportedSheet): number {
   return Math.max(1, Math.ceil([...cols.values()].reduce((all, width) => all + width, 0) / PAGE_WIDTH));
 }
 
-const ROWS_AT_ONCE = 50;
+const ROWS_PER_PIECE = 50;
 
 /** Encodes a few rows at a time, because a long sheet as a single text would take several times its size in memory. */
-export function encodeSheetXml(sheet: ExportedSheet, isSelected: boolean, getStringIndex: StringIndex): Bytes {
-  const tab = rgb(sheet.tab, '');
+export function encodeSheetXml(sheet: ExportedSheet, isSelected: boolean, getStringIndex: GetStringIndex): Bytes {
+  const tab = ensureHexColor(sheet.tab, '');
   const shown = [sheet.noGrid && xml` showGridLines="0"`, isSelected && xml` tabSelected="1"`];
-  const widths = ascending(sheet.cols.keys()).map(
+  const widths = sortAscending(sheet.cols.keys()).map(
     (column) => xml`<col min="${column + 1}" max="${column + 1}" width="${sheet.cols.get(column)}" customWidth="1"/>`,
   );
   const merges = sheet.merges.map((range) => xml`<mergeCell ref="${range}"/>`);
   const head = xml`<worksheet xmlns="${XML_NAMESPACES.sheet}" xmlns:r="${XML_NAMESPACES.links}">
     <sheetPr>${tab && xml`<tabColor rgb="FF${tab}"/>`}<pageSetUpPr fitToPage="1"/></sheetPr>
-    <dimension ref="A1:${lastCell(sheet)}"/>
-    <sheetViews><sheetView${shown} workbookViewId="0">${frozenPane(sheet)}</sheetView></sheetViews>
+    <dimension ref="A1:${findLastCell(sheet)}"/>
+    <sheetViews><sheetView${shown} workbookViewId="0">${buildPaneXml(sheet)}</sheetView></sheetViews>
     <sheetFormatPr defaultRowHeight="15"/>
     ${widths.length > 0 && xml`<cols>${widths}</cols>`}
     <sheetData>`;
@@ -93,10 +93,10 @@ export function encodeSheetXml(sheet: ExportedSheet, isSelected: boolean, getStr
     <pageSetup paperSize="9" orientation="landscape" fitToWidth="${countPagesAcross(sheet)}" fitToHeight="${sheet.charts.length > 0 ? 1 : 0}"/>
     ${sheet.charts.length > 0 && xml`<drawing r:id="rId1"/>`}
   </worksheet>`;
-  const rows = ascending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()]));
-  const pieces = [utf8Encode(part(head))];
-  for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
-    const some = rows.slice(from, from + ROWS_AT_ONCE).map((row) => rowXml(sheet, row, getStringIndex));
+  const rows = sortAscending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()]));
+  const pieces = [utf8Encode(serializePart(head))];
+  for (let from = 0; from < rows.length; from += ROWS_PER_PIECE) {
+    const some = rows.slice(from, from + ROWS_PER_PIECE).map((row) => buildRowXml(sheet, row, getStringIndex));
     pieces.push(utf8Encode(some.join('')));
   }
   return concatenateBytes([...pieces, utf8Encode(foot.text)]);

@@ -1,17 +1,17 @@
-import type { Chart } from './chart';
+import type { WorkbookChart } from './chart';
 import { ref } from './references';
 import type { CellStyle, CellStyles } from './styles';
 
 /** Null, an empty text and a number that isn't finite result in an empty cell that keeps its style. */
-export type Value = string | number | boolean | null | undefined;
+export type ExportedValue = string | number | boolean | null | undefined;
 
 export interface ExportedCell {
-  v: Value;
+  v: ExportedValue;
   s: number;
   f: string | null;
 }
 
-const LONGEST_NAME = 31;
+const MAX_NAME_LENGTH = 31;
 
 /** A sheet to be written. Rows and columns are numbered from 0. */
 export class ExportedSheet {
@@ -23,7 +23,7 @@ export class ExportedSheet {
   /** The row heights in points. */
   readonly heights = new Map<number, number>();
   readonly merges: string[] = [];
-  charts: Chart[] = [];
+  charts: WorkbookChart[] = [];
   /** The number of rows at the top and of columns at the left that stay visible when the sheet is scrolled. */
   freeze: { r: number; c: number } | null = null;
   /** The colour of the sheet's tab as "RRGGBB". */
@@ -33,12 +33,12 @@ export class ExportedSheet {
   readonly #styles: CellStyles;
 
   constructor(name: string, styles: CellStyles) {
-    this.name = name.slice(0, LONGEST_NAME);
+    this.name = name.slice(0, MAX_NAME_LENGTH);
     this.#styles = styles;
   }
 
   /** Sets a cell. With a formula, `value` is the formula's result. A text that begins with "=" stays a text. */
-  set(row: number, column: number, value: Value, style?: CellStyle | null, formula?: string | null): this {
+  set(row: number, column: number, value: ExportedValue, style?: CellStyle | null, formula?: string | null): this {
     let cells = this.rows.get(row);
     if (!cells) this.rows.set(row, (cells = []));
     cells[column] = { v: value, s: this.#styles.index(style), f: formula || null };

@@ -1,5 +1,5 @@
 import { IndexedStrings } from './indexed-strings';
-import { XML_NAMESPACES, rgb, XmlFragment, xml } from './xml';
+import { XML_NAMESPACES, ensureHexColor, XmlFragment, xml } from './xml';
 
 /** Colours are "RRGGBB". */
 export interface CellStyle {
@@ -17,7 +17,7 @@ export interface CellStyle {
   borderColor?: string;
 }
 
-const BUILTIN = new Map([
+const BUILT_IN_FORMATS = new Map([
   ['General', 0],
   ['0', 1],
   ['0.00', 2],
@@ -26,44 +26,44 @@ const BUILTIN = new Map([
   ['0%', 9],
   ['0.00%', 10],
 ]);
-const FIRST_CUSTOM = 164;
+const FIRST_CUSTOM_FORMAT = 164;
 
-function font({ bold, italic, size = 11, color }: CellStyle): string {
-  return xml`<font>${bold && xml`<b/>`}${italic && xml`<i/>`}<sz val="${size}"/><color rgb="FF${rgb(color, '1B2A41')}"/>
+function buildFontXml({ bold, italic, size = 11, color }: CellStyle): string {
+  return xml`<font>${bold && xml`<b/>`}${italic && xml`<i/>`}<sz val="${size}"/><color rgb="FF${ensureHexColor(color, '1B2A41')}"/>
     <name val="Calibri"/><family val="2"/><scheme val="minor"/></font>`.text;
 }
 
-function fill(style: CellStyle): string {
-  const color = rgb(style.fill, '');
+function buildFillXml(style: CellStyle): string {
+  const color = ensureHexColor(style.fill, '');
   if (!color) return '<fill><patternFill patternType="none"/></fill>';
   return xml`<fill><patternFill patternType="solid"><fgColor rgb="FF${color}"/><bgColor indexed="64"/></patternFill></fill>`
     .text;
 }
 
-function border(style: CellStyle): string {
-  const color = rgb(style.borderColor, 'C9D3E6');
+function buildBorderXml(style: CellStyle): string {
+  const color = ensureHexColor(style.borderColor, 'C9D3E6');
   const sides = ['left', 'right', 'top', 'bottom'].map((side) =>
     style.border ? xml`<${side} style="thin"><color rgb="FF${color}"/></${side}>` : xml`<${side}/>`,
   );
   return xml`<border>${sides}<diagonal/></border>`.text;
 }
 
-function alignment({ align, valign, wrap }: CellStyle): XmlFragment | null {
+function buildAlignmentXml({ align, valign, wrap }: CellStyle): XmlFragment | null {
   if (!align && !valign && !wrap) return null;
   const horizontal = align && xml` horizontal="${align}"`;
   return xml`<alignment${horizontal} vertical="${valign || 'center'}"${wrap && xml` wrapText="1"`}/>`;
 }
 
-function counted(name: string, elements: readonly string[]): XmlFragment {
+function buildCountedElement(name: string, elements: readonly string[]): XmlFragment {
   return xml`<${name} count="${elements.length}">${new XmlFragment(elements.join(''))}</${name}>`;
 }
 
 /** The different cell styles of a workbook. Cells refer to a style by its number. */
 export class CellStyles {
-  readonly #fonts = new IndexedStrings(font({}));
+  readonly #fonts = new IndexedStrings(buildFontXml({}));
   /** The first two fills are reserved by the standard. */
-  readonly #fills = new IndexedStrings(fill({}), '<fill><patternFill patternType="gray125"/></fill>');
-  readonly #borders = new IndexedStrings(border({}));
+  readonly #fills = new IndexedStrings(buildFillXml({}), '<fill><patternFill patternType="gray125"/></fill>');
+  readonly #borders = new IndexedStrings(buildBorderXml({}));
   readonly #codes = new IndexedStrings();
   readonly #formats = ['<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>'];
   readonly #known = new Map<string, number>();
@@ -86,12 +86,12 @@ export class CellStyles {
   #format(style: CellStyle): XmlFragment {
     const code = style.fmt || 'General';
     const ids = {
-      NumberFormat: BUILTIN.get(code) ?? FIRST_CUSTOM + this.#codes.of(code),
-      Font: this.#fonts.of(font(style)),
-      Fill: this.#fills.of(fill(style)),
-      Border: this.#borders.of(border(style)),
+      NumberFormat: BUILT_IN_FORMATS.get(code) ?? FIRST_CUSTOM_FORMAT + this.#codes.getIndex(code),
+      Font: this.#fonts.getIndex(buildFontXml(style)),
+      Fill: this.#fills.getIndex(buildFillXml(style)),
+      Border: this.#borders.getIndex(buildBorderXml(style)),
     };
-    const aligned = alignment(style);
+    const aligned = buildAlignmentXml(style);
     const applied = Object.entries({ ...ids, Alignment: aligned }).map(([what, on]) =>
       on ? xml` apply${what}="1"` : null,
     );
@@ -101,15 +101,15 @@ export class CellStyles {
 
   xml(): XmlFragment {
     const codes = this.#codes
-      .all()
-      .map((code, i) => xml`<numFmt numFmtId="${FIRST_CUSTOM + i}" formatCode="${code}"/>`.text);
+      .list()
+      .map((code, i) => xml`<numFmt numFmtId="${FIRST_CUSTOM_FORMAT + i}" formatCode="${code}"/>`.text);
     return xml`<styleSheet xmlns="${XML_NAMESPACES.sheet}">
-      ${codes.length > 0 && counted('numFmts', codes)}
-      ${counted('fonts', this.#fonts.all())}
-      ${counted('fills', this.#fills.all())}
-      ${counted('borders', this.#borders.all())}
+      ${codes.length > 0 && buildCountedElement('numFmts', codes)}
+      ${buildCountedElement('fonts', this.#fonts.list())}
+      ${buildCountedElement('fills', this.#fills.list())}
+      ${buildCountedElement('borders', this.#borders.list())}
       <cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>
-      ${counted('cellXfs', this.#formats)}
+      ${buildCountedElement('cellXfs', this.#formats)}
       <cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>
       <dxfs count="0"/>
       <tableStyles count="0" defaultTableStyle="TableStyleMedium2" defaultPivotStyle="PivotStyleLight16"/>

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import { utf8Decode } from '../../foundation/bytes';
-import { readWithOtherProgram } from '../fixture';
+import { readWithExcelJs } from '../fixture';
 import { readWorkbook } from '../read/workbook';
 import { readZip } from '../zip/read';
-import type { Chart } from './chart';
+import type { WorkbookChart } from './chart';
 import { quoteSheet, ref } from './references';
 import { Workbook } from './workbook';
 
@@ -22,7 +22,7 @@ it('another program finds the values, the styles and the layout', async () => {
   Object.assign(sheet, { freeze: { r: 1, c: 0 }, tab: '123456', noGrid: true });
   Object.assign(workbook.sheet('empty').width(0, 300), { freeze: { r: 2, c: 1 } });
 
-  const [read, empty] = (await readWithOtherProgram(await workbook.buildAsync())).worksheets;
+  const [read, empty] = (await readWithExcelJs(await workbook.buildAsync())).worksheets;
   expect([read?.name, empty?.rowCount]).toEqual([`A & B ${'x'.repeat(25)}`, 0]);
   expect(['A1', 'B1', 'C1', 'B2', 'A3', 'B3'].map((place) => read?.getCell(place).value)).toEqual([
     '=1+1',
@@ -61,7 +61,7 @@ it.each([
 
 it('charts are numbered through the workbook, and carry their values with the gaps', () => {
   const range = `${quoteSheet("R&D's")}!${ref(2, 1, true, true)}`;
-  const chart: Chart = {
+  const chart: WorkbookChart = {
     title: 'a < b',
     anchor: { c1: 1, r1: 2, c2: 3, r2: 4 },
     cat: { ref: range, vals: [1, 2, 3] },

@@ -17,9 +17,9 @@ import { quoteSheet } from './references';
 import { ExportedSheet } from './sheet';
 import { countPagesAcross, encodeSheetXml } from './sheet-part';
 import { CellStyles } from './styles';
-import { part, type XmlFragment } from './xml';
+import { serializePart, type XmlFragment } from './xml';
 
-type Add = (path: string, content: XmlFragment) => void;
+type AddPart = (path: string, content: XmlFragment) => void;
 
 const WORKBOOK: PackagePart = ['workbook', 'xl/workbook.xml'];
 const STYLES: PackagePart = ['styles', 'xl/styles.xml'];
@@ -27,30 +27,30 @@ const STRINGS: PackagePart = ['strings', 'xl/sharedStrings.xml'];
 const CORE: PackagePart = ['core', 'docProps/core.xml'];
 const APP: PackagePart = ['app', 'docProps/app.xml'];
 
-const sheetPart = (i: number): PackagePart => ['sheet', `xl/worksheets/sheet${i + 1}.xml`];
+const getSheetPart = (i: number): PackagePart => ['sheet', `xl/worksheets/sheet${i + 1}.xml`];
 /** Returns the file with its path relative to the folder `xl`. */
-const fromWorkbook = ([kind, path]: PackagePart): PackagePart => [kind, path.replace('xl/', '')];
-const fromBeside = ([kind, path]: PackagePart): PackagePart => [kind, path.replace('xl/', '../')];
-const linksOf = ([, path]: PackagePart): string => path.replace(/[^/]+$/, '_rels/$&.rels');
+const toWorkbookTarget = ([kind, path]: PackagePart): PackagePart => [kind, path.replace('xl/', '')];
+const toSiblingTarget = ([kind, path]: PackagePart): PackagePart => [kind, path.replace('xl/', '../')];
+const getRelationshipsPath = ([, path]: PackagePart): string => path.replace(/[^/]+$/, '_rels/$&.rels');
 
 /**
  * Adds the charts of all sheets to the archive. Returns the files of all sheets, each followed by those of its charts.
  */
-function addCharts(sheets: readonly ExportedSheet[], addPart: Add): PackagePart[] {
+function addCharts(sheets: readonly ExportedSheet[], addPart: AddPart): PackagePart[] {
   let drawings = 0;
   let charts = 0;
   return sheets.flatMap((sheet, i) => {
-    if (sheet.charts.length === 0) return [sheetPart(i)];
+    if (sheet.charts.length === 0) return [getSheetPart(i)];
     const drawing: PackagePart = ['drawing', `xl/drawings/drawing${++drawings}.xml`];
-    addPart(linksOf(sheetPart(i)), buildRelationshipsXml([fromBeside(drawing)]));
+    addPart(getRelationshipsPath(getSheetPart(i)), buildRelationshipsXml([toSiblingTarget(drawing)]));
     const drawn = sheet.charts.map((chart): PackagePart => {
       const path = `xl/charts/chart${++charts}.xml`;
       addPart(path, buildChartXml(chart));
       return ['chart', path];
     });
     addPart(drawing[1], buildDrawingXml(sheet.charts));
-    addPart(linksOf(drawing), buildRelationshipsXml(drawn.map(fromBeside)));
-    return [sheetPart(i), drawing, ...drawn];
+    addPart(getRelationshipsPath(drawing), buildRelationshipsXml(drawn.map(toSiblingTarget)));
+    return [getSheetPart(i), drawing, ...drawn];
   });
 }
 
@@ -58,7 +58,7 @@ function addCharts(sheets: readonly ExportedSheet[], addPart: Add): PackagePart[
  * Returns the rows and columns to repeat on every printed page: those that stay visible on the screen. Columns are
  * repeated only if the sheet is wider than a page.
  */
-function printedHead(sheet: ExportedSheet): string | null {
+function getPrintTitles(sheet: ExportedSheet): string | null {
   const { r = 0, c = 0 } = sheet.freeze ?? {};
   const of = quoteSheet(sheet.name);
   const columns = c > 0 && countPagesAcross(sheet) > 1 && `${of}!$A:$${idxToCol(c - 1)}`;
@@ -80,7 +80,7 @@ export class Workbook {
 
   /** Returns the number by which cells refer to a text. */
   str(text: string): number {
-    return this.#strings.of(text);
+    return this.#strings.getIndex(text);
   }
 
   /** Returns the workbook as an uncompressed file. */
@@ -95,7 +95,7 @@ export class Workbook {
 
   #archive(): Writer {
     const archive = new Writer();
-    const addPart: Add = (path, content) => archive.add(path, part(content));
+    const addPart: AddPart = (path, content) => archive.add(path, serializePart(content));
     const { sheets } = this;
     const sheetParts = addCharts(sheets, addPart);
     addPart('[Content_Types].xml', buildContentTypesXml([WORKBOOK, STYLES, STRINGS, CORE, APP, ...sheetParts]));
@@ -106,19 +106,19 @@ export class Workbook {
       WORKBOOK[1],
       buildWorkbookXml(
         sheets.map(({ name }) => name),
-        sheets.map(printedHead),
+        sheets.map(getPrintTitles),
       ),
     );
     addPart(
-      linksOf(WORKBOOK),
-      buildRelationshipsXml([...sheets.map((_, i) => sheetPart(i)), STYLES, STRINGS].map(fromWorkbook)),
+      getRelationshipsPath(WORKBOOK),
+      buildRelationshipsXml([...sheets.map((_, i) => getSheetPart(i)), STYLES, STRINGS].map(toWorkbookTarget)),
     );
     const getStringIndex = this.str.bind(this);
     for (const [i, sheet] of sheets.entries())
-      archive.add(sheetPart(i)[1], encodeSheetXml(sheet, i === 0, getStringIndex));
+      archive.add(getSheetPart(i)[1], encodeSheetXml(sheet, i === 0, getStringIndex));
     addPart(STYLES[1], this.styles.xml());
     // The texts are written last, because they are collected while the sheets are encoded.
-    addPart(STRINGS[1], buildSharedStringsXml(this.#strings.all()));
+    addPart(STRINGS[1], buildSharedStringsXml(this.#strings.list()));
     return archive;
   }
 }

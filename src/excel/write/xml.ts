@@ -6,12 +6,12 @@ export class XmlFragment {
   constructor(readonly text: string) {}
 }
 
-type Hole = XmlFragment | string | number | false | null | undefined | readonly Hole[];
+type XmlValue = XmlFragment | string | number | false | null | undefined | readonly XmlValue[];
 
 const FORBIDDEN = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 /** The special characters of XML, and texts such as "_x000D_" that a spreadsheet would decode as a character. */
 const SPECIAL = /[&<>"]|_(?=x[\da-fA-F]{4}_)/g;
-const SPELLING: Readonly<Record<string, string>> = {
+const ESCAPES: Readonly<Record<string, string>> = {
   '&': '&amp;',
   '<': '&lt;',
   '>': '&gt;',
@@ -23,21 +23,21 @@ const SPELLING: Readonly<Record<string, string>> = {
  * Matches texts without special characters quickly. Nearly all formulas are such texts, and a long history has a
  * hundred thousand of them.
  */
-const PLAIN = /^[ !#-%'-;=?-^`-~]*$/;
+const PLAIN_TEXT = /^[ !#-%'-;=?-^`-~]*$/;
 
 export function escapeXml(text: string): string {
-  if (text.length < MAX_CELL_TEXT_LENGTH && PLAIN.test(text)) return text;
+  if (text.length < MAX_CELL_TEXT_LENGTH && PLAIN_TEXT.test(text)) return text;
   return text
     .slice(0, MAX_CELL_TEXT_LENGTH)
     .replace(FORBIDDEN, '')
-    .replace(SPECIAL, (sign) => SPELLING[sign] ?? sign);
+    .replace(SPECIAL, (sign) => ESCAPES[sign] ?? sign);
 }
 
-function spelt(value: Hole): string {
+function serializeValue(value: XmlValue): string {
   if (value instanceof XmlFragment) return value.text;
   if (typeof value === 'string') return escapeXml(value);
   if (typeof value === 'number') return String(value);
-  return value ? value.map(spelt).join('') : '';
+  return value ? value.map(serializeValue).join('') : '';
 }
 
 const unindented = new WeakMap<TemplateStringsArray, string[]>();
@@ -46,20 +46,20 @@ const unindented = new WeakMap<TemplateStringsArray, string[]>();
  * Builds XML from a template. Line breaks in the template are removed between tags and replaced by a space inside a
  * tag.
  */
-export function xml(pieces: TemplateStringsArray, ...values: Hole[]): XmlFragment {
+export function xml(pieces: TemplateStringsArray, ...values: XmlValue[]): XmlFragment {
   const strings =
     unindented.get(pieces) ?? pieces.map((piece) => piece.replace(/\n\s*(?=<|$)/g, '').replace(/\n\s*/g, ' '));
   unindented.set(pieces, strings);
-  return new XmlFragment(strings.reduce((text, piece, i) => text + spelt(values[i - 1]) + piece));
+  return new XmlFragment(strings.reduce((text, piece, i) => text + serializeValue(values[i - 1]) + piece));
 }
 
 /** Returns the complete text of an XML file. */
-export function part({ text }: XmlFragment): string {
+export function serializePart({ text }: XmlFragment): string {
   return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`;
 }
 
 /** Returns the colour if it is six hexadecimal digits, otherwise the fallback. */
-export function rgb(color: string | null | undefined, fallback: string): string {
+export function ensureHexColor(color: string | null | undefined, fallback: string): string {
   return color && /^[\da-f]{6}$/i.test(color) ? color : fallback;
 }
 

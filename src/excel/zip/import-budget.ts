@@ -3,7 +3,7 @@ import { T } from '../../foundation/i18n';
 
 const MB = 2 ** 20;
 export const MAX_ENTRY_BYTES = 128 * MB;
-const MOST_OF_IMPORT = 512 * MB;
+const MAX_IMPORT_BYTES = 512 * MB;
 /** The estimated memory of a cell, text or style, in bytes. In the file it may take only a few bytes. */
 export const ITEM_MEMORY_COST = 120;
 /**
@@ -12,7 +12,7 @@ export const ITEM_MEMORY_COST = 120;
  */
 export const UNPACKING_COST = 4;
 
-export function createTooLargeError(): Error {
+export function createFileTooLargeError(): Error {
   return new Error(T('Файл слишком велик'));
 }
 
@@ -20,12 +20,12 @@ export function createTooLargeError(): Error {
 export class ImportBudget {
   #left: number;
 
-  constructor(bytes = MOST_OF_IMPORT) {
+  constructor(bytes = MAX_IMPORT_BYTES) {
     this.#left = bytes;
   }
 
   spend(bytes: number): void {
     this.#left -= bytes;
-    if (this.#left < 0) throw createTooLargeError();
+    if (this.#left < 0) throw createFileTooLargeError();
   }
 }

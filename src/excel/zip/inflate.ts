@@ -1,14 +1,14 @@
 import { Inflate } from 'fflate';
 import { T } from '../../foundation/i18n';
-import { ImportBudget, MAX_ENTRY_BYTES, createTooLargeError, UNPACKING_COST } from './import-budget';
+import { ImportBudget, MAX_ENTRY_BYTES, createFileTooLargeError, UNPACKING_COST } from './import-budget';
 import { concatenateBytes } from './format';
 
 /** The compressed data is unpacked in slices. A slice grows to at most a thousand times its size. */
-const SLICE = 16 * 1024;
+const SLICE_BYTES = 16 * 1024;
 /**
  * After so many slices without output the data is considered complete or damaged, because no valid block is that long.
  */
-const SILENT_SLICES = 8;
+const MAX_SLICES_WITHOUT_OUTPUT = 8;
 
 export function createDamagedZipError(cause?: unknown): Error {
   return new Error(T('ZIP: данные повреждены'), { cause });
@@ -25,16 +25,16 @@ export function inflateRaw(bytes: Uint8Array, budget = new ImportBudget()): Uint
     pieces.push(piece);
     size += piece.length;
   });
-  for (let at = 0, slicesWithoutOutput = 0, last = false; !last; at += SLICE) {
+  for (let at = 0, slicesWithoutOutput = 0, last = false; !last; at += SLICE_BYTES) {
     const before = size;
-    last = at + SLICE >= bytes.length || slicesWithoutOutput === SILENT_SLICES;
+    last = at + SLICE_BYTES >= bytes.length || slicesWithoutOutput === MAX_SLICES_WITHOUT_OUTPUT;
     try {
-      stream.push(bytes.subarray(at, at + SLICE), last);
+      stream.push(bytes.subarray(at, at + SLICE_BYTES), last);
     } catch (error) {
       throw createDamagedZipError(error);
     }
     budget.spend(UNPACKING_COST * (size - before));
-    if (size > MAX_ENTRY_BYTES) throw createTooLargeError();
+    if (size > MAX_ENTRY_BYTES) throw createFileTooLargeError();
     slicesWithoutOutput = size === before ? slicesWithoutOutput + 1 : 0;
   }
   return concatenateBytes(pieces);

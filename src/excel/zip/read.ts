@@ -1,6 +1,6 @@
 import { utf8Decode } from '../../foundation/bytes';
 import { T } from '../../foundation/i18n';
-import { ImportBudget, MAX_ENTRY_BYTES, createTooLargeError } from './import-budget';
+import { ImportBudget, MAX_ENTRY_BYTES, createFileTooLargeError } from './import-budget';
 import {
   CENTRAL_DIRECTORY_HEADER,
   crc32,
@@ -33,9 +33,9 @@ export interface ZipListing {
   files: Map<string, ZipEntry>;
 }
 
-const LONGEST_COMMENT = 0xffff;
+const MAX_COMMENT_LENGTH = 0xffff;
 /** Counts for each read entry in addition to its bytes, because an archive may have millions of tiny entries. */
-const EFFORT = 16 * 1024;
+const ENTRY_COST = 16 * 1024;
 
 function decodeName(bytes: Uint8Array, flags: number): string {
   return flags & FLAG_UTF8_NAME ? utf8Decode(bytes) : String.fromCharCode(...bytes);
@@ -46,24 +46,24 @@ class Archive {
 
   constructor(
     readonly bytes: Uint8Array,
-    readonly allowance: ImportBudget,
+    readonly budget: ImportBudget,
   ) {
     this.#view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   }
 
-  u16(at: number): number {
+  readUint16(at: number): number {
     return this.#view.getUint16(at, true);
   }
 
-  u32(at: number): number {
+  readUint32(at: number): number {
     return this.#view.getUint32(at, true);
   }
 }
 
-function findEnd(archive: Archive): number {
+function findEndRecord(archive: Archive): number {
   const last = archive.bytes.length - END_OF_CENTRAL_DIRECTORY.length;
-  for (let at = last; at >= Math.max(0, last - LONGEST_COMMENT); at--)
-    if (archive.u32(at) === END_OF_CENTRAL_DIRECTORY.signature) return at;
+  for (let at = last; at >= Math.max(0, last - MAX_COMMENT_LENGTH); at--)
+    if (archive.readUint32(at) === END_OF_CENTRAL_DIRECTORY.signature) return at;
   throw new Error(T('Файл не является ZIP/XLSX архивом'));
 }
 
@@ -71,35 +71,39 @@ function findEnd(archive: Archive): number {
  * Returns the compressed bytes of an entry. Its size is taken from the archive's directory, because the header before
  * the data may lack it.
  */
-function packedData(archive: Archive, record: number): Uint8Array {
-  const header = archive.u32(record + 42);
+function getPackedData(archive: Archive, record: number): Uint8Array {
+  const header = archive.readUint32(record + 42);
   if (header + LOCAL_FILE_HEADER.length > archive.bytes.length) throw createDamagedZipError();
-  const start = header + LOCAL_FILE_HEADER.length + archive.u16(header + 26) + archive.u16(header + 28);
-  const end = start + archive.u32(record + 20);
+  const start = header + LOCAL_FILE_HEADER.length + archive.readUint16(header + 26) + archive.readUint16(header + 28);
+  const end = start + archive.readUint32(record + 20);
   if (end > archive.bytes.length) throw createDamagedZipError();
   return archive.bytes.subarray(start, end);
 }
 
-function unpack(archive: Archive, record: number): Uint8Array {
-  const method = archive.u16(record + 10);
+function unpackEntry(archive: Archive, record: number): Uint8Array {
+  const method = archive.readUint16(record + 10);
   if (method !== METHOD_STORED && method !== METHOD_DEFLATED)
     throw new Error(`${T('ZIP: неподдерживаемое сжатие')} ${method}`);
-  if (archive.u16(record + 8) & FLAG_ENCRYPTED) throw new Error(T('ZIP: архив защищён паролем'));
-  const packed = packedData(archive, record);
-  if (packed.length > MAX_ENTRY_BYTES) throw createTooLargeError();
-  archive.allowance.spend(packed.length + EFFORT);
-  const data = method === METHOD_STORED ? packed : inflateRaw(packed, archive.allowance);
-  const crc = archive.u32(record + 16);
+  if (archive.readUint16(record + 8) & FLAG_ENCRYPTED) throw new Error(T('ZIP: архив защищён паролем'));
+  const packed = getPackedData(archive, record);
+  if (packed.length > MAX_ENTRY_BYTES) throw createFileTooLargeError();
+  archive.budget.spend(packed.length + ENTRY_COST);
+  const data = method === METHOD_STORED ? packed : inflateRaw(packed, archive.budget);
+  const crc = archive.readUint32(record + 16);
   if (crc !== 0 && crc !== crc32(data)) throw createDamagedZipError();
   return data;
 }
 
 /** Returns the end of the directory record that begins at `at`. */
-function recordEnd(archive: Archive, at: number): number {
+function getRecordEnd(archive: Archive, at: number): number {
   const { length } = archive.bytes;
-  if (at + CENTRAL_DIRECTORY_HEADER.length <= length && archive.u32(at) === CENTRAL_DIRECTORY_HEADER.signature) {
+  if (at + CENTRAL_DIRECTORY_HEADER.length <= length && archive.readUint32(at) === CENTRAL_DIRECTORY_HEADER.signature) {
     const end =
-      at + CENTRAL_DIRECTORY_HEADER.length + archive.u16(at + 28) + archive.u16(at + 30) + archive.u16(at + 32);
+      at +
+      CENTRAL_DIRECTORY_HEADER.length +
+      archive.readUint16(at + 28) +
+      archive.readUint16(at + 30) +
+      archive.readUint16(at + 32);
     if (end <= length) return end;
   }
   throw new Error(T('ZIP: повреждён каталог'));
@@ -108,20 +112,23 @@ function recordEnd(archive: Archive, at: number): number {
 /** Lists the entries of an archive. An entry is unpacked only when it is read. */
 export function readZip(bytes: Uint8Array, budget = new ImportBudget()): ZipListing {
   const archive = new Archive(bytes, budget);
-  const end = findEnd(archive);
+  const end = findEndRecord(archive);
   const listing: ZipListing = { names: [], files: new Map() };
-  let next = archive.u32(end + 16);
-  for (let left = archive.u16(end + 10); left > 0; left--) {
+  let next = archive.readUint32(end + 16);
+  for (let left = archive.readUint16(end + 10); left > 0; left--) {
     const record = next;
-    next = recordEnd(archive, record);
+    next = getRecordEnd(archive, record);
     const nameAt = record + CENTRAL_DIRECTORY_HEADER.length;
-    const name = decodeName(bytes.subarray(nameAt, nameAt + archive.u16(record + 28)), archive.u16(record + 8));
+    const name = decodeName(
+      bytes.subarray(nameAt, nameAt + archive.readUint16(record + 28)),
+      archive.readUint16(record + 8),
+    );
     listing.names.push(name);
     listing.files.set(name, {
       name,
-      method: archive.u16(record + 10),
-      size: archive.u32(record + 24),
-      read: () => unpack(archive, record),
+      method: archive.readUint16(record + 10),
+      size: archive.readUint32(record + 24),
+      read: () => unpackEntry(archive, record),
     });
   }
   return listing;

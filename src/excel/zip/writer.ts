@@ -1,6 +1,6 @@
 import { utf8Encode } from '../../foundation/bytes';
 import type { Bytes } from '../../foundation/storage/file-dialogs';
-import { createTooLargeError } from './import-budget';
+import { createFileTooLargeError } from './import-budget';
 import {
   CENTRAL_DIRECTORY_HEADER,
   crc32,
@@ -14,17 +14,17 @@ import {
 
 const VERSION = 20;
 /** The minimum size in bytes for compression. Shorter data hardly shrinks. */
-const WORTH_PACKING = 128;
-const MOST_ENTRIES = 0xffff;
+const MIN_PACKED_BYTES = 128;
+const MAX_ENTRIES = 0xffff;
 
 /** Convert a number to two or four bytes, with the lowest byte first. */
-const u16 = (value: number): number[] => [value & 0xff, (value >>> 8) & 0xff];
-const u32 = (value: number): number[] => [...u16(value), ...u16(value >>> 16)];
+const toUint16Bytes = (value: number): number[] => [value & 0xff, (value >>> 8) & 0xff];
+const toUint32Bytes = (value: number): number[] => [...toUint16Bytes(value), ...toUint16Bytes(value >>> 16)];
 
-function dosStamp(now: Date): number[] {
+function toDosTimestamp(now: Date): number[] {
   return [
-    ...u16((now.getHours() << 11) | (now.getMinutes() << 5) | (now.getSeconds() >> 1)),
-    ...u16(((now.getFullYear() - 1980) << 9) | ((now.getMonth() + 1) << 5) | now.getDate()),
+    ...toUint16Bytes((now.getHours() << 11) | (now.getMinutes() << 5) | (now.getSeconds() >> 1)),
+    ...toUint16Bytes(((now.getFullYear() - 1980) << 9) | ((now.getMonth() + 1) << 5) | now.getDate()),
   ];
 }
 
@@ -37,8 +37,8 @@ export function canDeflate(): boolean {
 }
 
 /** Returns null if the compression fails or doesn't reduce the size. */
-async function deflated(data: Bytes): Promise<Bytes | null> {
-  if (data.length < WORTH_PACKING) return null;
+async function deflate(data: Bytes): Promise<Bytes | null> {
+  if (data.length < MIN_PACKED_BYTES) return null;
   try {
     const stream = new Blob([data]).stream().pipeThrough(new CompressionStream('deflate-raw'));
     const packed = new Uint8Array(await new Response(stream).arrayBuffer());
@@ -53,7 +53,7 @@ export class Writer {
   readonly #entries: { name: Bytes; data: Bytes; packed: Bytes | null }[] = [];
 
   add(name: string, data: string | Bytes): void {
-    if (this.#entries.length === MOST_ENTRIES) throw createTooLargeError();
+    if (this.#entries.length === MAX_ENTRIES) throw createFileTooLargeError();
     this.#entries.push({
       name: utf8Encode(name),
       data: typeof data === 'string' ? utf8Encode(data) : data,
@@ -62,33 +62,38 @@ export class Writer {
   }
 
   finish(): Bytes {
-    const stamp = dosStamp(new Date());
+    const stamp = toDosTimestamp(new Date());
     const files: Uint8Array[] = [];
     const directory: Uint8Array[] = [];
     let offset = 0;
     let directorySize = 0;
     for (const { name, data, packed } of this.#entries) {
       const body = packed ?? data;
-      const kind = [VERSION, FLAG_UTF8_NAME, packed ? METHOD_DEFLATED : METHOD_STORED].flatMap(u16);
-      const sizes = [crc32(data), body.length, data.length].flatMap(u32);
-      const described = [...kind, ...stamp, ...sizes, ...u16(name.length), ...u16(0)];
-      const noCommentNorAttributes = [...u16(0), ...u16(0), ...u16(0), ...u32(0)];
-      files.push(Uint8Array.of(...u32(LOCAL_FILE_HEADER.signature), ...described), name, body);
+      const kind = [VERSION, FLAG_UTF8_NAME, packed ? METHOD_DEFLATED : METHOD_STORED].flatMap(toUint16Bytes);
+      const sizes = [crc32(data), body.length, data.length].flatMap(toUint32Bytes);
+      const described = [...kind, ...stamp, ...sizes, ...toUint16Bytes(name.length), ...toUint16Bytes(0)];
+      const noCommentNorAttributes = [
+        ...toUint16Bytes(0),
+        ...toUint16Bytes(0),
+        ...toUint16Bytes(0),
+        ...toUint32Bytes(0),
+      ];
+      files.push(Uint8Array.of(...toUint32Bytes(LOCAL_FILE_HEADER.signature), ...described), name, body);
       directory.push(
-        Uint8Array.of(...u32(CENTRAL_DIRECTORY_HEADER.signature), ...u16(VERSION), ...described),
-        Uint8Array.of(...noCommentNorAttributes, ...u32(offset)),
+        Uint8Array.of(...toUint32Bytes(CENTRAL_DIRECTORY_HEADER.signature), ...toUint16Bytes(VERSION), ...described),
+        Uint8Array.of(...noCommentNorAttributes, ...toUint32Bytes(offset)),
         name,
       );
       offset += LOCAL_FILE_HEADER.length + name.length + body.length;
       directorySize += CENTRAL_DIRECTORY_HEADER.length + name.length;
     }
-    const counts = [0, 0, this.#entries.length, this.#entries.length].flatMap(u16);
+    const counts = [0, 0, this.#entries.length, this.#entries.length].flatMap(toUint16Bytes);
     const end = Uint8Array.of(
-      ...u32(END_OF_CENTRAL_DIRECTORY.signature),
+      ...toUint32Bytes(END_OF_CENTRAL_DIRECTORY.signature),
       ...counts,
-      ...u32(directorySize),
-      ...u32(offset),
-      ...u16(0),
+      ...toUint32Bytes(directorySize),
+      ...toUint32Bytes(offset),
+      ...toUint16Bytes(0),
     );
     return concatenateBytes([...files, ...directory, end]);
   }
@@ -98,7 +103,7 @@ export class Writer {
     if (canDeflate()) {
       await Promise.all(
         this.#entries.map(async (entry) => {
-          entry.packed = await deflated(entry.data);
+          entry.packed = await deflate(entry.data);
         }),
       );
     }

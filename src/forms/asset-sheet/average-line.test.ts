@@ -2,20 +2,20 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { diary, op } from '../../diary/fixture';
+import { createDiary, createOperation } from '../../diary/fixture';
 import { ex } from '../../market/ex';
-import { assetBody } from './body';
-import { createAssetChart } from './chart';
+import { assetBody } from './asset-body';
+import { createAssetChart } from './asset-chart';
 
-vi.mock('./chart', () => ({
-  hasChart: () => true,
+vi.mock('./asset-chart', () => ({
+  canShowChart: () => true,
   createAssetChart: vi.fn<() => object>(() => ({ live() {}, destroy() {}, refreshLines: vi.fn<() => void>() })),
 }));
 
 it('an own average price moves its line in the chart of the same sheet', () => {
   vi.spyOn(ex, 'where').mockRejectedValue(new Error('silent'));
   vi.spyOn(app, 'afterDataChange').mockResolvedValue(true);
-  engine.set(diary({ ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100 })] }));
+  engine.set(createDiary({ ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100 })] }));
   app.live = engine.liveView({ BTC: { p: 200 } });
   const host = document.body.appendChild(document.createElement('div'));
   const body = assetBody(host, 'BTC', null, { watch: false });

@@ -7,15 +7,15 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import type { SheetButton } from '../../foundation/ui/sheets/sheets';
 import { refuseManualEntry } from '../manual-entry';
-import { isPositiveAmount } from '../draft/draft';
+import { isPositiveAmount } from '../draft/operation-draft';
 import { NumberFields } from '../fields/number-field';
-import { fmtPx } from '../fields/number-format';
-import { findAssetRow } from './head';
+import { formatPriceForInput } from '../fields/number-format';
+import { findAssetRow } from './asset-price';
 import { hasFinePointer } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 
-export function entryPrice(asset: Asset, onChange: () => void): void {
+export function openAveragePriceSheet(asset: Asset, onChange: () => void): void {
   // A combined portfolio is rebuilt from its members and would lose the price.
   if (sumpf.isSum() && refuseManualEntry()) return;
   const row = findAssetRow(asset, null);
@@ -34,7 +34,7 @@ export function entryPrice(asset: Asset, onChange: () => void): void {
     ],
   });
   const numbers = new NumberFields(sheet.body, draw);
-  const price = numbers.add(row?.avg ?? null, fmtPx);
+  const price = numbers.add(row?.avg ?? null, formatPriceForInput);
 
   function draw(): void {
     const explanation = T(

@@ -10,50 +10,52 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { closedTrade } from '../operation/closed-trade';
-import { priceText, unitsText, valueText } from '../removal/held-list';
+import { formatPriceOrDash, formatUnitsWithTicker, formatValueOrDash } from '../removal/holdings-list';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
 
-function cell(label: string, value: MarkupPart, cls = '', action?: Markup): Markup {
+function renderFigure(label: string, value: MarkupPart, cls = '', action?: Markup): Markup {
   return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${action}</dd></div>`;
 }
 
-function signed(dollars: number | null): string {
+function formatSignedMoney(dollars: number | null): string {
   return vc.money(dollars, app.live, app.live ? undefined : 'USD', { sign: true });
 }
 
-const signOf = (dollars: number | null): string => signClass(toWholeCents(dollars));
+const getAmountClass = (dollars: number | null): string => signClass(toWholeCents(dollars));
 
-function costCells({ cost, gain, gainPct, id, ownAvg, since: firstDay, p }: AssetRow): Markup[] {
+function renderCostFigures({ cost, gain, gainPct, id, ownAvg, since: firstDay, p }: AssetRow): Markup[] {
   const editButton = html`<button type="button" class="mini" data-entry>${icon('edit')}${ownAvg ? T('своя') : T('задать')}</button>`;
   return [
-    cell(T('Вложено'), vc.money(cost, app.live)),
-    p > 0 ? cell(T('С покупки'), `${signed(gain)} · ${pct(gainPct)}`, signOf(gain)) : cell(T('С покупки'), '—'),
-    cell(T('Средняя цена покупки'), priceText(engine.avgPrice(id)), '', editButton),
-    cell(T('Учёт с'), firstDay ? fmtDate(firstDay, 'num') : '—'),
+    renderFigure(T('Вложено'), vc.money(cost, app.live)),
+    p > 0
+      ? renderFigure(T('С покупки'), `${formatSignedMoney(gain)} · ${pct(gainPct)}`, getAmountClass(gain))
+      : renderFigure(T('С покупки'), '—'),
+    renderFigure(T('Средняя цена покупки'), formatPriceOrDash(engine.avgPrice(id)), '', editButton),
+    renderFigure(T('Учёт с'), firstDay ? fmtDate(firstDay, 'num') : '—'),
   ];
 }
 
-function stakeCells({ id, q }: AssetRow): MarkupPart {
+function renderStakeFigures({ id, q }: AssetRow): MarkupPart {
   const staked = engine.stakedQty(id);
   return (
     staked.n > 0 && [
-      cell(T('В стейкинге'), unitsText(id, staked.q)),
-      cell(T('Свободно'), unitsText(id, Math.max(0, q - staked.locked))),
+      renderFigure(T('В стейкинге'), formatUnitsWithTicker(id, staked.q)),
+      renderFigure(T('Свободно'), formatUnitsWithTicker(id, Math.max(0, q - staked.locked))),
     ]
   );
 }
 
 export function renderPosition(row: AssetRow): Markup {
   const cells = [
-    cell(T('Количество'), unitsText(row.id, row.q)),
-    cell(T('Стоимость'), valueText(row.q, row.p)),
-    cell(T('Доля в активах'), pct(row.share, 2, false)),
-    cell(T('Изменение за день'), signed(row.dayAbs), signOf(row.dayAbs)),
-    row.cost !== null && !engine.isStable(row.asset) && costCells(row),
-    stakeCells(row),
+    renderFigure(T('Количество'), formatUnitsWithTicker(row.id, row.q)),
+    renderFigure(T('Стоимость'), formatValueOrDash(row.q, row.p)),
+    renderFigure(T('Доля в активах'), pct(row.share, 2, false)),
+    renderFigure(T('Изменение за день'), formatSignedMoney(row.dayAbs), getAmountClass(row.dayAbs)),
+    row.cost !== null && !engine.isStable(row.asset) && renderCostFigures(row),
+    renderStakeFigures(row),
   ];
   return html`<dl class="asset-figures">${cells}</dl>`;
 }
@@ -62,12 +64,12 @@ export function isClosedSale(record: JournalRecord, assetId: string): record is 
   return record.type === 'sell' && record.asset === assetId && closedTrade(record);
 }
 
-function result(sales: readonly Operation[]): MarkupPart {
+function renderSalesResult(sales: readonly Operation[]): MarkupPart {
   const known = sales.map(({ id }) => engine.tradeResult(id)).filter((one) => one?.pnl != null);
   if (known.length === 0) return false;
   const pnl = sum(known, (one) => one?.pnl ?? 0);
   const cost = sum(known, (one) => one?.cost ?? 0);
-  return html`<b class="num ${signOf(pnl)}">${signed(pnl)}${cost > 0 && ` · ${pct(pnl / cost)}`}</b>`;
+  return html`<b class="num ${getAmountClass(pnl)}">${formatSignedMoney(pnl)}${cost > 0 && ` · ${pct(pnl / cost)}`}</b>`;
 }
 
 export function renderClosedPosition(assetId: string, newestFirst: readonly JournalRecord[]): MarkupPart {
@@ -77,7 +79,7 @@ export function renderClosedPosition(assetId: string, newestFirst: readonly Jour
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   // The display currency has no gain or loss in itself.
-  const outcome = !isDisplayCurrency(engine.asset(assetId)) && result(sales);
+  const outcome = !isDisplayCurrency(engine.asset(assetId)) && renderSalesResult(sales);
   const shareButton = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
     <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${shareButton}`;

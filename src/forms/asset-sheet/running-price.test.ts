@@ -2,18 +2,18 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import { QZ } from '../../foundation/qz';
 import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { getRealTimePrice } from '../../market/ticks/real-time-price';
-import { assetBody } from './body';
+import { assetBody } from './asset-body';
 
 it('the price and its change beside a chart are those that the chart shows, and the last quote once that stands still', () => {
   vi.useFakeTimers({ now: Date.parse('2024-03-12T12:00Z') });
   vi.spyOn(ex, 'where').mockRejectedValue(new Error('silent'));
-  const ops = [op('2024-03-10', 'deposit', { asset: 'BTC', qty: 1, price: 150 })];
-  engine.set(diary({ ops, days: [closed('2024-03-11', { BTC: 160 })] }));
+  const ops = [createOperation('2024-03-10', 'deposit', { asset: 'BTC', qty: 1, price: 150 })];
+  engine.set(createDiary({ ops, days: [createClosedDay('2024-03-11', { BTC: 160 })] }));
   const asset = engine.asset('BTC');
   if (!asset) throw new Error('no coin');
   Object.assign(app.prices, { BTC: { p: 200, ts: Date.now() } });

@@ -5,7 +5,7 @@ import type { ManualOperationType } from '../../diary/ledger/operations';
 import type { Asset } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
 
-const MOST = 30;
+const MAX_STORED_ACTIONS = 30;
 
 export type AssetAction =
   | 'buy'
@@ -24,7 +24,7 @@ export type AssetAction =
  * The action that opens the form for each type of operation, for stablecoins and for other assets. Null when there is
  * none.
  */
-const TILE_OF: Record<ManualOperationType, Record<'stable' | 'market', AssetAction | null>> = {
+const ACTION_BY_OPERATION: Record<ManualOperationType, Record<'stable' | 'market', AssetAction | null>> = {
   buy: { stable: 'buyWith', market: 'buy' },
   sell: { stable: null, market: 'sell' },
   transfer: { stable: 'convert', market: 'convert' },
@@ -37,41 +37,43 @@ const TILE_OF: Record<ManualOperationType, Record<'stable' | 'market', AssetActi
 };
 
 /** How many actions are visible at first. */
-const MAIN = { stable: 4, market: 3 };
+const MAIN_ACTION_COUNT = { stable: 4, market: 3 };
 
-function groupOf(asset: Asset): keyof typeof MAIN {
+function getAssetGroup(asset: Asset): keyof typeof MAIN_ACTION_COUNT {
   return engine.isStable(asset) ? 'stable' : 'market';
 }
 
-function storedOrders(): Record<string, unknown> {
+function readStoredOrders(): Record<string, unknown> {
   const orders = engine.get()?.settings.assetActOrder;
   return recordOrEmpty(orders);
 }
 
 /** The user's own order of the actions; empty if the user hasn't changed it. */
-function actOrder(asset: Asset): string[] {
-  const order = storedOrders()[groupOf(asset)];
-  return Array.isArray(order) ? order.filter((name) => typeof name === 'string').slice(0, MOST) : [];
+function getUserOrder(asset: Asset): string[] {
+  const order = readStoredOrders()[getAssetGroup(asset)];
+  return Array.isArray(order) ? order.filter((name) => typeof name === 'string').slice(0, MAX_STORED_ACTIONS) : [];
 }
 
-export function getOrderedActions(asset: Asset): { main: string[]; extra: string[] } {
-  const group = groupOf(asset);
-  const mainCount = MAIN[group];
-  const actions: string[] = Object.values(TILE_OF).flatMap((tile) => tile[group] ?? []);
+export function getOrderedAssetActions(asset: Asset): { main: string[]; extra: string[] } {
+  const group = getAssetGroup(asset);
+  const mainCount = MAIN_ACTION_COUNT[group];
+  const actions: string[] = Object.values(ACTION_BY_OPERATION).flatMap((tile) => tile[group] ?? []);
   const availableActions = asset.kind === 'market' || asset.kind === 'cash' ? [...actions, 'stake'] : actions;
-  const ordered = [...new Set([...actOrder(asset).filter((id) => availableActions.includes(id)), ...availableActions])];
+  const ordered = [
+    ...new Set([...getUserOrder(asset).filter((id) => availableActions.includes(id)), ...availableActions]),
+  ];
   return { main: ordered.slice(0, mainCount), extra: ordered.slice(mainCount) };
 }
 
 export function moveAssetAction(asset: Asset, dragged: string, target: string): boolean {
-  const { main, extra } = getOrderedActions(asset);
+  const { main, extra } = getOrderedAssetActions(asset);
   const order = [...main, ...extra];
   const [from, to] = [order.indexOf(dragged), order.indexOf(target)];
   const settings = engine.get()?.settings;
   if (!settings || from < 0 || to < 0 || from === to) return false;
   settings.assetActOrder = {
-    ...storedOrders(),
-    [groupOf(asset)]: order.toSpliced(from, 1).toSpliced(to, 0, dragged),
+    ...readStoredOrders(),
+    [getAssetGroup(asset)]: order.toSpliced(from, 1).toSpliced(to, 0, dragged),
   };
   app.save();
   return true;

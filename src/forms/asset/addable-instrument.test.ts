@@ -1,13 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
-import { coin, diary } from '../../diary/fixture';
+import { createCoin, createDiary } from '../../diary/fixture';
 import type { QuoteItem } from '../../market/types';
 import { findAddableInstrument } from './addable-instrument';
-import { createPendingAsset } from './pick-instrument';
+import { createPendingAsset } from './pending-asset';
 
 beforeEach(() => {
-  const doc = diary();
-  doc.assets = [coin('BTC', { source: 'aggregate' }), coin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', sym: null })];
+  const doc = createDiary();
+  doc.assets = [
+    createCoin('BTC', { source: 'aggregate' }),
+    createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', sym: null }),
+  ];
   engine.set(doc);
 });
 

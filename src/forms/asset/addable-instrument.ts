@@ -6,18 +6,18 @@ import { currency } from '../../market/currency';
 import { aggregateSymbol, baseOf, isTokenizedShare } from '../../market/exchanges/exchanges';
 import { tv } from '../../market/shares/tv';
 import type { QuoteItem } from '../../market/types';
-import { createPendingAsset } from './pick-instrument';
+import { createPendingAsset } from './pending-asset';
 import { findExistingAsset } from './existing-asset';
 import type { InstrumentMatch } from './instrument-search';
-import { DOLLAR } from './currency-search';
+import { DOLLAR_CODE } from './currency-search';
 
-const MONEY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
+const CURRENCY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
 
 /**
  * The asset of a crypto pair. It is the same whichever exchange the chart shows, because its price is the average of
  * all.
  */
-function ofPair(pair: string, price: number | null): InstrumentMatch {
+function matchPair(pair: string, price: number | null): InstrumentMatch {
   const base = baseOf(null, pair);
   const builtin = engine.BUILTIN.find(({ ticker }) => ticker === base);
   return builtin
@@ -25,19 +25,19 @@ function ofPair(pair: string, price: number | null): InstrumentMatch {
     : { kind: 'pair', pair: { sym: pair, base, p: price, stock: isTokenizedShare(base) } };
 }
 
-const isMoney = (code: string): boolean => code === DOLLAR || currency.info(code).country !== null;
+const isCurrencyCode = (code: string): boolean => code === DOLLAR_CODE || currency.info(code).country !== null;
 
 /** EURUSD and EURRUB both stand for the euro. */
-function moneyOf(symbol: string): InstrumentMatch | null {
-  const [, code = '', other = ''] = MONEY_PAIR.exec(symbol) ?? [];
-  return isMoney(code) && isMoney(other) ? { kind: 'money', code, name: currency.name(code) } : null;
+function matchCurrency(symbol: string): InstrumentMatch | null {
+  const [, code = '', other = ''] = CURRENCY_PAIR.exec(symbol) ?? [];
+  return isCurrencyCode(code) && isCurrencyCode(other) ? { kind: 'money', code, name: currency.name(code) } : null;
 }
 
-function listed(item: QuoteItem): InstrumentMatch | null {
+function matchListedInstrument(item: QuoteItem): InstrumentMatch | null {
   const { sym, type = '', cur = '', logo = null, sub2 } = item;
   const [exchange = '', symbol = sym] = sym.split(':');
   const pair = tv.isCrypto({ type, typespecs: '' }) || symbol === 'USDTUSD' ? `${baseOf(null, symbol)}USDT` : null;
-  if (pair) return ofPair(pair, null);
+  if (pair) return matchPair(pair, null);
   const found = {
     tv: sym,
     symbol,
@@ -49,18 +49,18 @@ function listed(item: QuoteItem): InstrumentMatch | null {
     country: '',
     logo,
   };
-  return moneyOf(symbol) ?? { kind: 'listed', found };
+  return matchCurrency(symbol) ?? { kind: 'listed', found };
 }
 
-function foundFor(item: QuoteItem): InstrumentMatch | null {
-  if (item.src === 'tv') return listed(item);
+function matchQuoteItem(item: QuoteItem): InstrumentMatch | null {
+  if (item.src === 'tv') return matchListedInstrument(item);
   const pair = aggregateSymbol(item.src, item.sym);
-  return pair ? ofPair(pair, quoteData(item).p) : null;
+  return pair ? matchPair(pair, quoteData(item).p) : null;
 }
 
 /** Returns null for an asset that the portfolio has already, and for a pair from which no asset can get its price. */
 export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
-  const match = foundFor(item);
+  const match = matchQuoteItem(item);
   const picked = match && createPendingAsset(match);
   if (!picked) return null;
   const isInPortfolio = picked.builtin

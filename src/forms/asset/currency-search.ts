@@ -3,10 +3,10 @@ import { engine } from '../../diary/engine';
 import { i18n, T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { currency } from '../../market/currency';
-import { listCountryNames } from '../../market/rates/countries';
+import { listCurrencyCountryNames } from '../../market/rates/countries';
 
 /** The dollar isn't in the list of currencies with an exchange rate. */
-export const DOLLAR = 'USD';
+export const DOLLAR_CODE = 'USD';
 
 export interface CurrencyMatch {
   kind: 'money';
@@ -15,9 +15,9 @@ export interface CurrencyMatch {
 }
 
 /** Returns all currencies. Those that the user has selected for showing amounts come first. */
-function offered(): CurrencyMatch[] {
+function listCurrenciesForSearch(): CurrencyMatch[] {
   const displayCurrencies = engine.get() ? engine.curList() : [];
-  const codes = [DOLLAR, ...currency.MONEY.map(([code]) => code)];
+  const codes = [DOLLAR_CODE, ...currency.MONEY.map(([code]) => code)];
   const all = codes.map((code): CurrencyMatch => ({ kind: 'money', code, name: currency.name(code) }));
   return all.toSorted(
     (a, b) => Number(displayCurrencies.includes(b.code)) - Number(displayCurrencies.includes(a.code)),
@@ -25,18 +25,18 @@ function offered(): CurrencyMatch[] {
 }
 
 /** The words by which a currency is found: its code, its name, also in English, and the names of its countries. */
-function wordsFor({ code, name }: CurrencyMatch): string[] {
+function getSearchWords({ code, name }: CurrencyMatch): string[] {
   const { name: phrase, country } = currency.info(code);
-  const words = [code, name, i18n.dict['en']?.[phrase], country && T(country), ...listCountryNames(code)];
+  const words = [code, name, i18n.dict['en']?.[phrase], country && T(country), ...listCurrencyCountryNames(code)];
   return normalizeForSearch(words.join(' ')).split(' ');
 }
 
 export function searchCurrencies(query: string): CurrencyMatch[] {
   const searchedText = normalizeForSearch(query.trim());
-  return offered().filter(
+  return listCurrenciesForSearch().filter(
     (match) =>
       normalizeForSearch(match.name).includes(searchedText) ||
-      wordsFor(match).some((word) => word.startsWith(searchedText)),
+      getSearchWords(match).some((word) => word.startsWith(searchedText)),
   );
 }
 
@@ -45,5 +45,5 @@ export function searchCurrencies(query: string): CurrencyMatch[] {
  */
 export function findCurrenciesByName(query: string): CurrencyMatch[] {
   const searchedText = normalizeForSearch(query.trim());
-  return searchedText ? offered().filter((money) => wordsFor(money).includes(searchedText)) : [];
+  return searchedText ? listCurrenciesForSearch().filter((money) => getSearchWords(money).includes(searchedText)) : [];
 }

@@ -2,7 +2,7 @@ import { engine } from '../../diary/engine';
 import type { Asset } from '../../diary/types';
 import { marketKey } from '../../market/exchanges/exchanges';
 
-function instrumentOf({ kind, source, sym, tv }: Partial<Asset>): string | null {
+function getInstrumentKey({ kind, source, sym, tv }: Partial<Asset>): string | null {
   if (kind === 'cash') return null;
   if (source === 'tv') return tv ? `tv:${tv.trim().toUpperCase()}` : null;
   return sym ? marketKey(source, sym.trim()) : null;
@@ -13,7 +13,7 @@ function instrumentOf({ kind, source, sym, tv }: Partial<Asset>): string | null 
  * added twice: its units would be split over two rows with an average price each.
  */
 export function findExistingAsset(asset: Partial<Asset>): Asset | undefined {
-  const instrument = instrumentOf(asset);
-  const matches = instrument ? (engine.get()?.assets ?? []).filter((one) => instrumentOf(one) === instrument) : [];
+  const instrument = getInstrumentKey(asset);
+  const matches = instrument ? (engine.get()?.assets ?? []).filter((one) => getInstrumentKey(one) === instrument) : [];
   return matches.find(({ archived }) => !archived) ?? matches[0];
 }

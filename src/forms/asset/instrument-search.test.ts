@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { diary } from '../../diary/fixture';
+import { createDiary } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
 import { dayNow } from '../../foundation/time/days';
 import { currency } from '../../market/currency';
-import { ex, type PairEntry } from '../../market/ex';
-import { tv, type TvSearchResult } from '../../market/shares/tv';
-import { toUnsavedAsset, createPendingAsset } from './pick-instrument';
-import { withDefaultCategory, addAssetWithPurchase } from './save';
+import { ex, type MarketPair } from '../../market/ex';
+import { tv, type TradingViewSearchResult } from '../../market/shares/tv';
+import { toUnsavedAsset, createPendingAsset } from './pending-asset';
+import { assignDefaultCategory, addAssetWithPurchase } from './save-asset';
 import { InstrumentSearch, type InstrumentMarket, searchPairs } from './instrument-search';
 
-const pair = (base: string): PairEntry => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });
-const listed = (symbol: string, type = 'stock'): TvSearchResult => ({
+const pair = (base: string): MarketPair => ({ sym: `${base}USDT`, base, p: 1, stock: base.endsWith('ON') });
+const listed = (symbol: string, type = 'stock'): TradingViewSearchResult => ({
   tv: `X:${symbol}`,
   symbol,
   name: symbol,
@@ -25,7 +25,7 @@ const listed = (symbol: string, type = 'stock'): TvSearchResult => ({
 
 /** What the open list shows, by ticker. */
 function shown(search: InstrumentSearch): string[] {
-  return search.results().map((found) => {
+  return search.getResults().map((found) => {
     if (found.kind === 'pair') return found.pair.base;
     if (found.kind === 'listed') return found.found.symbol;
     return found.kind === 'money' ? found.code : found.id;
@@ -54,7 +54,7 @@ test.each<[query: string, found: string[]]>([
 function foundBy(market: InstrumentMarket, ...queries: string[]): string[][] {
   const search = searchOf(market);
   return queries.map((query) => {
-    search.type(query);
+    search.setQuery(query);
     return shown(search);
   });
 }
@@ -65,7 +65,7 @@ test('money is found by its code, its name and its country', () => {
 });
 
 test('all that money is shown in can be held, that of the person first', () => {
-  engine.set(diary());
+  engine.set(createDiary());
   Object.assign(engine.get()?.settings ?? {}, { curList: ['KGS', 'PLN'] });
   const [found = []] = foundBy('money', '');
   expect(found.slice(0, 4)).toEqual(['KGS', 'PLN', 'USD', 'RUB']);
@@ -83,11 +83,11 @@ test('money is found in the language of the app, also without its marks', () => 
 });
 
 test('dollars are held as such, and need no rate', () => {
-  engine.set(diary());
+  engine.set(createDiary());
   const picked = createPendingAsset({ kind: 'money', code: 'USD', name: 'US dollar' });
   for (const qty of [200, 300]) {
     const bought = { type: 'deposit' as const, d: dayNow(), asset: 'USD', qty };
-    addAssetWithPurchase(withDefaultCategory(toUnsavedAsset(picked)), picked.builtin, bought);
+    addAssetWithPurchase(assignDefaultCategory(toUnsavedAsset(picked)), picked.builtin, bought);
   }
   expect(engine.get()?.assets.filter(({ ticker }) => ticker === 'USD')).toHaveLength(1);
   expect(engine.liveView({}).a['USD']).toMatchObject({ q: 500, v: 500, live: true });
@@ -96,10 +96,10 @@ test('dollars are held as such, and need no rate', () => {
 test('a share that is called as a country’s money is found before it', async () => {
   vi.spyOn(tv, 'search').mockResolvedValue([listed('AMDL'), listed('AMD')]);
   const search = searchOf('listed');
-  search.type('amd');
+  search.setQuery('amd');
   await vi.runAllTimersAsync();
   expect(shown(search)).toEqual(['AMD', 'AMD', 'AMDL']);
-  expect(search.results().map(({ kind }) => kind)).toEqual(['listed', 'money', 'listed']);
+  expect(search.getResults().map(({ kind }) => kind)).toEqual(['listed', 'money', 'listed']);
 });
 
 test('where no coin fits, money does that is named in part', async () => {
@@ -110,7 +110,7 @@ test('where no coin fits, money does that is named in part', async () => {
     ['pol', ['POL']],
     ['xyz', []],
   ] as const) {
-    search.type(query);
+    search.setQuery(query);
     await vi.runAllTimersAsync();
     expect(shown(search)).toEqual(found);
   }
@@ -123,10 +123,10 @@ test("exchanges that didn't answer are asked again with the next letter", async 
     .mockResolvedValueOnce([])
     .mockResolvedValue([pair('USDE'), pair('USDT'), pair('USUAL')]);
   const search = searchOf('crypto');
-  search.type('u');
+  search.setQuery('u');
   await vi.runAllTimersAsync();
   expect(search.statusMessage?.failed).toBe(true);
-  search.type('us');
+  search.setQuery('us');
   await vi.runAllTimersAsync();
   expect([search.statusMessage, shown(search), symbols.mock.calls.length]).toEqual([
     null,
@@ -136,18 +136,18 @@ test("exchanges that didn't answer are asked again with the next letter", async 
 });
 
 test('TradingView is asked once for a pause, and a late answer to older words is not shown', async () => {
-  const answers: ((found: TvSearchResult[]) => void)[] = [];
+  const answers: ((found: TradingViewSearchResult[]) => void)[] = [];
   const asked = vi.spyOn(tv, 'search').mockImplementation(() => new Promise((answer) => void answers.push(answer)));
   const search = searchOf('listed');
-  for (const query of ['A', 'AA', 'AAP']) search.type(query);
+  for (const query of ['A', 'AA', 'AAP']) search.setQuery(query);
   await vi.advanceTimersByTimeAsync(400);
-  search.type('AAPL');
+  search.setQuery('AAPL');
   await vi.advanceTimersByTimeAsync(400);
   answers[1]?.([listed('AAPL'), listed('AAPLX', 'crypto')]);
   answers[0]?.([listed('AAPD')]);
   await vi.runAllTimersAsync();
   expect(asked.mock.calls).toEqual([['AAP'], ['AAPL']]);
   expect(shown(search)).toEqual(['AAPL']);
-  search.pick('AAPL');
+  search.setPickedText('AAPL');
   expect(shown(search)).toEqual([]);
 });

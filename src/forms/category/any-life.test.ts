@@ -3,16 +3,16 @@ import { array, assert, constantFrom, integer, nat, property, record } from 'fas
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { diary, op } from '../../diary/fixture';
+import { createDiary, createOperation } from '../../diary/fixture';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { DAY } from '../../foundation/time/durations';
-import type { OperationDraft } from '../draft/draft';
+import type { OperationDraft } from '../draft/operation-draft';
 import { OperationContextCache } from '../draft/operation-context';
 import { makeOperation } from '../draft/make-operation';
-import { applyChange } from '../holdings/change';
-import { prepareCategoryDeletion } from '../holdings/delete-category';
-import { currentChangeContext } from '../holdings/save-change';
-import { storeOperation } from '../operation/store';
+import { applyHoldingsChange } from '../holdings/holdings-change';
+import { prepareCategoryDeletion } from '../holdings/category-deletion';
+import { getCurrentChangeContext } from '../holdings/save-change';
+import { storeOperation } from '../operation/store-operation';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-03-20T12:00:00') });
@@ -31,7 +31,7 @@ function enter(type: 'deposit' | 'withdraw', daysAgo: number, qty: number, cat?:
   const when = { d: addDays(dayNow(), -daysAgo), time: daysAgo ? '12:00' : engine.hhmm(Date.now()) };
   const fresh = cat === undefined || names().includes(cat) ? [] : [cat];
   const draft: OperationDraft = { ...when, type, asset: 'BTC', qty, price: 10, cat };
-  const { op: made, problem } = makeOperation(draft, new OperationContextCache(when).at(draft, fresh));
+  const { op: made, problem } = makeOperation(draft, new OperationContextCache(when).getContext(draft, fresh));
   expect(problem).toBeUndefined();
   if (made) storeOperation(made, fresh);
 }
@@ -50,7 +50,7 @@ const STEPS: Record<string, (step: Step) => void> = {
   delete({ cat, other }) {
     const doc = engine.get();
     if (!doc || cat === other || !names().includes(cat) || !names().includes(other)) return;
-    applyChange(doc, prepareCategoryDeletion(currentChangeContext(), cat, other, 'move'));
+    applyHoldingsChange(doc, prepareCategoryDeletion(getCurrentChangeContext(), cat, other, 'move'));
     engine.replay();
   },
   buy({ cat, daysAgo, qty }) {
@@ -74,7 +74,11 @@ test('what a person enters lies where he put it, and what he has can be sold, wh
   });
   const life = property(array(step, { maxLength: 8 }), (steps) => {
     vi.setSystemTime(new Date('2026-03-20T12:00:00'));
-    engine.set(diary({ ops: [op('2026-03-01', 'deposit', { asset: 'BTC', qty: 50, price: 10, cat: 'BTC' })] }));
+    engine.set(
+      createDiary({
+        ops: [createOperation('2026-03-01', 'deposit', { asset: 'BTC', qty: 50, price: 10, cat: 'BTC' })],
+      }),
+    );
     let held = 50;
     for (const { what, ...more } of steps) {
       vi.advanceTimersByTime(DAY / 10);

@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { engine } from '../../diary/engine';
-import { computeDiaryOn, diary, op } from '../../diary/fixture';
+import { computeDiaryOn, createDiary, createOperation } from '../../diary/fixture';
 import { i18n } from '../../foundation/i18n';
 import { resolveCategoryLabel, type CategoryRename, renameCategories } from './rename-categories';
 
 function held() {
-  const doc = diary({
+  const doc = createDiary({
     ops: [
-      op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100, cat: 'BTC' }),
-      op('2026-03-01', 'deposit', { asset: 'ETH', qty: 2, price: 10 }),
+      createOperation('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 100, cat: 'BTC' }),
+      createOperation('2026-03-01', 'deposit', { asset: 'ETH', qty: 2, price: 10 }),
     ],
   });
   doc.subPlans['BTC'] = { BTC: 1 };
@@ -26,7 +26,7 @@ test.each<[what: string, ofBtc: string, ofEth: string, aliases: Record<string, s
   for (const order of [renames, renames.toReversed()]) {
     const doc = held();
     expect(renameCategories(doc, order)).toBeNull();
-    const { alloc } = computeDiaryOn(doc, '2026-03-02').walk.final;
+    const { alloc } = computeDiaryOn(doc, '2026-03-02').ledger.finalState;
     expect([alloc[ofBtc]?.a, alloc[ofEth]?.a]).toEqual([{ BTC: 1 }, { ETH: 2 }]);
     expect([doc.subPlans, doc.catAlias]).toEqual([{ [ofBtc]: { BTC: 1 } }, aliases]);
   }

@@ -13,7 +13,7 @@ export type CategoryRename = readonly [from: string, to: string];
  * The prefix of a temporary name, which a category has between the two steps of renaming. Users can't type this
  * character.
  */
-const PASSING = '\u0001';
+const TEMPORARY_PREFIX = '\u0001';
 
 /**
  * Returns the stored name of the category that is displayed under this name, because two categories must not look the
@@ -44,7 +44,7 @@ export function renameCategories(diary: Diary, renames: readonly CategoryRename[
   const duplicateName = names.find((name, index) => names.indexOf(name) !== index);
   if (duplicateName !== undefined) return duplicateName;
 
-  const steps = [...changedNames].map(([from, to], index) => ({ from, passing: `${PASSING}${index}`, to }));
+  const steps = [...changedNames].map(([from, to], index) => ({ from, passing: `${TEMPORARY_PREFIX}${index}`, to }));
   for (const { from, passing: temporaryName } of steps) renameCategory(diary, from, temporaryName);
   for (const { passing: temporaryName, to } of steps) {
     renameCategory(diary, temporaryName, to);

@@ -1,9 +1,9 @@
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import { engine } from '../../diary/engine';
-import { type AmountKey, findAsset, type OperationDraft, type OperationContext } from './draft';
-import { fiatOf } from './fiat-deposit';
+import { type AmountKey, findAsset, type OperationDraft, type OperationContext } from './operation-draft';
+import { getDepositCurrency } from './fiat-deposit';
 import { isPaidFromPortfolio } from './payment';
-import { tickerOf } from './tickers';
+import { getAssetTicker } from './asset-ticker';
 
 /** Returns the currency of each amount field. The user may type its sign with the amount. */
 export function getAmountCurrencies(
@@ -13,9 +13,9 @@ export function getAmountCurrencies(
   const getCurrency = (id: string | undefined): string | null => {
     const asset = findAsset(context, id);
     // A share's ticker may be the same as a currency's code.
-    return getHeldFiatCode(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? tickerOf(id)));
+    return getHeldFiatCode(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? getAssetTicker(id)));
   };
-  const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), fiatOf(draft)];
+  const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), getDepositCurrency(draft)];
   const paymentCurrency = isPaidFromPortfolio(draft) ? getCurrency(draft.fund) : '$';
   return {
     qty: assetCurrency,

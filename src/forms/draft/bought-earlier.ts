@@ -1,7 +1,7 @@
-import { isPositiveAmount, type OperationDraft, type OperationContext, isToday } from './draft';
+import { isPositiveAmount, type OperationDraft, type OperationContext, isToday } from './operation-draft';
 
 /** Within a day prices rarely change by more. */
-const FAR = 0.1;
+const MAX_PRICE_DEVIATION = 0.1;
 
 /**
  * Whether a purchase of today has a price that is far from the market's. The asset was then probably bought earlier,
@@ -13,6 +13,6 @@ export function looksBoughtEarlier(context: OperationContext, { type, asset, qty
     isPositiveAmount(marketPrice) &&
     isPositiveAmount(price) &&
     isPositiveAmount(qty) &&
-    Math.abs(price / marketPrice - 1) > FAR
+    Math.abs(price / marketPrice - 1) > MAX_PRICE_DEVIATION
   );
 }

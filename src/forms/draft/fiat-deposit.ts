@@ -6,8 +6,8 @@ import type { Asset, Day } from '../../diary/types';
 import { dayNow } from '../../foundation/time/days';
 import { T } from '../../foundation/i18n';
 import { currency } from '../../market/currency';
-import { isPositiveAmount, type OperationDraft } from './draft';
-import { getSuggestedPrice } from './market-price';
+import { isPositiveAmount, type OperationDraft } from './operation-draft';
+import { getSuggestedAssetPrice } from './market-price';
 import { ensurePastClose, fetchExchangeRateOnDay } from './past-price';
 import { round } from '../../foundation/helpers';
 import { curSym } from '../../foundation/text/money';
@@ -15,41 +15,41 @@ import { curSym } from '../../foundation/text/money';
 type Deposit = Pick<OperationDraft, 'type' | 'cur' | 'qty' | 'rub' | 'rubRate' | 'rubFee'>;
 
 /** Returns the national currency in which a deposit was paid; null for a deposit of coins and for other operations. */
-export function fiatOf({ type, cur }: Pick<OperationDraft, 'type' | 'cur'>): string | null {
+export function getDepositCurrency({ type, cur }: Pick<OperationDraft, 'type' | 'cur'>): string | null {
   return type === 'deposit' && cur && engine.isFiat(cur) ? cur : null;
 }
 
 /** Whether the deposited asset is the currency that was paid. Its rate is 1. */
 export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cur'>, asset: Asset | null): boolean {
-  const depositCurrency = fiatOf(deposit);
+  const depositCurrency = getDepositCurrency(deposit);
   return depositCurrency !== null && getHeldFiatCode(asset) === depositCurrency;
 }
 
 /** Returns the currency that the form offers for a deposit. */
-export function depCur(): string {
+export function getDefaultDepositCurrency(): string {
   const displayCurrency = app.displayCur();
   return engine.isFiat(displayCurrency) ? displayCurrency : (engine.curList().find(engine.isFiat) ?? 'RUB');
 }
 
-export function depCurLabel(currencyCode: string): string {
+export function formatDepositCurrency(currencyCode: string): string {
   return currencyCode === 'RUB' ? T('Рублями ₽') : `${currency.name(currencyCode)} ${curSym(currencyCode)}`;
 }
 
-function withoutFee({ rub, rubFee }: Deposit): number {
+function subtractFee({ rub, rubFee }: Deposit): number {
   return Math.max(0, (rub ?? 0) - (isPositiveAmount(rubFee) ? rubFee : 0));
 }
 
 /** Returns the units received, calculated from the amount and the rate; null when one of them is missing. */
 export function calculateDepositUnits(deposit: Deposit): number | null {
   const { rub, rubRate } = deposit;
-  return isPositiveAmount(rub) && isPositiveAmount(rubRate) ? withoutFee(deposit) / rubRate : null;
+  return isPositiveAmount(rub) && isPositiveAmount(rubRate) ? subtractFee(deposit) / rubRate : null;
 }
 
 /** Returns the rate, calculated from the amount and the received units; null when the user has typed a rate. */
 export function calculateDepositRate(deposit: Deposit): number | null {
   const { rub, rubRate, qty } = deposit;
   return !isPositiveAmount(rubRate) && isPositiveAmount(rub) && isPositiveAmount(qty)
-    ? withoutFee(deposit) / qty
+    ? subtractFee(deposit) / qty
     : null;
 }
 
@@ -59,24 +59,24 @@ export function roundRate(rate: number): number {
 }
 
 /** Returns the current exchange rate in units of the currency for one dollar. */
-export function fxOf(currencyCode: string): number | null {
+export function getCurrentExchangeRate(currencyCode: string): number | null {
   return engine.rate(currencyCode);
 }
 
-async function perDollarOn(currencyCode: string, day: Day): Promise<number | null> {
+async function fetchExchangeRate(currencyCode: string, day: Day): Promise<number | null> {
   if (day >= dayNow()) return engine.rateBuy(currencyCode) || engine.rate(currencyCode);
   const exchangeRate = await fetchExchangeRateOnDay(currencyCode, day);
   return exchangeRate && (exchangeRate.buy || exchangeRate.rate);
 }
 
 /** Returns what one unit of an asset cost in a currency on a day; null when this is unknown. */
-export async function fetchMarketRate(
+export async function fetchAssetPriceInCurrency(
   assetId: string | undefined,
   currencyCode: string,
   day: Day,
 ): Promise<number | null> {
   if (getHeldFiatCode(engine.asset(assetId)) === currencyCode) return 1;
-  const [perDollar] = await Promise.all([perDollarOn(currencyCode, day), ensurePastClose(assetId, day)]);
-  const dollarPrice = engine.isStable(engine.asset(assetId)) ? 1 : getSuggestedPrice(day, assetId ?? '');
+  const [perDollar] = await Promise.all([fetchExchangeRate(currencyCode, day), ensurePastClose(assetId, day)]);
+  const dollarPrice = engine.isStable(engine.asset(assetId)) ? 1 : getSuggestedAssetPrice(day, assetId ?? '');
   return perDollar && dollarPrice ? perDollar * dollarPrice : null;
 }

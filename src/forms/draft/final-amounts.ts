@@ -3,17 +3,17 @@ import { engine } from '../../diary/engine';
 import { isOutgoingType } from '../../diary/ledger/operations';
 import {
   isPositiveAmount,
-  type Amount,
+  type TypedAmount,
   type OperationDraft,
   type OperationContext,
-  held,
+  getUnitsBeforeOperation,
   hasOnlyMinorEdits,
-} from './draft';
-import { fiatOf, calculateDepositRate, roundRate, calculateDepositUnits } from './fiat-deposit';
+} from './operation-draft';
+import { getDepositCurrency, calculateDepositRate, roundRate, calculateDepositUnits } from './fiat-deposit';
 import { qtyDec } from '../../foundation/text/numbers';
 
 /** Returns the exact balance if the user typed it as it is displayed, which may be rounded up. */
-export function snapQty(qty: number, balance: number): number {
+export function snapToBalance(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
   const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));
   return isRoundedBalance || Math.abs(qty - balance) < 1e-8 ? balance : qty;
@@ -29,29 +29,29 @@ export function calculateConversion(
   return isPositiveAmount(qty) && givenPrice && receivedPrice ? (qty * givenPrice) / receivedPrice : null;
 }
 
-function typedOr(typed: Amount, compute: () => number | null): Amount {
+function getTypedOrComputed(typed: TypedAmount, compute: () => number | null): TypedAmount {
   return isPositiveAmount(typed) || Number.isNaN(typed) ? typed : compute();
 }
 
-export function withFinalAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
+export function calculateFinalAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
-  if (fiatOf(draft)) {
+  if (getDepositCurrency(draft)) {
     const rate = calculateDepositRate(draft);
     return {
       ...draft,
-      qty: typedOr(qty, () => calculateDepositUnits(draft)),
-      rubRate: typedOr(draft.rubRate, () => rate && roundRate(rate)),
+      qty: getTypedOrComputed(qty, () => calculateDepositUnits(draft)),
+      rubRate: getTypedOrComputed(draft.rubRate, () => rate && roundRate(rate)),
     };
   }
   const finalDraft = { ...draft };
   if (isOutgoingType(type) && isPositiveAmount(qty) && !hasOnlyMinorEdits(context, draft)) {
     const fee = type === 'sell' ? engine.feeSplit(draft).a : 0;
-    finalDraft.qty = snapQty(qty, held(context, draft.asset, draft.cat) - fee);
+    finalDraft.qty = snapToBalance(qty, getUnitsBeforeOperation(context, draft.asset, draft.cat) - fee);
   }
   if (type === 'transfer') {
     // A stored conversion without a received quantity gave as many units as it took.
     const oneForOne = hasOnlyMinorEdits(context, draft) && context.edited?.stored.toQty == null;
-    finalDraft.toQty = typedOr(draft.toQty, () =>
+    finalDraft.toQty = getTypedOrComputed(draft.toQty, () =>
       oneForOne ? (qty ?? null) : calculateConversion(context, finalDraft),
     );
   }

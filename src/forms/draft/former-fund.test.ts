@@ -1,43 +1,50 @@
 import { expect, it } from 'vitest';
 import { momentOf } from '../../diary/document/moments';
-import { op } from '../../diary/fixture';
-import { draft, FUND, createOperationContext, holdings } from '../fixture';
-import { withDefaults } from './defaults';
-import { shortage } from './shortage';
+import { createOperation } from '../../diary/fixture';
+import { createTestDraft, FUND, createOperationContext, createTestDiary } from '../fixture';
+import { fillInDefaults } from './draft-defaults';
+import { findShortage } from './shortage';
 
 it('a purchase dated before the fund was deleted is helped by the fund of that day', () => {
-  const doc = holdings();
+  const doc = createTestDiary();
   doc.categories = doc.categories.filter(({ name }) => name !== FUND);
   for (const one of doc.categories) if (one.name === 'BTC') one.fund = true;
   for (const asset of doc.assets) if (asset.cat === FUND) asset.cat = 'BTC';
   const d = '2026-03-08';
   doc.formerCats = [{ name: FUND, heir: 'BTC', fund: true, d, t: momentOf(d), assets: ['USDT'], manual: [] }];
-  const buy = draft('buy', { d: '2026-03-05', asset: 'ETH', cat: 'ETH', payCat: 'ETH', fund: 'USDT', price: 2000 });
+  const buy = createTestDraft('buy', {
+    d: '2026-03-05',
+    asset: 'ETH',
+    cat: 'ETH',
+    payCat: 'ETH',
+    fund: 'USDT',
+    price: 2000,
+  });
   const context = { ...createOperationContext(buy, { doc }), fund: 'BTC' };
-  expect(shortage(context, { ...buy, qty: 1 })).toBeNull();
-  expect(shortage(context, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
+  expect(findShortage(context, { ...buy, qty: 1 })).toBeNull();
+  expect(findShortage(context, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
 });
 
 const gone = (name: string, heir: string, d: string) => ({ name, heir, d, t: momentOf(d), assets: [], manual: [] });
 
 it('an entry that is put on a day after its category was deleted goes to the heir', () => {
-  const bought = op('2026-03-05', 'deposit', { asset: 'BTC', qty: 1, cat: 'Запас' });
-  const doc = holdings([bought]);
+  const bought = createOperation('2026-03-05', 'deposit', { asset: 'BTC', qty: 1, cat: 'Запас' });
+  const doc = createTestDiary([bought]);
   doc.formerCats = [gone('Запас', 'Резерв', '2026-03-06'), gone('Резерв', 'ETH', '2026-03-08')];
   const categoryOn = (d: string) => {
-    const typed = draft('deposit', { asset: 'BTC', qty: 1, cat: 'Запас', d });
-    return withDefaults(createOperationContext(typed, { doc, edited: bought }), typed).cat;
+    const typed = createTestDraft('deposit', { asset: 'BTC', qty: 1, cat: 'Запас', d });
+    return fillInDefaults(createOperationContext(typed, { doc, edited: bought }), typed).cat;
   };
   expect(['2026-03-04', '2026-03-07', '2026-03-09'].map(categoryOn)).toEqual(['Запас', 'Резерв', 'ETH']);
 });
 
 it('a valuation of an earlier day is of an account that there was then', () => {
-  const doc = holdings();
+  const doc = createTestDiary();
   doc.categories = doc.categories.filter(({ name }) => name !== 'Трейдинг');
   doc.formerCats = [{ ...gone('Трейдинг', FUND, '2026-03-06'), manual: ['Трейдинг'] }];
   const accountOn = (d: string) => {
-    const typed = draft('valuation', { value: 5, d });
-    return withDefaults(createOperationContext(typed, { doc }), typed).cat;
+    const typed = createTestDraft('valuation', { value: 5, d });
+    return fillInDefaults(createOperationContext(typed, { doc }), typed).cat;
   };
   expect(['2026-03-05', '2026-03-07'].map(accountOn)).toEqual(['Трейдинг', undefined]);
   doc.categories.push({ name: 'Бот', plan: 0, color: '', manual: true });

@@ -1,9 +1,9 @@
 import { describe, expect, it, test } from 'vitest';
-import { op } from '../../diary/fixture';
+import { createOperation } from '../../diary/fixture';
 import { momentOf } from '../../diary/document/moments';
 import type { Operation } from '../../diary/types';
-import type { OperationDraft } from './draft';
-import { draft, FUND, createOperationContext, holdings, type ContextOptions, TODAY } from '../fixture';
+import type { OperationDraft } from './operation-draft';
+import { createTestDraft, FUND, createOperationContext, createTestDiary, type ContextOptions, TODAY } from '../fixture';
 import { makeOperation } from './make-operation';
 
 type Stored = Record<string, unknown>;
@@ -21,19 +21,19 @@ function without(record: object, ...keys: string[]): Stored {
 
 /** An operation of five days ago. */
 function back(type: OperationDraft['type'], fields: Partial<OperationDraft>): OperationDraft {
-  return draft(type, { d: '2026-03-05', time: '12:00', ...fields });
+  return createTestDraft(type, { d: '2026-03-05', time: '12:00', ...fields });
 }
 
 /** A purchase of so many dollars into the category that holds ETH. */
 function fromEth(sum: number, more: Partial<OperationDraft> = {}): OperationDraft {
-  return draft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
+  return createTestDraft('buy', { asset: 'ETH', qty: 1, price: sum, cat: 'ETH', ...more });
 }
 
 function edit(stored: Operation, changes: Partial<OperationDraft>): object | string {
   const typed: OperationDraft = { ...stored, time: stored.time ?? '', ...changes };
   const { op: made, problem } = makeOperation(
     typed,
-    createOperationContext(typed, { doc: holdings([stored]), edited: stored }),
+    createOperationContext(typed, { doc: createTestDiary([stored]), edited: stored }),
   );
   return made ?? problem.text ?? 'short';
 }
@@ -41,17 +41,17 @@ function edit(stored: Operation, changes: Partial<OperationDraft>): object | str
 test.each<[name: string, typed: OperationDraft, stored: Stored]>([
   [
     'a purchase',
-    draft('buy', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3 }),
+    createTestDraft('buy', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3 }),
     { asset: 'BTC', qty: 0.1, price: 60_000, fee: 3, fund: 'USDT', cat: 'BTC', payCat: FUND },
   ],
   [
     'a purchase of the first coin, with money from outside',
-    draft('buy', { qty: 1, price: 10, fund: 'ext' }),
+    createTestDraft('buy', { qty: 1, price: 10, fund: 'ext' }),
     { asset: 'BTC', qty: 1, price: 10, fund: 'ext', cat: 'BTC' },
   ],
   [
     'a purchase paid in a coin with a price of its own',
-    draft('buy', { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI' }),
+    createTestDraft('buy', { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI' }),
     { asset: 'BTC', qty: 0.0001, price: 60_000, fund: 'DAI', fundPrice: 0.99, cat: 'BTC' },
   ],
   [
@@ -61,32 +61,32 @@ test.each<[name: string, typed: OperationDraft, stored: Stored]>([
   ],
   [
     'a sale',
-    draft('sell', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset' }),
+    createTestDraft('sell', { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset' }),
     { asset: 'BTC', qty: 0.1, price: 60_000, fee: 0.001, feeIn: 'asset', fund: 'USDT', cat: 'BTC' },
   ],
   [
     'a conversion at the prices of now',
-    draft('transfer', { asset: 'BTC', toAsset: 'ETH', qty: 0.1 }),
+    createTestDraft('transfer', { asset: 'BTC', toAsset: 'ETH', qty: 0.1 }),
     { asset: 'BTC', toAsset: 'ETH', qty: 0.1, toQty: 3, cat: 'BTC' },
   ],
   [
     'a deposit of dollars, whatever price was typed',
-    draft('deposit', { asset: 'USDT', qty: 100, price: 94 }),
+    createTestDraft('deposit', { asset: 'USDT', qty: 100, price: 94 }),
     { asset: 'USDT', qty: 100, price: 1, cat: FUND },
   ],
   [
     'a deposit of a coin that nobody quotes',
-    draft('deposit', { asset: 'NEW', qty: 5 }),
+    createTestDraft('deposit', { asset: 'NEW', qty: 5 }),
     { asset: 'NEW', qty: 5, cat: 'ETH' },
   ],
   [
     'a deposit in rubles with the rate that it had',
-    draft('deposit', { asset: 'USDT', cur: 'RUB', rub: 10_000, rubFee: 100, qty: 99 }),
+    createTestDraft('deposit', { asset: 'USDT', cur: 'RUB', rub: 10_000, rubFee: 100, qty: 99 }),
     { asset: 'USDT', qty: 99, price: 1, cat: FUND, cur: 'RUB', rub: 10_000, rubRate: 100, rubFee: 100 },
   ],
   [
     'a deposit in rubles with the units that it brought',
-    draft('deposit', { asset: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000 }),
+    createTestDraft('deposit', { asset: 'ETH', cur: 'RUB', rub: 10_000, rubRate: 200_000 }),
     {
       asset: 'ETH',
       qty: 0.05,
@@ -101,93 +101,102 @@ test.each<[name: string, typed: OperationDraft, stored: Stored]>([
   ],
   [
     'a deposit in tenge that stay tenge',
-    draft('deposit', { asset: 'KZT', cur: 'KZT', rub: 500_000, rubFee: 1000 }),
+    createTestDraft('deposit', { asset: 'KZT', cur: 'KZT', rub: 500_000, rubFee: 1000 }),
     { asset: 'KZT', qty: 499_000, cat: FUND, cur: 'KZT', rub: 500_000, rubRate: 1, rubFee: 1000 },
   ],
   [
     'a rate too small for six decimals',
-    draft('deposit', { asset: 'NEW', cur: 'RUB', rub: 1, qty: 1e7 }),
+    createTestDraft('deposit', { asset: 'NEW', cur: 'RUB', rub: 1, qty: 1e7 }),
     { asset: 'NEW', qty: 1e7, cat: 'ETH', cur: 'RUB', rub: 1, rubRate: 1e-7, rubFee: 0 },
   ],
   [
     'a withdrawal',
-    draft('withdraw', { asset: 'ETH', qty: 1 }),
+    createTestDraft('withdraw', { asset: 'ETH', qty: 1 }),
     { asset: 'ETH', qty: 1, price: 2000, found: 2000, cat: 'ETH' },
   ],
-  ['an income without a price', draft('income', { asset: 'ETH', qty: 0.1 }), { asset: 'ETH', qty: 0.1, cat: 'ETH' }],
+  [
+    'an income without a price',
+    createTestDraft('income', { asset: 'ETH', qty: 0.1 }),
+    { asset: 'ETH', qty: 0.1, cat: 'ETH' },
+  ],
   [
     'a loss',
-    draft('loss', { asset: 'ETH', qty: 0.1, note: ' бот ' }),
+    createTestDraft('loss', { asset: 'ETH', qty: 0.1, note: ' бот ' }),
     { asset: 'ETH', qty: 0.1, price: 2000, found: 2000, cat: 'ETH', note: 'бот' },
   ],
   [
     'a value that moves, whatever a purchase was going to be',
-    draft('realloc', { value: 100, asset: 'BTC', qty: 2 }),
+    createTestDraft('realloc', { value: 100, asset: 'BTC', qty: 2 }),
     { fromCat: FUND, toCat: 'Трейдинг', value: 100, prices: { USDT: 1 } },
   ],
   [
     'a correction of what the category holds',
-    draft('adjust', { asset: 'ETH', value: 1 }),
+    createTestDraft('adjust', { asset: 'ETH', value: 1 }),
     { asset: 'ETH', cat: 'ETH', value: 1 },
   ],
   [
     'a correction that was money from outside',
-    draft('adjust', { asset: 'ETH', value: 2, asFlow: true }),
+    createTestDraft('adjust', { asset: 'ETH', value: 2, asFlow: true }),
     { asset: 'ETH', cat: 'ETH', value: 2, asFlow: true, price: 2000, found: 2000 },
   ],
   [
     'a valuation',
-    draft('valuation', { cat: 'ETH', value: 3000 }),
+    createTestDraft('valuation', { cat: 'ETH', value: 3000 }),
     { cat: 'ETH', value: 3000, income: true, stable: 'USDT', stablePrice: 1, prices: { ETH: 2000, USDT: 1 } },
   ],
   [
     'a composition',
-    draft('compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' }),
+    createTestDraft('compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' }),
     { cat: 'ETH', parts: { ETH: 1 }, source: 'ext' },
   ],
-  ['a note', draft('note', { note: 'Хардфорк' }), { note: 'Хардфорк' }],
+  ['a note', createTestDraft('note', { note: 'Хардфорк' }), { note: 'Хардфорк' }],
 ])('%s', (_, typed, stored) => {
   expect(outcome(typed)).toEqual(stored);
 });
 
 test.each<[text: string, typed: OperationDraft, meeting?: ContextOptions]>([
-  ['Укажите дату', draft('buy', { d: '' })],
-  ['Укажите дату', draft('buy', { d: '0026-03-10' })],
-  ['Дата не может быть в будущем', draft('buy', { d: '2026-03-11' })],
-  ['Укажите время', draft('income', { asset: 'ETH', qty: 1, time: '24:10' })],
-  ['Время не может быть в будущем', draft('income', { asset: 'ETH', qty: 1, time: '15:22' })],
-  ['Выберите актив', draft('buy', { qty: 1, price: 1 }), { doc: { ...holdings(), assets: [] } }],
-  ['Укажите количество', draft('buy', { qty: null, price: 1 })],
-  ['Укажите количество', draft('sell', { qty: NaN, price: 1 })],
-  ['Укажите количество', draft('transfer', { qty: Infinity })],
-  ['Укажите цену', draft('buy', { qty: 1, price: 0 })],
-  ['Укажите цену', draft('deposit', { qty: 1, price: NaN })],
-  ['Укажите сумму', draft('buy', { qty: 1, price: null, sum: NaN })],
-  ['Укажите цену', draft('buy', { qty: null, price: NaN, sum: 100 })],
-  ['Укажите комиссию', draft('buy', { qty: 1, price: 1, fee: NaN })],
-  ['Комиссия больше количества', draft('buy', { qty: 1, price: 1, fee: 1, feeIn: 'asset' })],
-  ['Укажите сумму в рублях', draft('deposit', { cur: 'RUB', qty: 1 })],
-  ['Укажите сумму', draft('deposit', { cur: 'KZT', rub: NaN, qty: 1 })],
-  ['Укажите курс или сколько получено', draft('deposit', { cur: 'RUB', rub: 100 })],
-  ['Укажите курс или сколько получено', draft('deposit', { cur: 'RUB', rub: 100, rubRate: NaN, qty: 1 })],
-  ['Комиссия не может быть больше суммы', draft('deposit', { cur: 'RUB', rub: 100, rubFee: 100, rubRate: 1 })],
+  ['Укажите дату', createTestDraft('buy', { d: '' })],
+  ['Укажите дату', createTestDraft('buy', { d: '0026-03-10' })],
+  ['Дата не может быть в будущем', createTestDraft('buy', { d: '2026-03-11' })],
+  ['Укажите время', createTestDraft('income', { asset: 'ETH', qty: 1, time: '24:10' })],
+  ['Время не может быть в будущем', createTestDraft('income', { asset: 'ETH', qty: 1, time: '15:22' })],
+  ['Выберите актив', createTestDraft('buy', { qty: 1, price: 1 }), { doc: { ...createTestDiary(), assets: [] } }],
+  ['Укажите количество', createTestDraft('buy', { qty: null, price: 1 })],
+  ['Укажите количество', createTestDraft('sell', { qty: NaN, price: 1 })],
+  ['Укажите количество', createTestDraft('transfer', { qty: Infinity })],
+  ['Укажите цену', createTestDraft('buy', { qty: 1, price: 0 })],
+  ['Укажите цену', createTestDraft('deposit', { qty: 1, price: NaN })],
+  ['Укажите сумму', createTestDraft('buy', { qty: 1, price: null, sum: NaN })],
+  ['Укажите цену', createTestDraft('buy', { qty: null, price: NaN, sum: 100 })],
+  ['Укажите комиссию', createTestDraft('buy', { qty: 1, price: 1, fee: NaN })],
+  ['Комиссия больше количества', createTestDraft('buy', { qty: 1, price: 1, fee: 1, feeIn: 'asset' })],
+  ['Укажите сумму в рублях', createTestDraft('deposit', { cur: 'RUB', qty: 1 })],
+  ['Укажите сумму', createTestDraft('deposit', { cur: 'KZT', rub: NaN, qty: 1 })],
+  ['Укажите курс или сколько получено', createTestDraft('deposit', { cur: 'RUB', rub: 100 })],
+  ['Укажите курс или сколько получено', createTestDraft('deposit', { cur: 'RUB', rub: 100, rubRate: NaN, qty: 1 })],
+  [
+    'Комиссия не может быть больше суммы',
+    createTestDraft('deposit', { cur: 'RUB', rub: 100, rubFee: 100, rubRate: 1 }),
+  ],
   [
     'Выберите другой актив для зачисления',
-    draft('transfer', { asset: 'BTC', qty: 1 }),
-    { doc: { ...holdings(), assets: holdings().assets.slice(1, 2) } },
+    createTestDraft('transfer', { asset: 'BTC', qty: 1 }),
+    { doc: { ...createTestDiary(), assets: createTestDiary().assets.slice(1, 2) } },
   ],
-  ['Нет котировки для этого актива', draft('transfer', { asset: 'BTC', toAsset: 'NEW', qty: 0.1 })],
-  ['Выберите две разные категории', draft('realloc', { fromCat: 'ETH', toCat: 'ETH', value: 1 })],
-  ['Укажите сумму', draft('realloc', { value: NaN })],
-  ['Укажите значение', draft('adjust', { value: null })],
-  ['Укажите значение', draft('valuation', { value: -1 })],
-  ['Введите текст заметки', draft('note', { note: ' ' })],
+  ['Нет котировки для этого актива', createTestDraft('transfer', { asset: 'BTC', toAsset: 'NEW', qty: 0.1 })],
+  ['Выберите две разные категории', createTestDraft('realloc', { fromCat: 'ETH', toCat: 'ETH', value: 1 })],
+  ['Укажите сумму', createTestDraft('realloc', { value: NaN })],
+  ['Укажите значение', createTestDraft('adjust', { value: null })],
+  ['Укажите значение', createTestDraft('valuation', { value: -1 })],
+  ['Введите текст заметки', createTestDraft('note', { note: ' ' })],
 ])('refused: %s', (text, typed, meeting) => {
   expect(outcome(typed, meeting)).toBe(text);
 });
 
 describe('an earlier day', () => {
-  const later = holdings([op('2026-03-08', 'realloc', { asset: 'ETH', qty: 1.2, fromCat: 'ETH', toCat: 'Трейдинг' })]);
+  const later = createTestDiary([
+    createOperation('2026-03-08', 'realloc', { asset: 'ETH', qty: 1.2, fromCat: 'ETH', toCat: 'Трейдинг' }),
+  ]);
 
   test.each<[name: string, typed: OperationDraft, kept: Stored]>([
     ['stores no price that nobody typed', back('withdraw', { asset: 'ETH', qty: 1 }), { cat: 'ETH' }],
@@ -216,7 +225,7 @@ describe('an earlier day', () => {
 
   it('sells from where the coin lay then, and today from where it was moved', () => {
     const sale = { asset: 'ETH', qty: 1, price: 1 };
-    const sold = [back('sell', sale), draft('sell', sale)].map(
+    const sold = [back('sell', sale), createTestDraft('sell', sale)].map(
       (typed) => makeOperation(typed, createOperationContext(typed, { doc: later })).op?.cat,
     );
     expect(sold).toEqual(['ETH', 'Трейдинг']);
@@ -232,15 +241,17 @@ describe('all of it', () => {
     [1.2345, 1.2345],
     [1.2347, 'short: 1.2347 of 1.23456789 ETH'],
   ])('typed as %d', (qty, sold) => {
-    const made = outcome(draft('sell', { asset: 'ETH', qty, price: 1 }));
+    const made = outcome(createTestDraft('sell', { asset: 'ETH', qty, price: 1 }));
     expect(typeof made === 'string' ? made : made['qty']).toBe(sold);
   });
 
   it('leaves room for a fee in the coin', () => {
-    expect(outcome(draft('sell', { asset: 'BTC', qty: 0.499, price: 1, fee: 0.001, feeIn: 'asset' }))).toMatchObject({
+    expect(
+      outcome(createTestDraft('sell', { asset: 'BTC', qty: 0.499, price: 1, fee: 0.001, feeIn: 'asset' })),
+    ).toMatchObject({
       qty: 0.499,
     });
-    expect(outcome(draft('sell', { asset: 'BTC', qty: 0.4991, price: 1, fee: 0.001, feeIn: 'asset' }))).toBe(
+    expect(outcome(createTestDraft('sell', { asset: 'BTC', qty: 0.4991, price: 1, fee: 0.001, feeIn: 'asset' }))).toBe(
       'short: 0.5001 of 0.5 BTC',
     );
   });
@@ -260,20 +271,20 @@ describe('money', () => {
     ],
     [
       'a value beyond the category',
-      draft('realloc', { fromCat: 'Трейдинг', toCat: FUND, value: 1 }),
+      createTestDraft('realloc', { fromCat: 'Трейдинг', toCat: FUND, value: 1 }),
       'short: 1 of 0 $',
     ],
     [
       'a stablecoin is never sold for itself',
-      draft('sell', { asset: 'DAI', qty: 1, price: 1 }),
+      createTestDraft('sell', { asset: 'DAI', qty: 1, price: 1 }),
       { fund: 'USDT' },
-      { doc: holdings([op('2026-03-05', 'deposit', { asset: 'DAI', qty: 20_000, price: 1 })]) },
+      { doc: createTestDiary([createOperation('2026-03-05', 'deposit', { asset: 'DAI', qty: 20_000, price: 1 })]) },
     ],
     [
       'a portfolio without money is paid for from outside',
-      draft('buy', { qty: 1, price: 1 }),
+      createTestDraft('buy', { qty: 1, price: 1 }),
       { fund: 'ext' },
-      { doc: { ...holdings(), ops: [] } },
+      { doc: { ...createTestDiary(), ops: [] } },
     ],
   ])('%s', (_, typed, result, meeting) => {
     expect({ made: outcome(typed, meeting) }).toMatchObject({ made: result });
@@ -283,7 +294,7 @@ describe('money', () => {
 describe('an edit', () => {
   it('changes nothing but what was changed', () => {
     const stored = [
-      op('2026-03-05', 'buy', {
+      createOperation('2026-03-05', 'buy', {
         asset: 'BTC',
         qty: 0.001,
         price: 50_000,
@@ -294,7 +305,7 @@ describe('an edit', () => {
         ex: 'okx',
         time: '09:05',
       }),
-      op('2026-03-05', 'valuation', {
+      createOperation('2026-03-05', 'valuation', {
         cat: 'Трейдинг',
         value: 5,
         income: false,
@@ -302,9 +313,9 @@ describe('an edit', () => {
         stablePrice: 1,
         prices: { ETH: 1900 },
       }),
-      op('2026-03-05', 'realloc', { fromCat: FUND, toCat: 'Трейдинг', value: 100, prices: { USDT: 1 } }),
-      op('2026-03-05', 'realloc', { fromCat: 'ETH', toCat: 'Трейдинг', asset: 'ETH', qty: 0.2 }),
-      op('2026-03-05', 'transfer', {
+      createOperation('2026-03-05', 'realloc', { fromCat: FUND, toCat: 'Трейдинг', value: 100, prices: { USDT: 1 } }),
+      createOperation('2026-03-05', 'realloc', { fromCat: 'ETH', toCat: 'Трейдинг', asset: 'ETH', qty: 0.2 }),
+      createOperation('2026-03-05', 'transfer', {
         asset: 'ETH',
         toAsset: 'BTC',
         qty: 0.1,
@@ -312,11 +323,18 @@ describe('an edit', () => {
         cat: 'ETH',
         prices: { ETH: 1800 },
       }),
-      op('2026-03-05', 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 1700 }),
-      op(TODAY, 'withdraw', { asset: 'ETH', qty: 0.1, cat: 'ETH' }),
-      op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, fund: 'ext', cat: 'BTC' }),
-      op('2026-03-05', 'deposit', { asset: 'OLD', qty: 1, price: 3, cat: 'ETH', imported: true, api: 'move' }),
-      op('2026-03-05', 'deposit', {
+      createOperation('2026-03-05', 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 1700 }),
+      createOperation(TODAY, 'withdraw', { asset: 'ETH', qty: 0.1, cat: 'ETH' }),
+      createOperation('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, fund: 'ext', cat: 'BTC' }),
+      createOperation('2026-03-05', 'deposit', {
+        asset: 'OLD',
+        qty: 1,
+        price: 3,
+        cat: 'ETH',
+        imported: true,
+        api: 'move',
+      }),
+      createOperation('2026-03-05', 'deposit', {
         asset: 'ETH',
         qty: 0.05,
         price: 1900,
@@ -326,40 +344,42 @@ describe('an edit', () => {
         rubRate: 180_000,
         rubFee: 0,
       }),
-      op('2026-03-05', 'compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext', keepValue: true }),
+      createOperation('2026-03-05', 'compose', { cat: 'ETH', parts: { ETH: 1 }, source: 'ext', keepValue: true }),
     ];
     expect(stored.map((one) => edit(one, { note: 'x' }))).toEqual(stored.map((one) => ({ ...one, note: 'x' })));
   });
 
   it('of what an old report left out says what the diary took for it', () => {
-    expect(edit(op('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, cat: 'BTC' }), {})).toMatchObject({
+    expect(
+      edit(createOperation('2026-03-05', 'buy', { asset: 'BTC', qty: 0.1, price: 5, cat: 'BTC' }), {}),
+    ).toMatchObject({
       fund: 'ext',
     });
     expect(
-      edit(op('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, cat: 'ETH' }), {}),
+      edit(createOperation('2026-03-05', 'transfer', { asset: 'ETH', toAsset: 'BTC', qty: 0.1, cat: 'ETH' }), {}),
     ).toMatchObject({ toQty: 0.1 });
   });
 
   it('of a comment leaves a purchase with the money of several categories as it is', () => {
-    const bought = op(TODAY, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT' });
+    const bought = createOperation(TODAY, 'buy', { asset: 'ETH', qty: 1, price: 100, fund: 'USDT' });
     expect(edit(bought, { note: 'x' })).toEqual({ ...bought, note: 'x' });
     expect(edit(bought, { qty: 2 })).toMatchObject({ qty: 2, cat: 'ETH' });
   });
 
   it('of a comment needs no units, of a quantity it does', () => {
-    const stored = op('2026-03-05', 'sell', { asset: 'ETH', qty: 7, price: 1, fund: 'USDT', cat: 'ETH' });
+    const stored = createOperation('2026-03-05', 'sell', { asset: 'ETH', qty: 7, price: 1, fund: 'USDT', cat: 'ETH' });
     expect(edit(stored, { note: 'x' })).toMatchObject({ qty: 7, note: 'x' });
     expect(edit(stored, { qty: 8 })).toBe('short');
   });
 
   it('a split goes on multiplying until somebody says a quantity of their own', () => {
-    const split = op('2026-03-05', 'adjust', { asset: 'ETH', value: 20, times: 10 });
+    const split = createOperation('2026-03-05', 'adjust', { asset: 'ETH', value: 20, times: 10 });
     expect(edit(split, { note: 'x' })).toMatchObject({ times: 10 });
     expect(edit(split, { value: 21 })).not.toHaveProperty('times');
   });
 
   it('takes the price of another coin that pays, or of another category', () => {
-    const bought = op(TODAY, 'buy', {
+    const bought = createOperation(TODAY, 'buy', {
       asset: 'BTC',
       qty: 0.001,
       price: 50_000,
@@ -368,18 +388,23 @@ describe('an edit', () => {
       payCat: FUND,
     });
     expect(edit(bought, { fund: 'DAI', payCat: 'BTC' })).toMatchObject({ fundPrice: 0.99 });
-    const moved = op(TODAY, 'realloc', { fromCat: FUND, toCat: 'Трейдинг', value: 10, prices: { USDT: 1 } });
+    const moved = createOperation(TODAY, 'realloc', {
+      fromCat: FUND,
+      toCat: 'Трейдинг',
+      value: 10,
+      prices: { USDT: 1 },
+    });
     expect(edit(moved, { fromCat: 'ETH' })).toMatchObject({ prices: { ETH: 2000, USDT: 1 } });
   });
 
   it('moves money that came with a correction to the price of another day', () => {
-    const counted = op(TODAY, 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 2000, cat: 'ETH' });
+    const counted = createOperation(TODAY, 'adjust', { asset: 'ETH', value: 1, asFlow: true, price: 2000, cat: 'ETH' });
     expect(edit(counted, { value: 2 })).toMatchObject({ price: 2000 });
     expect(edit(counted, { d: '2026-03-05' })).not.toHaveProperty('price');
   });
 
   it('moves as many more units as the sum grew', () => {
-    const moved = op('2026-03-05', 'realloc', {
+    const moved = createOperation('2026-03-05', 'realloc', {
       fromCat: 'ETH',
       toCat: 'Трейдинг',
       asset: 'ETH',

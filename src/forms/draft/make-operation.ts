@@ -4,62 +4,62 @@ import { FORM_FIELDS } from '../../diary/document/operation-fields';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
 import type { NewOperation, Operation, OperationType } from '../../diary/types';
-import { isBuiltin } from './built-in';
+import { isBuiltinOption } from './built-in-stablecoins';
 import { validateDraft, type ValidationProblem } from './validation';
 import {
   isPositiveAmount,
   findAsset,
   type OperationDraft,
   type OperationContext,
-  heldIn,
+  getUnitsInLedger,
   isToday,
   isTrade,
   hasOnlyMinorEdits,
-} from './draft';
-import { withDefaults } from './defaults';
-import { pricesOf } from './market-price';
-import { fiatOf } from './fiat-deposit';
-import { fundPx, EXTERNAL_FUNDS, isPaidFromPortfolio } from './payment';
-import { withFinalAmounts } from './final-amounts';
+} from './operation-draft';
+import { fillInDefaults } from './draft-defaults';
+import { listKnownPrices } from './market-price';
+import { getDepositCurrency } from './fiat-deposit';
+import { getPaymentCoinPrice, EXTERNAL_FUNDS, isPaidFromPortfolio } from './payment';
+import { calculateFinalAmounts } from './final-amounts';
 
 /** The fields that the form writes. All other fields of a stored operation stay unchanged. */
-const WRITTEN: ReadonlySet<string> = new Set(FORM_FIELDS);
+const FORM_FIELD_NAMES: ReadonlySet<string> = new Set(FORM_FIELDS);
 
-type Keys = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
+type OperationFields = Partial<Record<(typeof FORM_FIELDS)[number], unknown>>;
 
 /**
  * Returns the stored operation if the draft is still on the same day, because stored prices are only valid for that
  * day.
  */
-function sameDay({ edited }: OperationContext, { d }: OperationDraft): Operation | undefined {
+function getStoredOfSameDay({ edited }: OperationContext, { d }: OperationDraft): Operation | undefined {
   return edited?.stored.d === d ? edited.stored : undefined;
 }
 
-function isCash(context: OperationContext, assetId: string | undefined): boolean {
-  return isBuiltin(assetId) || findAsset(context, assetId)?.kind === 'cash';
+function isPricedAtOneDollar(context: OperationContext, assetId: string | undefined): boolean {
+  return isBuiltinOption(assetId) || findAsset(context, assetId)?.kind === 'cash';
 }
 
 /**
  * Returns the dollar price that is stored with the operation. For an earlier day without a typed price it is null,
  * because the diary knows that day's price.
  */
-function keptPrice(context: OperationContext, draft: OperationDraft): number | null {
+function findPriceToStore(context: OperationContext, draft: OperationDraft): number | null {
   const { asset, price, d } = draft;
   const { edited } = context;
   // A stored price of 0.9985 $ for a stablecoin stays as long as the user doesn't change it.
   if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
-  if (isCash(context, asset)) return 1;
+  if (isPricedAtOneDollar(context, asset)) return 1;
   if (isPositiveAmount(price)) return price;
   // An operation that was stored without a price doesn't get one by an edit.
-  if (edited && sameDay(context, draft)?.asset === asset) return null;
+  if (edited && getStoredOfSameDay(context, draft)?.asset === asset) return null;
   return isToday(context, d) ? context.price(asset ?? '') : null;
 }
 
-function trade(context: OperationContext, draft: OperationDraft): Keys {
+function createTradeFields(context: OperationContext, draft: OperationDraft): OperationFields {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
   const { edited, catsOn } = context;
   const isPaidWithCoin = isPaidFromPortfolio(draft);
-  const storedOfSameDay = sameDay(context, draft);
+  const storedOfSameDay = getStoredOfSameDay(context, draft);
   const stored = storedOfSameDay?.fund === fund ? storedOfSameDay : undefined;
   const needsPaymentPrice = isPaidWithCoin && findAsset(context, fund)?.kind === 'market' && isToday(context, d);
   // A purchase without a category may be paid from several categories. This stays so until a significant field is
@@ -79,7 +79,7 @@ function trade(context: OperationContext, draft: OperationDraft): Keys {
     cat: isPaymentUnspecified ? null : cat,
     fee: fee || null,
     feeIn: isPositiveAmount(fee) ? feeIn : null,
-    fundPrice: needsPaymentPrice && !stored ? fundPx(context, draft) : stored?.fundPrice,
+    fundPrice: needsPaymentPrice && !stored ? getPaymentCoinPrice(context, draft) : stored?.fundPrice,
     payCat: isPaidWithCoin && !isPaymentUnspecified && (!catsOn || payCat !== cat) ? payCat : null,
   };
 }
@@ -87,16 +87,16 @@ function trade(context: OperationContext, draft: OperationDraft): Keys {
 /** Returns the dollar price of a coin that was deposited in exchange for a national currency. */
 export function getFiatDepositPrice(context: OperationContext, draft: OperationDraft): number | null {
   const stored = context.edited?.stored;
-  const isPriceOfOtherDay = stored?.price === stored?.found && !sameDay(context, draft);
+  const isPriceOfOtherDay = stored?.price === stored?.found && !getStoredOfSameDay(context, draft);
   if (stored?.asset === draft.asset && isPositiveAmount(stored?.price) && !isPriceOfOtherDay)
     return isPositiveAmount(draft.price) ? draft.price : stored.price;
-  return engine.isStable(findAsset(context, draft.asset)) ? 1 : keptPrice(context, { ...draft, price: null });
+  return engine.isStable(findAsset(context, draft.asset)) ? 1 : findPriceToStore(context, { ...draft, price: null });
 }
 
-function deposit(context: OperationContext, draft: OperationDraft): Keys {
+function deposit(context: OperationContext, draft: OperationDraft): OperationFields {
   const { asset, qty, cat, cur, rub, rubRate, rubFee } = draft;
-  const fields = { asset, qty, cat, price: keptPrice(context, draft) };
-  if (!fiatOf(draft)) return fields;
+  const fields = { asset, qty, cat, price: findPriceToStore(context, draft) };
+  if (!getDepositCurrency(draft)) return fields;
   return {
     ...fields,
     price: getFiatDepositPrice(context, draft),
@@ -107,7 +107,7 @@ function deposit(context: OperationContext, draft: OperationDraft): Keys {
   };
 }
 
-function adjust(context: OperationContext, draft: OperationDraft): Keys {
+function adjust(context: OperationContext, draft: OperationDraft): OperationFields {
   const { asset, value, cat, asFlow, d } = draft;
   const stored = context.edited?.stored;
   // A difference that counts as a deposit or withdrawal has the price of its day.
@@ -115,29 +115,29 @@ function adjust(context: OperationContext, draft: OperationDraft): Keys {
   // `times` is the factor of a split. It is removed when the user enters another quantity.
   const times = stored?.asset === asset && context.edited?.opened.value === value ? stored?.times : null;
   const fields = { asset, value, times, cat, asFlow: asFlow || null };
-  return { ...fields, price: asFlow ? keptPrice(context, { ...draft, price }) : price };
+  return { ...fields, price: asFlow ? findPriceToStore(context, { ...draft, price }) : price };
 }
 
 /**
  * Returns the prices of the category's assets at the time of the operation. Stored prices stay as long as the category
  * and the day are the same.
  */
-function fixedPrices(context: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
-  const stored = sameDay(context, draft);
+function findPricesToStore(context: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
+  const stored = getStoredOfSameDay(context, draft);
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
   if (!isToday(context, draft.d)) return null;
   const heldAssets = Object.keys(context.before.alloc[draft[key] ?? '']?.a ?? {});
-  return pricesOf(
-    heldAssets.filter((assetId) => heldIn(context.before, assetId, draft[key])),
+  return listKnownPrices(
+    heldAssets.filter((assetId) => getUnitsInLedger(context.before, assetId, draft[key])),
     context.price,
   );
 }
 
-function realloc(context: OperationContext, draft: OperationDraft): Keys {
+function realloc(context: OperationContext, draft: OperationDraft): OperationFields {
   const { fromCat, toCat, value, asset, qty } = draft;
   const opened = context.edited?.opened.value;
   if (!asset || !isPositiveAmount(qty))
-    return { fromCat, toCat, value, prices: fixedPrices(context, 'fromCat', draft) };
+    return { fromCat, toCat, value, prices: findPricesToStore(context, 'fromCat', draft) };
   // A stored reallocation of an asset's units: when the amount in dollars changes, the units change in proportion.
   const share = isPositiveAmount(opened) && isPositiveAmount(value) ? value / opened : 1;
   return {
@@ -146,20 +146,23 @@ function realloc(context: OperationContext, draft: OperationDraft): Keys {
     asset,
     qty: qty * share,
     value: context.edited?.stored.value && value,
-    prices: sameDay(context, draft)?.prices,
+    prices: getStoredOfSameDay(context, draft)?.prices,
   };
 }
 
-const moved = ({ asset, qty, cat }: OperationDraft): Keys => ({ asset, qty, cat });
+const createMovementFields = ({ asset, qty, cat }: OperationDraft): OperationFields => ({ asset, qty, cat });
 
-const KEYS: Record<OperationType, (context: OperationContext, draft: OperationDraft) => Keys> = {
-  buy: trade,
-  sell: trade,
+const FIELDS_BY_TYPE: Record<OperationType, (context: OperationContext, draft: OperationDraft) => OperationFields> = {
+  buy: createTradeFields,
+  sell: createTradeFields,
   deposit,
-  withdraw: (context, draft) => ({ ...moved(draft), price: keptPrice(context, draft) }),
-  loss: (context, draft) => ({ ...moved(draft), price: keptPrice(context, draft) }),
-  income: (context, draft) => ({ ...moved(draft), price: isCash(context, draft.asset) ? 1 : draft.price }),
-  transfer: (_, draft) => ({ ...moved(draft), toAsset: draft.toAsset, toQty: draft.toQty }),
+  withdraw: (context, draft) => ({ ...createMovementFields(draft), price: findPriceToStore(context, draft) }),
+  loss: (context, draft) => ({ ...createMovementFields(draft), price: findPriceToStore(context, draft) }),
+  income: (context, draft) => ({
+    ...createMovementFields(draft),
+    price: isPricedAtOneDollar(context, draft.asset) ? 1 : draft.price,
+  }),
+  transfer: (_, draft) => ({ ...createMovementFields(draft), toAsset: draft.toAsset, toQty: draft.toQty }),
   realloc,
   adjust,
   valuation: (context, draft) => ({
@@ -168,38 +171,38 @@ const KEYS: Record<OperationType, (context: OperationContext, draft: OperationDr
     income: draft.income,
     stable: 'USDT',
     stablePrice: 1,
-    prices: fixedPrices(context, 'cat', draft),
+    prices: findPricesToStore(context, 'cat', draft),
   }),
   compose: (_, { cat, parts, source }) => ({ cat, parts, source }),
   note: () => ({}),
 };
 
-function isSet(value: unknown): boolean {
+function hasValue(value: unknown): boolean {
   return value != null && value !== '' && !(typeof value === 'object' && Object.keys(value).length === 0);
 }
 
 /** Returns the stored price if the user didn't type it, so that the diary can tell such prices apart. */
-function foundPrice(
+function getAutomaticPrice(
   context: OperationContext,
   { asset, price, found }: OperationDraft,
-  { price: storedPrice }: Keys,
+  { price: storedPrice }: OperationFields,
 ): unknown {
-  return isCash(context, asset) || (isPositiveAmount(price) && price !== found) ? null : storedPrice;
+  return isPricedAtOneDollar(context, asset) || (isPositiveAmount(price) && price !== found) ? null : storedPrice;
 }
 
 /** Creates the record of the operation from a draft with its final amounts, whether it is valid or not. */
 export function createOperationRecord(context: OperationContext, draft: OperationDraft): NewOperation {
   const { edited, at, now } = context;
   const { type, d, time, note, ex } = draft;
-  const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
+  const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !FORM_FIELD_NAMES.has(key));
   // The stored prices are kept as long as the asset and the day are the same.
-  const storedOfSameDay = sameDay(context, draft);
+  const storedOfSameDay = getStoredOfSameDay(context, draft);
   const prices = storedOfSameDay?.asset === draft.asset ? storedOfSameDay?.prices : null;
-  const typeFields = KEYS[type](context, draft);
-  const fields: Keys = {
+  const typeFields = FIELDS_BY_TYPE[type](context, draft);
+  const fields: OperationFields = {
     prices,
     ...typeFields,
-    found: foundPrice(context, draft, typeFields),
+    found: getAutomaticPrice(context, draft, typeFields),
     note: note?.trim(),
     // Only operations that change the number of units can belong to an exchange.
     ex: isIncomingType(type) || isOutgoingType(type) ? ex : null,
@@ -208,7 +211,7 @@ export function createOperationRecord(context: OperationContext, draft: Operatio
     Object.fromEntries(stored),
     { type, d, t: at },
     time && { time: at === now ? engine.hhmm(now) : time },
-    Object.fromEntries(Object.entries(fields).filter(([, value]) => isSet(value))),
+    Object.fromEntries(Object.entries(fields).filter(([, value]) => hasValue(value))),
   );
 }
 
@@ -216,7 +219,7 @@ export function createOperationRecord(context: OperationContext, draft: Operatio
  * Replaces a trade of a national currency against outside money by a deposit or withdrawal, if the exchange rate of the
  * day is unknown. These need no price now, and get the rate once it is known.
  */
-function withOpenRate(context: OperationContext, draft: OperationDraft): OperationDraft {
+function convertTradeWithUnknownRate(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;
   const isOpen = isTrade(draft) && fund === EXTERNAL_FUNDS && price == null && !fee && !context.edited;
   if (!isOpen || !getHeldFiatCode(findAsset(context, asset))) return draft;
@@ -232,7 +235,10 @@ export type OperationOutcome =
  * only created when it is saved.
  */
 export function makeOperation(enteredDraft: OperationDraft, context: OperationContext): OperationOutcome {
-  const draft = withFinalAmounts(context, withOpenRate(context, withDefaults(context, enteredDraft)));
+  const draft = calculateFinalAmounts(
+    context,
+    convertTradeWithUnknownRate(context, fillInDefaults(context, enteredDraft)),
+  );
   const problem = validateDraft(draft, context);
   return problem ? { problem } : { op: createOperationRecord(context, draft) };
 }

@@ -1,18 +1,18 @@
 /** Current and past dollar prices of the diary's assets. */
 import { app } from '../../app/app';
-import { isRateStale } from '../../app/rates/awaited-rates';
+import { isRateStale } from '../../app/rates/pending-rates';
 import { DEVICE_SLEEP_THRESHOLD } from '../../app/keep-waiting';
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { Amounts, Asset, Day } from '../../diary/types';
-import { isBuiltin } from './built-in';
+import { isBuiltinOption } from './built-in-stablecoins';
 import { isPastPriceMissing, getCachedClose } from './past-price';
 import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
 /** Returns the last known dollar price of an asset; null if there is none. */
-export function livePrice(assetId: string | null | undefined): number | null {
-  if (isBuiltin(assetId)) return 1;
+export function getCurrentAssetPrice(assetId: string | null | undefined): number | null {
+  if (isBuiltinOption(assetId)) return 1;
   const asset = engine.asset(assetId);
   if (!asset) return null;
   if (asset.kind === 'cash') return 1;
@@ -24,8 +24,8 @@ export function livePrice(assetId: string | null | undefined): number | null {
 }
 
 /** Whether no market currently quotes the asset. Its last known price may then be old. */
-export function lacksQuote(assetId: string | null | undefined): boolean {
-  const asset = isBuiltin(assetId) ? null : engine.asset(assetId);
+export function isQuoteMissing(assetId: string | null | undefined): boolean {
+  const asset = isBuiltinOption(assetId) ? null : engine.asset(assetId);
   const price = asset && app.prices[asset.id];
   return asset?.kind === 'market' && (!price?.p || Boolean(price.late));
 }
@@ -35,16 +35,17 @@ export function lacksQuote(assetId: string | null | undefined): boolean {
  * quotes, so an existing one never counts as old.
  */
 export function hasOldQuote(assetId: string | null | undefined): boolean {
-  const asset = isBuiltin(assetId) ? null : engine.asset(assetId);
+  const asset = isBuiltinOption(assetId) ? null : engine.asset(assetId);
   if (asset?.kind !== 'market') return false;
   return (
-    lacksQuote(assetId) || (!getHeldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD))
+    isQuoteMissing(assetId) ||
+    (!getHeldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD))
   );
 }
 
 /** Whether the known price may be old and a current one may arrive in a moment. */
-export function isPriceOld(assetId: string | null | undefined): boolean {
-  const currency = isBuiltin(assetId) ? null : getHeldFiatCode(engine.asset(assetId));
+export function isPriceOutdated(assetId: string | null | undefined): boolean {
+  const currency = isBuiltinOption(assetId) ? null : getHeldFiatCode(engine.asset(assetId));
   return currency ? isRateStale(currency) : hasOldQuote(assetId);
 }
 
@@ -52,15 +53,15 @@ export function isPriceOld(assetId: string | null | undefined): boolean {
 export function getDayPrice(day: Day, assetId: string): number | null {
   const stablecoinPrice = engine.isStable(engine.asset(assetId)) ? 1 : null;
   const closed =
-    day < dayNow() && !isBuiltin(assetId) ? getCachedClose(assetId, day) || engine.worthOn(assetId, day) : 0;
-  return closed || livePrice(assetId) || stablecoinPrice;
+    day < dayNow() && !isBuiltinOption(assetId) ? getCachedClose(assetId, day) || engine.worthOn(assetId, day) : 0;
+  return closed || getCurrentAssetPrice(assetId) || stablecoinPrice;
 }
 
 /**
  * Returns the price that a form offers for a day: the price of that day, or null while it is unknown. An asset without
  * a market keeps its last known price.
  */
-export function getSuggestedPrice(day: Day, assetId: string): number | null {
+export function getSuggestedAssetPrice(day: Day, assetId: string): number | null {
   if (!isPastPriceMissing(assetId, day)) return getDayPrice(day, assetId);
   return engine.isStable(engine.asset(assetId)) ? 1 : null;
 }
@@ -75,13 +76,13 @@ export function getCurrencyPriceOnDay(day: Day, asset: Asset | null): number | n
 }
 
 /** Returns the price with which the portfolio values an asset, or 0 if it never had one. */
-export function pxOf(assetId: string): number {
-  return livePrice(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
+export function getLastKnownPriceOrZero(assetId: string): number {
+  return getCurrentAssetPrice(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
 }
 
-export function pricesOf(
+export function listKnownPrices(
   assetIds: readonly string[],
-  getPrice: (assetId: string) => number | null = livePrice,
+  getPrice: (assetId: string) => number | null = getCurrentAssetPrice,
 ): Amounts {
   const known = Object.create(null) as Amounts;
   for (const assetId of assetIds) {

@@ -3,10 +3,10 @@ import { copyAllocation } from '../../diary/document/computed-diary';
 import { listCategoriesAt } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
 import type { LedgerState, EpochMilliseconds } from '../../diary/types';
-import { missingBuiltins } from './built-in';
-import type { OperationDraft, OperationContext } from './draft';
-import { getSuggestedPrice, getDayPrice } from './market-price';
-import { resolveOperationTime, isValidDay, type DayAndTime } from './moment';
+import { listMissingBuiltinOptions } from './built-in-stablecoins';
+import type { OperationDraft, OperationContext } from './operation-draft';
+import { getSuggestedAssetPrice, getDayPrice } from './market-price';
+import { resolveOperationTime, isValidDay, type DayAndTime } from './operation-time';
 import { dayNow } from '../../foundation/time/days';
 
 /**
@@ -34,7 +34,7 @@ export class OperationContextCache {
   ) {}
 
   /** `wantedCategories` are the categories that the form refers to, including new ones. */
-  at(draft: OperationDraft, wantedCategories: readonly string[] = []): OperationContext {
+  getContext(draft: OperationDraft, wantedCategories: readonly string[] = []): OperationContext {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');
     const now = Date.now();
@@ -49,15 +49,15 @@ export class OperationContextCache {
       cats: listCategoriesAt(doc, { d, t: at }).filter((name) => !newCategories.includes(name)),
       fresh: newCategories,
       catsOn: app.categoriesOn(),
-      builtins: missingBuiltins(),
-      before: withoutCategories(this.holdings(d, at), newCategories),
+      builtins: listMissingBuiltinOptions(),
+      before: withoutCategories(this.getHoldingsBefore(d, at), newCategories),
       price: (id) => getDayPrice(d, id),
-      offer: (id) => getSuggestedPrice(d, id),
+      offer: (id) => getSuggestedAssetPrice(d, id),
       edited: this.edited,
     };
   }
 
-  private holdings(d: string, t: EpochMilliseconds): LedgerState {
+  private getHoldingsBefore(d: string, t: EpochMilliseconds): LedgerState {
     const key = `${d}|${Math.floor(t / 60_000)}|${engine.rev()}`;
     if (!this.before || key !== this.key) this.before = engine.stateBefore({ id: this.edited?.stored.id, d, t });
     this.key = key;

@@ -1,20 +1,20 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { candleArchive } from '../../market/archive/device-archive';
 import { ex } from '../../market/ex';
 import { getCurrencyPriceOnDay, getDayPrice } from './market-price';
-import { fetchMarketRate } from './fiat-deposit';
-import { fetchPastClose, isPriceOfDay, ensurePastClose } from './past-price';
+import { fetchAssetPriceInCurrency } from './fiat-deposit';
+import { fetchPastClose, isPriceOfDayKnown, ensurePastClose } from './past-price';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-08-10T12:00') });
   engine.set(
-    diary({
-      ops: [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
-      days: [closed('2024-03-05', { BTC: 60_000 }), closed('2024-08-09', { BTC: 55_000, ETH: 2500 })],
+    createDiary({
+      ops: [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })],
+      days: [createClosedDay('2024-03-05', { BTC: 60_000 }), createClosedDay('2024-08-09', { BTC: 55_000, ETH: 2500 })],
     }),
   );
 });
@@ -28,16 +28,16 @@ const candle = (t: number, c: number) => ({ t, o: c, h: c, l: c, c, v: 1 });
 it("a coin that wasn't held yet has the price of the day that is asked for", async () => {
   const t = dayStartMs('2024-03-05');
   const asked = vi.spyOn(ex, 'klinesRange').mockResolvedValue([3400, 3500].map((c) => candle(t, c)));
-  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([2500, false]);
+  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDayKnown('ETH', '2024-03-05')]).toEqual([2500, false]);
   expect(await Promise.all([fetchPastClose('ETH', '2024-03-05'), fetchPastClose('ETH', '2024-03-05')])).toEqual([
     true,
     false,
   ]);
-  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDay('ETH', '2024-03-05')]).toEqual([3500, true]);
+  expect([getDayPrice('2024-03-05', 'ETH'), isPriceOfDayKnown('ETH', '2024-03-05')]).toEqual([3500, true]);
 
   // The diary knows these itself.
   expect(await fetchPastClose('BTC', '2024-03-05')).toBe(false);
-  expect([getDayPrice('2024-03-05', 'BTC'), isPriceOfDay('BTC', '2024-03-05')]).toEqual([60_000, true]);
+  expect([getDayPrice('2024-03-05', 'BTC'), isPriceOfDayKnown('BTC', '2024-03-05')]).toEqual([60_000, true]);
   expect(asked).toHaveBeenCalledTimes(1);
 });
 
@@ -56,13 +56,13 @@ it('where midnight lies within an hour of the exchanges, it is the price of that
 
 it('whoever asks for the price of a day waits for a slow market', async () => {
   const day = '2024-03-06';
-  engine.set(diary({ days: [closed(day, {}, { fx: 80 })] }));
+  engine.set(createDiary({ days: [createClosedDay(day, {}, { fx: 80 })] }));
   vi.spyOn(ex, 'klinesRange').mockImplementation(async (_market, _tf, t = 0) => {
     await new Promise((done) => setTimeout(done, 5000));
     return [candle(t, 3400)];
   });
   void fetchPastClose('ETH', day);
-  const rate = fetchMarketRate('ETH', 'RUB', day);
+  const rate = fetchAssetPriceInCurrency('ETH', 'RUB', day);
   const answered = ensurePastClose('ETH', day).then(() => getDayPrice(day, 'ETH'));
   await vi.advanceTimersByTimeAsync(5000);
   expect([await answered, await rate]).toEqual([3400, 3400 * 80]);
@@ -97,39 +97,39 @@ it('who presses for a price once the line is back gets it, though a form has ask
 
 it('a share cost what it cost before its split, at the rate of that day; and so did a dollar', async () => {
   const day = '2024-03-05';
-  const doc = diary({ days: [closed(day, {}, { fx: 80, fxBuy: 81 })] });
-  doc.assets.push(coin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
+  const doc = createDiary({ days: [createClosedDay(day, {}, { fx: 80, fxBuy: 81 })] });
+  doc.assets.push(createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
   engine.set(doc);
-  candleArchive.merge('tv:MOEX:SBER', '1D', [[Date.parse(day), 24, 24, 24, 24]]);
-  Object.assign(candleArchive.series('tv:MOEX:SBER', '1D'), {
+  candleArchive.mergeRows('tv:MOEX:SBER', '1D', [[Date.parse(day), 24, 24, 24, 24]]);
+  Object.assign(candleArchive.getSeries('tv:MOEX:SBER', '1D'), {
     sync: Date.now(),
     splits: [[Date.parse('2024-07-01'), 10]],
   });
   expect(await fetchPastClose('SBER', day)).toBe(true);
-  expect([getDayPrice(day, 'SBER'), await fetchMarketRate('USDT', 'RUB', day)]).toEqual([3, 81]);
+  expect([getDayPrice(day, 'SBER'), await fetchAssetPriceInCurrency('USDT', 'RUB', day)]).toEqual([3, 81]);
 });
 
 it('the first share in a currency costs what it did at the rate of its day, which no closed day has yet', async () => {
   const day = '2024-03-07';
-  const doc = diary({ days: [closed(day, {})] });
+  const doc = createDiary({ days: [createClosedDay(day, {})] });
   Object.assign(doc.settings, { curList: ['USD', 'GBP'], fiats: { GBP: { src: 'manual', manual: 0.8 } } });
-  doc.assets.push(coin('SHEL', { source: 'tv', tv: 'LSE:SHEL', cur: 'GBX', sym: null }));
+  doc.assets.push(createCoin('SHEL', { source: 'tv', tv: 'LSE:SHEL', cur: 'GBX', sym: null }));
   engine.set(doc);
-  candleArchive.merge('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
-  Object.assign(candleArchive.series('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
+  candleArchive.mergeRows('tv:LSE:SHEL', '1D', [[Date.parse(day), 2400, 2400, 2400, 2400]]);
+  Object.assign(candleArchive.getSeries('tv:LSE:SHEL', '1D'), { sync: Date.now(), splits: [] });
   expect([await fetchPastClose('SHEL', day), getDayPrice(day, 'SHEL')]).toEqual([true, 30]);
 });
 
 it('nobody has to say what money cost in dollars: it is the rate of its day, also before there is any of it', async () => {
   const day = '2024-03-05';
-  const doc = diary({ days: [closed(day, {}, { fxs: { KZT: 500 } })] });
+  const doc = createDiary({ days: [createClosedDay(day, {}, { fxs: { KZT: 500 } })] });
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 480 } } });
   engine.set(doc);
-  const tenge = coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
+  const tenge = createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null });
   for (const asked of [day, '2024-03-04']) await fetchPastClose(tenge, asked);
   expect([day, '2024-03-04'].map((asked) => getCurrencyPriceOnDay(asked, tenge))).toEqual([1 / 500, 1 / 480]);
   doc.assets.push(tenge);
   engine.rebuild();
   expect([getCurrencyPriceOnDay(day, tenge), getDayPrice(day, 'KZT')]).toEqual([1 / 500, 1 / 500]);
-  expect(getCurrencyPriceOnDay(day, coin('BTC'))).toBeNull();
+  expect(getCurrencyPriceOnDay(day, createCoin('BTC'))).toBeNull();
 });

@@ -3,7 +3,7 @@
  * then, or because a split has changed its units since.
  */
 import { fetchUnadjustedClose } from '../../app/days/share-closes';
-import { fetchPastRates } from '../../app/rates/past-rates';
+import { fetchPastExchangeRates } from '../../app/rates/past-rates';
 import { isExchangePriced } from '../../diary/days/exchange-holdings';
 import { type KnownRate, getKnownRate } from '../../diary/days/merge-day-records';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
@@ -14,15 +14,15 @@ import { dayEndMs, dayNow, dayStartMs } from '../../foundation/time/days';
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../../market/ex';
 import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
-import { isValidDay } from './moment';
+import { isValidDay } from './operation-time';
 
 /** By market and day, as the two maps below. */
-const closes = new Map<string, number>();
-const running = new Map<string, Promise<boolean>>();
+const fetchedCloses = new Map<string, number>();
+const runningRequests = new Map<string, Promise<boolean>>();
 /** When a request failed last. */
-const silent = new Map<string, EpochMilliseconds>();
+const failedAt = new Map<string, EpochMilliseconds>();
 
-async function lastHour(market: string, day: Day): Promise<number | null> {
+async function fetchLastHourlyClose(market: string, day: Day): Promise<number | null> {
   const [start, end] = [dayStartMs(day), dayEndMs(day)];
   const fetchPrice = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
   const hours = await fetchHoursSplitAtMidnight(fetchPrice, start, end).catch(() => []);
@@ -32,52 +32,56 @@ async function lastHour(market: string, day: Day): Promise<number | null> {
 /** Returns the exchange rate with which the diary counts an earlier day; null when it can't be found now. */
 export async function fetchExchangeRateOnDay(currencyCode: string, day: Day): Promise<KnownRate | null> {
   const record = engine.get()?.days.find(({ d }) => d === day);
-  return (record && getKnownRate(record, currencyCode)) ?? (await fetchPastRates(currencyCode, [day])).get(day) ?? null;
+  return (
+    (record && getKnownRate(record, currencyCode)) ??
+    (await fetchPastExchangeRates(currencyCode, [day])).get(day) ??
+    null
+  );
 }
 
-async function moneyThen(currencyCode: string, day: Day): Promise<number | null> {
+async function fetchCurrencyPrice(currencyCode: string, day: Day): Promise<number | null> {
   const rate = await fetchExchangeRateOnDay(currencyCode, day).catch(() => null);
   return rate && 1 / rate.rate;
 }
 
-async function shareThen(share: Asset, day: Day): Promise<number | null> {
+async function fetchSharePrice(share: Asset, day: Day): Promise<number | null> {
   const { p, cur = 'USD' } = (await fetchUnadjustedClose(share, day)) ?? {};
-  const dollars = cur === 'USD' ? 1 : p && (await moneyThen(cur, day));
+  const dollars = cur === 'USD' ? 1 : p && (await fetchCurrencyPrice(cur, day));
   return p && dollars ? p * dollars : null;
 }
 
-interface Question {
-  name: string;
-  ask(): Promise<number | null>;
+interface PriceRequest {
+  key: string;
+  fetchPrice(): Promise<number | null>;
 }
 
-function questionOf(asset: Asset | null, day: Day): Question | null {
+function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null {
   if (!asset || !isValidDay(day) || day >= dayNow()) return null;
   const currency = getHeldFiatCode(asset);
   if (currency) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
     // Each source has rates of its own, so the source is part of the key.
     const { src, bank, manual } = engine.fiatCfg(currency);
-    return { name: [currency, src, bank, manual, day].join(' '), ask: () => moneyThen(currency, day) };
+    return { key: [currency, src, bank, manual, day].join(' '), fetchPrice: () => fetchCurrencyPrice(currency, day) };
   }
   // The market's closes are in today's units. Before a split the share had another price.
-  if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => shareThen(asset, day) };
+  if (engine.isTv(asset)) return { key: `${asset.tv} ${day}`, fetchPrice: () => fetchSharePrice(asset, day) };
   const market = isExchangePriced(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
-  return market ? { name: `${market} ${day}`, ask: () => lastHour(market, day) } : null;
+  return market ? { key: `${market} ${day}`, fetchPrice: () => fetchLastHourlyClose(market, day) } : null;
 }
 
 /** An asset, or the id of an asset of the diary. */
-type Asked = Asset | string | undefined;
+type AssetOrId = Asset | string | undefined;
 
-const assetOf = (assetOrId: Asked): Asset | null =>
+const toAsset = (assetOrId: AssetOrId): Asset | null =>
   typeof assetOrId === 'object' ? assetOrId : engine.asset(assetOrId);
 
-export function getCachedClose(assetOrId: Asked, day: Day): number | null {
-  return closes.get(questionOf(assetOf(assetOrId), day)?.name ?? '') ?? null;
+export function getCachedClose(assetOrId: AssetOrId, day: Day): number | null {
+  return fetchedCloses.get(createPriceRequest(toAsset(assetOrId), day)?.key ?? '') ?? null;
 }
 
 /** Whether the price of that very day is known. */
-export function isPriceOfDay(assetId: string | undefined, day: Day): boolean {
+export function isPriceOfDayKnown(assetId: string | undefined, day: Day): boolean {
   return Boolean(assetId && (engine.isPriced(assetId, day) || getCachedClose(assetId, day)));
 }
 
@@ -86,17 +90,17 @@ export function isPriceOfDay(assetId: string | undefined, day: Day): boolean {
  * day.
  */
 export function isPastPriceMissing(assetId: string | undefined, day: Day): boolean {
-  return questionOf(engine.asset(assetId), day) !== null && !isPriceOfDay(assetId, day);
+  return createPriceRequest(engine.asset(assetId), day) !== null && !isPriceOfDayKnown(assetId, day);
 }
 
-function askMarket({ name: key, ask: fetchPrice }: Question): Promise<boolean> {
+function sendPriceRequest({ key, fetchPrice }: PriceRequest): Promise<boolean> {
   const result = fetchPrice().then((close) => {
-    running.delete(key);
-    if (close) closes.set(key, close);
-    else silent.set(key, Date.now());
+    runningRequests.delete(key);
+    if (close) fetchedCloses.set(key, close);
+    else failedAt.set(key, Date.now());
     return Boolean(close);
   });
-  running.set(key, result);
+  runningRequests.set(key, result);
   return result;
 }
 
@@ -104,12 +108,12 @@ function askMarket({ name: key, ask: fetchPrice }: Question): Promise<boolean> {
  * Fetches a past price for a form, which calls this at every update. After a failure there is a pause of a minute.
  * Returns whether a price was found.
  */
-export async function fetchPastClose(assetOrId: Asked, day: Day): Promise<boolean> {
-  const request = questionOf(assetOf(assetOrId), day);
+export async function fetchPastClose(assetOrId: AssetOrId, day: Day): Promise<boolean> {
+  const request = createPriceRequest(toAsset(assetOrId), day);
   if (!request) return false;
-  const { name: key } = request;
-  const canSend = !closes.has(key) && !running.has(key) && isOlderThan(silent.get(key), MINUTE);
-  return canSend && askMarket(request);
+  const { key } = request;
+  const canSend = !fetchedCloses.has(key) && !runningRequests.has(key) && isOlderThan(failedAt.get(key), MINUTE);
+  return canSend && sendPriceRequest(request);
 }
 
 /**
@@ -117,7 +121,7 @@ export async function fetchPastClose(assetOrId: Asked, day: Day): Promise<boolea
  * there is a new one at once, since the connection may be back.
  */
 export async function ensurePastClose(assetId: string | undefined, day: Day): Promise<void> {
-  const request = questionOf(engine.asset(assetId), day);
-  if (!request || closes.has(request.name) || (await running.get(request.name))) return;
-  await (running.get(request.name) ?? askMarket(request));
+  const request = createPriceRequest(engine.asset(assetId), day);
+  if (!request || fetchedCloses.has(request.key) || (await runningRequests.get(request.key))) return;
+  await (runningRequests.get(request.key) ?? sendPriceRequest(request));
 }

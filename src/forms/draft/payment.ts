@@ -4,14 +4,22 @@ import { DiaryIndex } from '../../diary/document/diary-index';
 import type { CategoryRoles } from '../../diary/document/category-roles';
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import { isBuiltin } from './built-in';
-import { richestCat } from './categories';
-import { findAsset, type OperationDraft, type OperationContext, hasCategory, held, heldIn, isToday } from './draft';
+import { isBuiltinOption } from './built-in-stablecoins';
+import { findCategoryWithMostUnits } from './operation-category';
+import {
+  findAsset,
+  type OperationDraft,
+  type OperationContext,
+  hasCategory,
+  getUnitsBeforeOperation,
+  getUnitsInLedger,
+  isToday,
+} from './operation-draft';
 
 /** Stands for money from outside the portfolio, or money taken out of it. */
 export const EXTERNAL_FUNDS = 'ext';
 
-export function stableIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
+export function listStablecoinIds({ doc }: Pick<OperationContext, 'doc'>): string[] {
   return doc.assets.filter((asset) => !asset.archived && engine.isStable(asset)).map(({ id }) => id);
 }
 
@@ -20,25 +28,25 @@ export function isPaidFromPortfolio({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
 
-export function payCatOf(context: OperationContext, draft: OperationDraft): string | undefined {
+export function getPaymentCategory(context: OperationContext, draft: OperationDraft): string | undefined {
   const { cat, fund, type } = draft;
   if (context.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
   // A new category has no money yet.
   if (cat && !hasCategory(context, cat)) return context.fund;
   const hasNoMoney =
-    context.catsOn && fund && fund !== EXTERNAL_FUNDS && heldIn(context.before, fund, cat) <= UNIT_EPSILON;
-  return (hasNoMoney && richestCat(context, fund)) || cat;
+    context.catsOn && fund && fund !== EXTERNAL_FUNDS && getUnitsInLedger(context.before, fund, cat) <= UNIT_EPSILON;
+  return (hasNoMoney && findCategoryWithMostUnits(context, fund)) || cat;
 }
 
 /**
  * Returns the stablecoins, sorted by their units in the category and then in the portfolio. The traded asset is left
  * out.
  */
-function moneyFor(context: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
-  const inCat = (id: string): number => heldIn(context.before, id, cat);
-  const inAll = (id: string): number => heldIn(context.before, id);
-  return stableIds(context)
+function listPaymentCoins(context: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
+  const inCat = (id: string): number => getUnitsInLedger(context.before, id, cat);
+  const inAll = (id: string): number => getUnitsInLedger(context.before, id);
+  return listStablecoinIds(context)
     .filter((id) => id !== asset)
     .toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
 }
@@ -48,13 +56,13 @@ function moneyFor(context: OperationContext, { asset }: OperationDraft, cat?: st
  * stablecoins, a purchase is paid from outside.
  */
 export function getDefaultPaymentAsset(context: OperationContext, draft: OperationDraft): string {
-  const coins = moneyFor(context, draft, payCatOf(context, { ...draft, fund: undefined }));
+  const coins = listPaymentCoins(context, draft, getPaymentCategory(context, { ...draft, fund: undefined }));
   if (draft.type === 'sell') return coins[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
-  return coins.find((id) => heldIn(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
+  return coins.find((id) => getUnitsInLedger(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
 }
 
 /** Returns the dollar price of the asset that pays; null if it is unknown. A stored price stays. */
-export function fundPx(context: OperationContext, { fund, d }: OperationDraft): number | null {
+export function getPaymentCoinPrice(context: OperationContext, { fund, d }: OperationDraft): number | null {
   const asset = findAsset(context, fund);
   const { edited } = context;
   if (!asset || asset.kind === 'cash') return 1;
@@ -64,18 +72,18 @@ export function fundPx(context: OperationContext, { fund, d }: OperationDraft): 
   return engine.isStable(asset) && (stored || !isToday(context, d)) ? 1 : context.price(asset.id);
 }
 
-function rolesThen({ doc, at }: OperationContext, { d }: OperationDraft): CategoryRoles {
+function getCategoryRolesAtTime({ doc, at }: OperationContext, { d }: OperationDraft): CategoryRoles {
   return new DiaryIndex(doc).getRolesAt({ d, t: at });
 }
 
 /** Returns the category that was the cash fund at the time of the operation. It may have been deleted since. */
 export function getFundCategoryAtTime(context: OperationContext, draft: OperationDraft): string {
-  return rolesThen(context, draft).fund;
+  return getCategoryRolesAtTime(context, draft).fund;
 }
 
 /** Returns the categories that existed at the time of the operation and are valued by hand, either then or now. */
 export function getManualCategoriesAtTime(context: OperationContext, draft: OperationDraft): string[] {
-  const roles = rolesThen(context, draft);
+  const roles = getCategoryRolesAtTime(context, draft);
   return context.cats.filter((name) => roles.isManual(name) || isManualCat(context.doc, name));
 }
 
@@ -84,7 +92,7 @@ export function getManualCategoriesAtTime(context: OperationContext, draft: Oper
  * the asset that pays.
  */
 export function calculateFundContribution(context: OperationContext, draft: OperationDraft, price: number): number {
-  const payer = payCatOf(context, draft);
+  const payer = getPaymentCategory(context, draft);
   const fund = getFundCategoryAtTime(context, draft);
   if (!context.catsOn || !payer || payer === fund) return 0;
   const contributions = Object.entries(context.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
@@ -102,22 +110,22 @@ export interface PaymentSource {
   units: number;
 }
 
-type Place = Omit<PaymentSource, 'units'>;
+type PaymentPlace = Omit<PaymentSource, 'units'>;
 
-function payers(context: OperationContext, draft: OperationDraft): Place[] {
+function listPayers(context: OperationContext, draft: OperationDraft): PaymentPlace[] {
   const cats = [draft.cat, context.fund, ...context.cats].filter((cat) => hasCategory(context, cat));
   const placesWithMoney = cats.flatMap((cat) =>
-    moneyFor(context, draft, cat)
-      .filter((coin) => heldIn(context.before, coin, cat) > UNIT_EPSILON)
+    listPaymentCoins(context, draft, cat)
+      .filter((coin) => getUnitsInLedger(context.before, coin, cat) > UNIT_EPSILON)
       .map((coin) => ({ cat, coin })),
   );
-  const [coin] = moneyFor(context, draft);
+  const [coin] = listPaymentCoins(context, draft);
   // If no category has money, the first stablecoin can still be selected.
   return placesWithMoney.length > 0 || !coin ? placesWithMoney : [{ cat: cats[0], coin }];
 }
 
-function receivers(context: OperationContext, draft: OperationDraft): Place[] {
-  const stables = moneyFor(context, draft);
+function listReceivers(context: OperationContext, draft: OperationDraft): PaymentPlace[] {
+  const stables = listPaymentCoins(context, draft);
   return [
     ...[...stables, ...context.builtins].map((coin) => ({ cat: draft.cat, coin })),
     ...context.cats.flatMap((cat) => stables.map((coin) => ({ cat, coin }))),
@@ -125,19 +133,21 @@ function receivers(context: OperationContext, draft: OperationDraft): Place[] {
 }
 
 /** Returns each asset and category that has money for a purchase, or can receive that of a sale. */
-export function payChoices(context: OperationContext, draft: OperationDraft): PaymentSource[] {
+export function listPaymentSources(context: OperationContext, draft: OperationDraft): PaymentSource[] {
   const { catsOn, builtins } = context;
   const isSale = draft.type === 'sell';
-  const anywhere = [...moneyFor(context, draft), ...(isSale ? builtins : [])].map((coin): Place => ({ coin }));
-  const places = catsOn ? (isSale ? receivers : payers)(context, draft) : anywhere;
+  const anywhere = [...listPaymentCoins(context, draft), ...(isSale ? builtins : [])].map((coin): PaymentPlace => ({
+    coin,
+  }));
+  const places = catsOn ? (isSale ? listReceivers : listPayers)(context, draft) : anywhere;
   if (draft.fund && draft.fund !== EXTERNAL_FUNDS)
-    places.push({ cat: catsOn ? payCatOf(context, draft) : undefined, coin: draft.fund });
+    places.push({ cat: catsOn ? getPaymentCategory(context, draft) : undefined, coin: draft.fund });
 
   const uniquePlaces = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
   return [...uniquePlaces.values()].map(({ cat, coin }) => ({
     cat,
     coin,
-    units: isBuiltin(coin) ? 0 : held(context, coin, cat),
+    units: isBuiltinOption(coin) ? 0 : getUnitsBeforeOperation(context, coin, cat),
   }));
 }
 
@@ -149,6 +159,6 @@ export function findNearestPaymentSource(
   context: OperationContext,
   draft: OperationDraft,
 ): Pick<OperationDraft, 'fund' | 'payCat'> {
-  const nearest = payChoices(context, draft).find(({ units }) => units > UNIT_EPSILON);
+  const nearest = listPaymentSources(context, draft).find(({ units }) => units > UNIT_EPSILON);
   return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: EXTERNAL_FUNDS };
 }

@@ -8,11 +8,11 @@ import {
   type OperationDraft,
   type OperationContext,
   hasCategory,
-  held,
-  heldIn,
+  getUnitsBeforeOperation,
+  getUnitsInLedger,
   isInImportedReport,
-} from './draft';
-import { calculateFundContribution, fundPx, payCatOf } from './payment';
+} from './operation-draft';
+import { calculateFundContribution, getPaymentCoinPrice, getPaymentCategory } from './payment';
 import { num, fmtQty } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
@@ -30,26 +30,26 @@ export interface Shortage {
 }
 
 /** The units that an operation takes from the holdings. */
-function unitsTaken(draft: OperationDraft): number {
+function getOutgoingUnits(draft: OperationDraft): number {
   return draft.type === 'sell' ? engine.tradeUnits(draft) : (draft.qty ?? 0);
 }
 
-function unitsShort(context: OperationContext, draft: OperationDraft): Shortage | null {
+function findUnitShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
   const asset = findAsset(context, draft.asset);
   if (!asset || !isPositiveAmount(draft.qty)) return null;
-  const need = unitsTaken(draft);
-  const have = held(context, asset.id, draft.cat);
+  const need = getOutgoingUnits(draft);
+  const have = getUnitsBeforeOperation(context, asset.id, draft.cat);
   return need > have + 1e-9 ? { tk: asset.ticker, have, need, c: context.catsOn ? draft.cat : undefined } : null;
 }
 
-function moneyShort(context: OperationContext, draft: OperationDraft): Shortage | null {
+function findMoneyShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
   const coin = findAsset(context, draft.fund);
-  const price = fundPx(context, draft);
+  const price = getPaymentCoinPrice(context, draft);
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
-  const paymentCategory = payCatOf(context, draft);
+  const paymentCategory = getPaymentCategory(context, draft);
   const fundContribution = calculateFundContribution(context, draft, price);
   const need = engine.tradeMoney(draft) / price;
-  const have = held(context, coin.id, paymentCategory) + fundContribution;
+  const have = getUnitsBeforeOperation(context, coin.id, paymentCategory) + fundContribution;
   if (need <= have + 1e-6) return null;
   return {
     tk: coin.ticker,
@@ -62,37 +62,37 @@ function moneyShort(context: OperationContext, draft: OperationDraft): Shortage 
 }
 
 /** Returns the value of a category before the operation. */
-export function getCategoryValueBefore(context: OperationContext, category: string | undefined): number {
+export function getCategoryValueBeforeOperation(context: OperationContext, category: string | undefined): number {
   const price = (id: string): number => (id === 'USDT' ? 1 : (context.price(id) ?? 0));
   return engine.catValue(category ? context.before.alloc[category] : null, price);
 }
 
-function worthShort(context: OperationContext, { value, fromCat, asset }: OperationDraft): Shortage | null {
+function findValueShortage(context: OperationContext, { value, fromCat, asset }: OperationDraft): Shortage | null {
   if (!isPositiveAmount(value) || !hasCategory(context, fromCat)) return null;
   // A stored reallocation of one asset can only move that asset's units.
   const have = asset
-    ? heldIn(context.before, asset, fromCat) * (context.price(asset) ?? 0)
-    : getCategoryValueBefore(context, fromCat);
+    ? getUnitsInLedger(context.before, asset, fromCat) * (context.price(asset) ?? 0)
+    : getCategoryValueBeforeOperation(context, fromCat);
   return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
 }
 
-export function shortage(context: OperationContext, draft: OperationDraft): Shortage | null {
+export function findShortage(context: OperationContext, draft: OperationDraft): Shortage | null {
   if (isInImportedReport(context, draft)) return null;
-  if (isOutgoingType(draft.type)) return unitsShort(context, draft);
-  if (draft.type === 'buy') return moneyShort(context, draft);
-  return draft.type === 'realloc' ? worthShort(context, draft) : null;
+  if (isOutgoingType(draft.type)) return findUnitShortage(context, draft);
+  if (draft.type === 'buy') return findMoneyShortage(context, draft);
+  return draft.type === 'realloc' ? findValueShortage(context, draft) : null;
 }
 
 /** Formats two amounts with more decimals if they would look the same otherwise. */
-function amounts(a: number, b: number, tk: string): [string, string] {
+function formatDistinctAmounts(a: number, b: number, tk: string): [string, string] {
   const formatAmount = (value: number): string => (tk === '$' ? formatMoney(value) : `${fmtQty(value)} ${tk}`);
   if (formatAmount(a) !== formatAmount(b)) return [formatAmount(a), formatAmount(b)];
   const formatExactly = (value: number): string => `${num(value, 8, { trim: true })} ${tk}`;
   return [formatExactly(a), formatExactly(b)];
 }
 
-export function shortText({ tk, have, need, c, money, withFund }: Shortage, fundCategory: string): string {
-  const [n, h] = amounts(need, Math.max(0, have), tk);
+export function describeShortage({ tk, have, need, c, money, withFund }: Shortage, fundCategory: string): string {
+  const [n, h] = formatDistinctAmounts(need, Math.max(0, have), tk);
   if (!money && c) return T('Недостаточно активов: нужно {n}, а есть {h} в «{c}».', { n, h, c: T(c) });
   if (!money) return T('Недостаточно активов: нужно {n}, а есть {h} в портфеле.', { n, h });
   const place = c && T('в «{c}»', { c: T(c) });

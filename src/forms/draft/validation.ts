@@ -1,6 +1,6 @@
 /** Checks a draft and finds the first problem that prevents saving. */
 import type { OperationType } from '../../diary/types';
-import { isBuiltin } from './built-in';
+import { isBuiltinOption } from './built-in-stablecoins';
 import {
   isPositiveAmount,
   type AmountKey,
@@ -10,11 +10,11 @@ import {
   hasOnlyMinorEdits,
   isNonNegativeAmount,
   isUnreadableAmount,
-} from './draft';
-import { validateDay, validateTime } from './moment';
-import { fiatOf } from './fiat-deposit';
-import { fundPx, isPaidFromPortfolio } from './payment';
-import { type Shortage, shortage } from './shortage';
+} from './operation-draft';
+import { validateDay, validateTime } from './operation-time';
+import { getDepositCurrency } from './fiat-deposit';
+import { getPaymentCoinPrice, isPaidFromPortfolio } from './payment';
+import { type Shortage, findShortage } from './shortage';
 
 export interface ValidationProblem {
   /** A Russian phrase; undefined for a shortage. */
@@ -24,66 +24,69 @@ export interface ValidationProblem {
   short?: Shortage;
 }
 
-type Check = (draft: OperationDraft, context: OperationContext) => ValidationProblem | false | null | undefined;
+type DraftCheck = (draft: OperationDraft, context: OperationContext) => ValidationProblem | false | null | undefined;
 
 const NO_PRICE = 'Нет котировки для этого актива';
 
 /** The field may be empty, but its text has to be a number. */
-function readable(field: AmountKey, text: string): Check {
+function createReadableCheck(field: AmountKey, text: string): DraftCheck {
   return (draft) => isUnreadableAmount(draft[field]) && { text, field };
 }
 
-function positive(field: AmountKey, text: string): Check {
+function createPositiveCheck(field: AmountKey, text: string): DraftCheck {
   return (draft) => !isPositiveAmount(draft[field]) && { text, field };
 }
 
-const known: Check = ({ asset }, context) =>
-  !isBuiltin(asset) && !findAsset(context, asset) && { text: 'Выберите актив', field: 'asset' };
-const quantity = positive('qty', 'Укажите количество');
-const fee = readable('fee', 'Укажите комиссию');
-const price = readable('price', 'Укажите цену');
-const sum = readable('sum', 'Укажите сумму');
-const value: Check = (draft) => !isNonNegativeAmount(draft.value) && { text: 'Укажите значение', field: 'value' };
+const checkAsset: DraftCheck = ({ asset }, context) =>
+  !isBuiltinOption(asset) && !findAsset(context, asset) && { text: 'Выберите актив', field: 'asset' };
+const checkQuantity = createPositiveCheck('qty', 'Укажите количество');
+const checkFee = createReadableCheck('fee', 'Укажите комиссию');
+const checkPrice = createReadableCheck('price', 'Укажите цену');
+const checkSum = createReadableCheck('sum', 'Укажите сумму');
+const checkValue: DraftCheck = (draft) =>
+  !isNonNegativeAmount(draft.value) && { text: 'Укажите значение', field: 'value' };
 
-const trade: Check[] = [
+const TRADE_CHECKS: DraftCheck[] = [
   // Unreadable numbers are checked before missing ones, because they leave the field that is calculated from them
   // empty.
-  known,
-  price,
-  sum,
-  quantity,
-  positive('price', 'Укажите цену'),
-  fee,
-  (draft, context) => isPaidFromPortfolio(draft) && !fundPx(context, draft) && { text: NO_PRICE, field: 'pay' },
+  checkAsset,
+  checkPrice,
+  checkSum,
+  checkQuantity,
+  createPositiveCheck('price', 'Укажите цену'),
+  checkFee,
+  (draft, context) =>
+    isPaidFromPortfolio(draft) && !getPaymentCoinPrice(context, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
-const nationalDeposit: Check[] = [
+const FIAT_DEPOSIT_CHECKS: DraftCheck[] = [
   ({ rub, cur }) =>
     !isPositiveAmount(rub) && { text: cur === 'RUB' ? 'Укажите сумму в рублях' : 'Укажите сумму', field: 'rub' },
-  readable('rubFee', 'Укажите комиссию'),
+  createReadableCheck('rubFee', 'Укажите комиссию'),
   ({ rub, rubFee }) =>
     isPositiveAmount(rubFee) &&
     isPositiveAmount(rub) &&
     rubFee >= rub && { text: 'Комиссия не может быть больше суммы', field: 'rubFee' },
-  readable('qty', 'Укажите количество'),
-  positive('rubRate', 'Укажите курс или сколько получено'),
+  createReadableCheck('qty', 'Укажите количество'),
+  createPositiveCheck('rubRate', 'Укажите курс или сколько получено'),
 ];
 
-const deposit: Check = (draft, context) => (fiatOf(draft) ? first(nationalDeposit, draft, context) : null);
+const checkDeposit: DraftCheck = (draft, context) =>
+  getDepositCurrency(draft) ? findFirstProblem(FIAT_DEPOSIT_CHECKS, draft, context) : null;
 
-const transfer: Check[] = [
-  known,
-  quantity,
+const transfer: DraftCheck[] = [
+  checkAsset,
+  checkQuantity,
   ({ asset, toAsset }, context) =>
-    (toAsset === asset || (!isBuiltin(toAsset) && !findAsset(context, toAsset))) && {
+    (toAsset === asset || (!isBuiltinOption(toAsset) && !findAsset(context, toAsset))) && {
       text: 'Выберите другой актив для зачисления',
       field: 'toAsset',
     },
-  readable('toQty', 'Укажите количество'),
-  positive('toQty', NO_PRICE),
+  createReadableCheck('toQty', 'Укажите количество'),
+  createPositiveCheck('toQty', NO_PRICE),
 ];
 
-const realloc: Check[] = [
+const realloc: DraftCheck[] = [
   ({ fromCat, toCat }) =>
     (!fromCat || !toCat || fromCat === toCat) && { text: 'Выберите две разные категории', field: 'toCat' },
   // A stored reallocation may have units of an asset without a price.
@@ -92,22 +95,26 @@ const realloc: Check[] = [
     !isPositiveAmount(draft.value) && { text: 'Укажите сумму', field: 'value' },
 ];
 
-const CHECKS: Record<OperationType, readonly Check[]> = {
-  buy: trade,
-  sell: trade,
+const CHECKS: Record<OperationType, readonly DraftCheck[]> = {
+  buy: TRADE_CHECKS,
+  sell: TRADE_CHECKS,
   transfer,
-  deposit: [known, deposit, quantity, price],
-  withdraw: [known, quantity, price],
-  income: [known, quantity, price],
-  loss: [known, quantity, price],
-  adjust: [known, value],
-  valuation: [({ cat }) => !cat && { text: 'Выберите категорию', field: 'cat' }, value],
+  deposit: [checkAsset, checkDeposit, checkQuantity, checkPrice],
+  withdraw: [checkAsset, checkQuantity, checkPrice],
+  income: [checkAsset, checkQuantity, checkPrice],
+  loss: [checkAsset, checkQuantity, checkPrice],
+  adjust: [checkAsset, checkValue],
+  valuation: [({ cat }) => !cat && { text: 'Выберите категорию', field: 'cat' }, checkValue],
   realloc,
   compose: [],
   note: [({ note }) => !note?.trim() && { text: 'Введите текст заметки', field: 'note' }],
 };
 
-function first(checks: readonly Check[], draft: OperationDraft, context: OperationContext): ValidationProblem | null {
+function findFirstProblem(
+  checks: readonly DraftCheck[],
+  draft: OperationDraft,
+  context: OperationContext,
+): ValidationProblem | null {
   for (const check of checks) {
     const problem = check(draft, context);
     if (problem) return problem;
@@ -115,33 +122,34 @@ function first(checks: readonly Check[], draft: OperationDraft, context: Operati
   return null;
 }
 
-const onItsDay: Check = ({ d }, { now }) => {
+const checkDay: DraftCheck = ({ d }, { now }) => {
   const text = validateDay(d, now);
   return text !== null && { text, field: 'd' };
 };
 
-const onTime: Check = (draft, { now }) => {
+const checkTime: DraftCheck = (draft, { now }) => {
   const text = validateTime(draft, now);
   return text !== null && { text, field: 'time' };
 };
 
 /** Whether the fee takes all purchased units. */
-export function isConsumedByFee({ type, feeIn, fee, qty }: OperationDraft): boolean {
+export function isPurchaseConsumedByFee({ type, feeIn, fee, qty }: OperationDraft): boolean {
   return type === 'buy' && feeIn === 'asset' && isPositiveAmount(fee) && fee >= (qty ?? 0);
 }
 
-const onFee: Check = (draft) => isConsumedByFee(draft) && { text: 'Комиссия больше количества', field: 'fee' };
+const checkFeeSize: DraftCheck = (draft) =>
+  isPurchaseConsumedByFee(draft) && { text: 'Комиссия больше количества', field: 'fee' };
 
-const covered: Check = (draft, context) => {
-  const short = context.mayOwe || hasOnlyMinorEdits(context, draft) ? null : shortage(context, draft);
+const checkShortage: DraftCheck = (draft, context) => {
+  const short = context.mayOwe || hasOnlyMinorEdits(context, draft) ? null : findShortage(context, draft);
   return short && { short };
 };
 
 export function validateDraft(draft: OperationDraft, context: OperationContext): ValidationProblem | null {
-  return first([onItsDay, ...CHECKS[draft.type], onFee, covered, onTime], draft, context);
+  return findFirstProblem([checkDay, ...CHECKS[draft.type], checkFeeSize, checkShortage, checkTime], draft, context);
 }
 
 /** Checks what doesn't depend on the asset: the date, the time and the fee. */
 export function validateFirstPurchase(draft: OperationDraft, context: OperationContext): ValidationProblem | null {
-  return first([onItsDay, onTime, onFee], draft, context);
+  return findFirstProblem([checkDay, checkTime, checkFeeSize], draft, context);
 }

@@ -4,7 +4,7 @@ import { sanitizeColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 
 /** The names of the colours for screen readers. */
-const NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
+const COLOR_NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
   '#2F80FF': 'Синий',
   '#F7931A': 'Оранжевый',
   '#7B61FF': 'Фиолетовый',
@@ -18,13 +18,13 @@ const NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
   '#F6BD16': 'Жёлтый',
   '#9AA9C7': 'Серый',
 };
-const names = new Map<string, string>(Object.entries(NAMES));
+const nameByColor = new Map<string, string>(Object.entries(COLOR_NAMES));
 
 /** The colours of the palette, followed by the record's own colour. Each button has the attribute `data-color`. */
 export function renderColorField(chosen: string | undefined, ownColor?: string): Markup {
   const swatches = [...new Set<string>([...engine.PALETTE, ...(ownColor ? [ownColor] : [])])].map(
     (color) =>
-      html`<button type="button" style="--c:${sanitizeColor(color)}" data-color="${color}" aria-label="${T(names.get(color) ?? 'Свой цвет')}" aria-pressed="${String(color === chosen)}"></button>`,
+      html`<button type="button" style="--c:${sanitizeColor(color)}" data-color="${color}" aria-label="${T(nameByColor.get(color) ?? 'Свой цвет')}" aria-pressed="${String(color === chosen)}"></button>`,
   );
   return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${swatches}</div></div>`;
 }

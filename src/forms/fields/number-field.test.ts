@@ -3,12 +3,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { NumberFields } from './number-field';
-import { decimals } from './number-format';
+import { createNumberFormatter } from './number-format';
 
 function sheet() {
   const root = document.createElement('div');
   const numbers = new NumberFields(root, draw);
-  const field = numbers.add(100 / 3, decimals(1));
+  const field = numbers.add(100 / 3, createNumberFormatter(1));
   function draw(): void {
     numbers.draw(html`${field.renderInput({ label: 'plan' })}<b>${field.value}</b>`);
   }

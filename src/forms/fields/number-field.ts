@@ -10,7 +10,7 @@
  */
 import { i18n } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { fmtIn, type NumberFormatter, parseTypedNumber } from './number-format';
+import { formatNumberForInput, type NumberFormatter, parseTypedNumber } from './number-format';
 import { readNumberField, showParsedNumber } from '../../foundation/ui/number-field-hints';
 import { toast } from '../../foundation/ui/toasts';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -24,24 +24,24 @@ export interface NumberFieldOptions {
   placeholder?: string;
 }
 
-let made = 0;
+let fieldCount = 0;
 
 export class NumberField {
   /** The id of the input element, for the `for` attribute of a label. */
-  readonly id = `number${++made}`;
+  readonly id = `number${++fieldCount}`;
   /**
    * The text as the user typed it, and the language, because in another language the same text may mean another number.
    */
   private typed: { text: string; lang: string } | null = null;
 
   constructor(
-    private exact: number | null,
+    private exactValue: number | null,
     private readonly format: NumberFormatter,
   ) {}
 
   /** Null for an empty field, NaN for a text that is no number. */
   get value(): number | null {
-    return this.exact;
+    return this.exactValue;
   }
 
   get isUnreadable(): boolean {
@@ -49,23 +49,23 @@ export class NumberField {
   }
 
   /** Whether the user has typed in the field since its value was last set. */
-  get touched(): boolean {
+  get isTouched(): boolean {
     return this.typed !== null;
   }
 
   get text(): string {
     const { typed } = this;
-    return typed && (typed.lang === i18n.lang || this.isUnreadable) ? typed.text : this.format(this.exact);
+    return typed && (typed.lang === i18n.lang || this.isUnreadable) ? typed.text : this.format(this.exactValue);
   }
 
   set(value: number | null): void {
-    this.exact = value;
+    this.exactValue = value;
     this.typed = null;
   }
 
   type(text: string, number = text): void {
     this.typed = { text, lang: i18n.lang };
-    this.exact = parseTypedNumber(number);
+    this.exactValue = parseTypedNumber(number);
   }
 
   renderInput({ label, unit, money = unit, placeholder = '0' }: NumberFieldOptions): Markup {
@@ -98,7 +98,7 @@ export class NumberFields {
     });
   }
 
-  add(value: number | null, format: NumberFormatter = fmtIn): NumberField {
+  add(value: number | null, format: NumberFormatter = formatNumberForInput): NumberField {
     const field = new NumberField(value, format);
     this.fields.set(field.id, field);
     return field;
@@ -111,7 +111,7 @@ export class NumberFields {
       const field = this.fields.get(input.id);
       if (!field || input.value === field.text) continue;
       input.value = field.text;
-      if (field.touched) showParsedNumber(input);
+      if (field.isTouched) showParsedNumber(input);
     }
   }
 

@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
-import { readNum, readTypedNumber, writeNumber } from './fields';
+import { readNumberFromInput, readNumberAfterTyping, writeNumberToInput } from './form-fields';
 import {
-  derivedOf,
-  withDerivedField,
+  getDerivedField,
+  calculateDerivedField,
   type LinkedField,
   type LastTypedFields,
   updateTypedFields,
   type LinkedAmounts,
-} from '../draft/linked-sum';
-import { fmtIn, fmtPx } from './number-format';
+} from '../draft/linked-amounts';
+import { formatNumberForInput, formatPriceForInput } from './number-format';
 
 afterEach(() => i18n.set('ru'));
 
@@ -27,33 +27,33 @@ test.each<[text: string, value: number | null, decimals?: number]>([
   ['', null],
   ['', NaN],
 ])('%s', (text, value, decimals) => {
-  expect(fmtIn(value, decimals)).toBe(text);
+  expect(formatNumberForInput(value, decimals)).toBe(text);
 });
 
 test("prices show as many decimals as they need, in the language's own mark", () => {
-  expect([61563.30000000001, 12.3456789, 0.000012345, 0.0000000037512].map(fmtPx)).toEqual([
+  expect([61563.30000000001, 12.3456789, 0.000012345, 0.0000000037512].map(formatPriceForInput)).toEqual([
     '61563,3',
     '12,3457',
     '0,00001234',
     '0,000000003751',
   ]);
   i18n.set('en');
-  expect(fmtPx(61563.3)).toBe('61563.3');
+  expect(formatPriceForInput(61563.3)).toBe('61563.3');
 });
 
 test('a field keeps the number behind its rounded text until somebody types', () => {
   const field = document.createElement('input');
-  writeNumber(field, 1 / 3, fmtPx);
-  expect([field.value, readNum(field)]).toEqual(['0,33333333', 1 / 3]);
+  writeNumberToInput(field, 1 / 3, formatPriceForInput);
+  expect([field.value, readNumberFromInput(field)]).toEqual(['0,33333333', 1 / 3]);
   field.value = '0,34';
-  expect(readTypedNumber(field)).toBe(0.34);
+  expect(readNumberAfterTyping(field)).toBe(0.34);
   field.value = '0,340';
-  writeNumber(field, 0.34, fmtPx);
+  writeNumberToInput(field, 0.34, formatPriceForInput);
   expect(field.value).toBe('0,340');
   field.value = '1,2,3';
-  expect(readTypedNumber(field)).toBeNaN();
+  expect(readNumberAfterTyping(field)).toBeNaN();
   field.value = ' ';
-  expect(readTypedNumber(field)).toBeNull();
+  expect(readNumberAfterTyping(field)).toBeNull();
 });
 
 test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%s)', (lang) => {
@@ -61,7 +61,7 @@ test.each(['ru', 'en'] as const)('thousands are never mistaken for a fraction (%
   const field = document.createElement('input');
   const typed = ['1.234,5', '1,234.5', '1.234.567,89', '−1.000,00', '0.005', '1.234'].map((text) => {
     field.value = text;
-    return readTypedNumber(field);
+    return readNumberAfterTyping(field);
   });
   expect(typed).toEqual([1234.5, 1234.5, 1_234_567.89, -1000, 0.005, 1.234]);
 });
@@ -76,7 +76,7 @@ function type(...steps: [field: LinkedField, value: number | null][]): LinkedAmo
     order = now;
     if (gone) trio[gone] = null;
   }
-  return { ...withDerivedField(order, trio), [`${derivedOf(order)} is auto`]: true };
+  return { ...calculateDerivedField(order, trio), [`${getDerivedField(order)} is auto`]: true };
 }
 
 describe('quantity × price = sum', () => {

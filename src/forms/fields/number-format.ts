@@ -1,25 +1,25 @@
 import { toFixedWithoutExponent, getSmallNumberDecimals } from '../../foundation/text/numbers';
 import { parseNum, localizeDecimalMark } from '../../foundation/text/parse-number';
-import type { Amount } from '../draft/draft';
+import type { TypedAmount } from '../draft/operation-draft';
 
 /** Formats a number for an input field. */
-export type NumberFormatter = (value: Amount) => string;
+export type NumberFormatter = (value: TypedAmount) => string;
 
 /** Formats a number without thousands separators, with the decimal mark of the user's language. */
-export function fmtIn(value: Amount, decimals = 8): string {
+export function formatNumberForInput(value: TypedAmount, decimals = 8): string {
   if (value == null || !Number.isFinite(value)) return '';
   const fixed = toFixedWithoutExponent(value, decimals);
   const short = fixed.includes('.') ? fixed.replace(/\.?0+$/, '') : fixed;
   return localizeDecimalMark(short === '-0' ? '0' : short);
 }
 
-export function fmtPx(price: Amount): string {
+export function formatPriceForInput(price: TypedAmount): string {
   const size = Math.abs(price ?? 0);
-  return fmtIn(price, size >= 1000 ? 2 : size >= 1 ? 4 : getSmallNumberDecimals(size));
+  return formatNumberForInput(price, size >= 1000 ? 2 : size >= 1 ? 4 : getSmallNumberDecimals(size));
 }
 
-export function decimals(maxDecimals: number): NumberFormatter {
-  return (value) => fmtIn(value, maxDecimals);
+export function createNumberFormatter(maxDecimals: number): NumberFormatter {
+  return (value) => formatNumberForInput(value, maxDecimals);
 }
 
 /** Null for an empty text, NaN for one that is no number. */

@@ -10,7 +10,7 @@ function purchase(): OperationInput {
 
 test("today's price says nothing of an earlier day", () => {
   const entry = purchase();
-  entry.set('qty', 2);
+  entry.setAmount('qty', 2);
   expect(entry.draft).toMatchObject({ qty: 2, price: 500, sum: 1000 });
   entry.chooseDay('2026-01-05');
   expect(entry.draft).toMatchObject({ qty: 2, price: null, sum: null });
@@ -25,8 +25,8 @@ test("today's price says nothing of an earlier day", () => {
 
 test('quantity and sum stay what was typed, on whatever day', () => {
   const entry = purchase();
-  entry.set('qty', 2);
-  entry.set('sum', 100);
+  entry.setAmount('qty', 2);
+  entry.setAmount('sum', 100);
   entry.chooseDay('2026-01-05');
   expect(entry.draft).toMatchObject({ qty: 2, price: 50, sum: 100 });
 });

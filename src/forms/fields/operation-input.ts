@@ -3,21 +3,21 @@ import { isLossOperation } from '../../diary/ledger/operations';
 import type { Day, OperationType } from '../../diary/types';
 import {
   isPositiveAmount,
-  type Amount,
+  type TypedAmount,
   type AmountKey,
   type OperationDraft,
   isAmountKey,
   isTrade,
-} from '../draft/draft';
-import { readTypedNumber } from './fields';
+} from '../draft/operation-draft';
+import { readNumberAfterTyping } from './form-fields';
 import {
-  derivedOf,
+  getDerivedField,
   isLinkedField,
-  withDerivedField,
+  calculateDerivedField,
   type LastTypedFields,
   updateTypedFields,
-} from '../draft/linked-sum';
-import { isValidDay } from '../draft/moment';
+} from '../draft/linked-amounts';
+import { isValidDay } from '../draft/operation-time';
 import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
 import { dayNow } from '../../foundation/time/days';
 
@@ -33,7 +33,7 @@ export class OperationInput {
 
   constructor(
     public typed: OperationDraft,
-    private typedLast: LastTypedFields,
+    private lastTypedFields: LastTypedFields,
   ) {
     const { price, found } = typed;
     this.isAutomaticPrice = price == null ? isTrade(typed) || isLossOperation(typed) : price === found;
@@ -50,8 +50,8 @@ export class OperationInput {
     return this.stored?.price != null && this.stored.price === this.typed.price;
   }
 
-  get order(): LastTypedFields {
-    return this.typedLast;
+  get typedFields(): LastTypedFields {
+    return this.lastTypedFields;
   }
 
   /** The entered operation with the field that is calculated from quantity, price or sum. */
@@ -61,38 +61,39 @@ export class OperationInput {
 
   /** The same, with the market price if the user hasn't entered a price. */
   getDraftAtPrice(marketPrice: number | null): OperationDraft {
-    const { order } = this;
+    const { typedFields: order } = this;
     const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };
     return isTrade(typed)
-      ? { ...typed, ...withDerivedField(order, { ...typed, price: typed.price ?? marketPrice }) }
+      ? { ...typed, ...calculateDerivedField(order, { ...typed, price: typed.price ?? marketPrice }) }
       : typed;
   }
 
   /** Takes over the value of a field. */
   write(key: string, field: HTMLInputElement): void {
-    if (isAmountKey(key)) this.set(key, readTypedNumber(field));
+    if (isAmountKey(key)) this.setAmount(key, readNumberAfterTyping(field));
     else if (key === 'd') this.chooseDay(field.value);
     else Object.assign(this.typed, { [key]: field.value });
   }
 
-  set(key: AmountKey, value: Amount): void {
+  setAmount(key: AmountKey, value: TypedAmount): void {
     this.typed[key] = value;
     if (!isLinkedField(key)) return;
     // Only trades have a sum, so nothing is calculated for other operations.
     const trade = isTrade(this.typed);
     const { order, gone: clearedField } = updateTypedFields(
-      trade ? this.order : this.order.filter((one) => one !== 'sum'),
+      trade ? this.typedFields : this.typedFields.filter((one) => one !== 'sum'),
       key,
       value,
     );
-    this.typedLast = order;
+    this.lastTypedFields = order;
     if (clearedField && trade) this.typed[clearedField] = null;
     // A price that the user has typed, or that follows from quantity and sum, isn't automatic.
-    if (key === 'price' || (trade && [clearedField, derivedOf(order)].includes('price'))) this.isAutomaticPrice = false;
+    if (key === 'price' || (trade && [clearedField, getDerivedField(order)].includes('price')))
+      this.isAutomaticPrice = false;
   }
 
   setMarketPrice(price: number | null): void {
-    this.set('price', price);
+    this.setAmount('price', price);
     this.isAutomaticPrice = true;
   }
 
@@ -118,7 +119,7 @@ export class OperationInput {
     const { qty } = this.draft;
     // The value is in dollars for one type and in units for another.
     this.typed = { ...this.typed, type, qty, price: null, value: undefined, toQty: undefined };
-    this.typedLast = qty == null ? this.order.filter((key) => key !== 'price') : ['qty'];
+    this.lastTypedFields = qty == null ? this.typedFields.filter((key) => key !== 'price') : ['qty'];
     this.isAutomaticPrice = isLossOperation({ type });
   }
 
@@ -132,7 +133,7 @@ export class OperationInput {
   }
 
   /** Without an argument the money comes from outside the portfolio, or leaves it. */
-  choosePay(choice?: PaymentSource): void {
+  choosePaymentSource(choice?: PaymentSource): void {
     if (choice) Object.assign(this.typed, { fund: choice.coin, payCat: choice.cat });
     else this.typed.fund = EXTERNAL_FUNDS;
   }

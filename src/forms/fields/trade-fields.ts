@@ -4,14 +4,19 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { looksBoughtEarlier } from '../draft/bought-earlier';
-import type { OperationDraft, OperationContext } from '../draft/draft';
-import { renderAutoBadge, type SelectOption, options } from './fields';
+import type { OperationDraft, OperationContext } from '../draft/operation-draft';
+import { renderAutoBadge, type SelectOption, renderOptionElements } from './form-fields';
 import type { OperationFormState } from './operation-form-state';
-import { derivedOf, type LinkedField } from '../draft/linked-sum';
-import { NEW_CATEGORY } from './select-options';
-import { decimals, fmtIn, type NumberFormatter, fmtPx } from './number-format';
-import { EXTERNAL_FUNDS, type PaymentSource, isPaidFromPortfolio, payCatOf } from '../draft/payment';
-import { tickerOf } from '../draft/tickers';
+import { getDerivedField, type LinkedField } from '../draft/linked-amounts';
+import { NEW_CATEGORY_OPTION } from './select-options';
+import {
+  createNumberFormatter,
+  formatNumberForInput,
+  type NumberFormatter,
+  formatPriceForInput,
+} from './number-format';
+import { EXTERNAL_FUNDS, type PaymentSource, isPaidFromPortfolio, getPaymentCategory } from '../draft/payment';
+import { getAssetTicker } from '../draft/asset-ticker';
 import { num } from '../../foundation/text/numbers';
 
 /** A hint below the date, shown when the price differs much from today's. */
@@ -29,10 +34,10 @@ interface EquationOptions {
 
 /** Renders quantity, price and sum as one equation. */
 export function renderTradeEquation(
-  { fields, draft, order }: OperationFormState,
+  { fields, draft, typedFields: order }: OperationFormState,
   { labels, more = {}, price }: EquationOptions,
 ): Markup {
-  const derived = derivedOf(order);
+  const derived = getDerivedField(order);
   const amount = (key: LinkedField, format: NumberFormatter, placeholder?: string): Markup => {
     const auto = key === derived;
     return fields.amount(key, labels[key], draft[key], {
@@ -42,13 +47,13 @@ export function renderTradeEquation(
       more: [more[key], renderAutoBadge(auto)],
     });
   };
-  return html`<div class="eq">${amount('qty', fmtIn)}<i>×</i>${amount('price', fmtPx, price)}<i>=</i>${amount('sum', decimals(2))}</div>`;
+  return html`<div class="eq">${amount('qty', formatNumberForInput)}<i>×</i>${amount('price', formatPriceForInput, price)}<i>=</i>${amount('sum', createNumberFormatter(2))}</div>`;
 }
 
 /** Lets the user choose whether the fee is in the trade's currency or in the asset itself. */
-function unitSwitch(draft: OperationDraft, ticker: string): Markup {
+function renderFeeUnitSwitch(draft: OperationDraft, ticker: string): Markup {
   const inAsset = draft.feeIn === 'asset';
-  const money = isPaidFromPortfolio(draft) ? tickerOf(draft.fund) : '$';
+  const money = isPaidFromPortfolio(draft) ? getAssetTicker(draft.fund) : '$';
   const units = [
     ['money', money, !inAsset],
     ['asset', ticker || T('актив'), inAsset],
@@ -60,24 +65,32 @@ function unitSwitch(draft: OperationDraft, ticker: string): Markup {
   return html`<span class="unit-sw" role="group">${buttons}</span>`;
 }
 
-function moneyField({ fields, ground: context, draft, pays }: OperationFormState, purchaseText: string): Markup {
+function renderPaymentField(
+  { fields, context, draft, paymentSources: pays }: OperationFormState,
+  purchaseText: string,
+): Markup {
   const { catsOn } = context;
   const isSale = draft.type === 'sell';
   const text = ({ cat, coin, units }: PaymentSource): string => {
-    const [t, b] = [tickerOf(coin), num(units)];
+    const [t, b] = [getAssetTicker(coin), num(units)];
     if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
     return T(isSale ? 'Зачислить в {t} ({b})' : purchaseText, { t, b });
   };
   const choices: SelectOption[] = pays.map((choice, place) => ({ value: `p${place}`, text: text(choice) }));
-  if (isSale && catsOn) choices.push({ value: NEW_CATEGORY, text: `＋ ${T('Новая категория…')}` });
+  if (isSale && catsOn) choices.push({ value: NEW_CATEGORY_OPTION, text: `＋ ${T('Новая категория…')}` });
   choices.push({
     value: EXTERNAL_FUNDS,
     text: T(isSale ? 'Вывести из портфеля' : 'Внешние средства (пополнение портфеля)'),
   });
-  const paymentCategory = payCatOf(context, draft);
+  const paymentCategory = getPaymentCategory(context, draft);
   const chosenIndex = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === paymentCategory));
   const value = isPaidFromPortfolio(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
-  return fields.select('pay', T(isSale ? 'Куда зачислить' : 'Источник средств'), options(choices, value), value);
+  return fields.select(
+    'pay',
+    T(isSale ? 'Куда зачислить' : 'Источник средств'),
+    renderOptionElements(choices, value),
+    value,
+  );
 }
 
 /**
@@ -89,7 +102,7 @@ export function renderFeeAndPayment(
   purchaseText = 'Списать {t} ({b})',
 ): Markup {
   const { fields, draft } = view;
-  const format = decimals(draft.feeIn === 'asset' ? 8 : 4);
-  const fee = fields.amount('fee', T('Комиссия'), draft.fee, { format, more: unitSwitch(draft, ticker) });
-  return html`<div class="src">${fee}${moneyField(view, purchaseText)}</div>`;
+  const format = createNumberFormatter(draft.feeIn === 'asset' ? 8 : 4);
+  const fee = fields.amount('fee', T('Комиссия'), draft.fee, { format, more: renderFeeUnitSwitch(draft, ticker) });
+  return html`<div class="src">${fee}${renderPaymentField(view, purchaseText)}</div>`;
 }

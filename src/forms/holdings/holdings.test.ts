@@ -1,17 +1,17 @@
 import { array, assert, boolean, constantFrom, integer, option, property, record } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { liveView } from '../../diary/days/live-view';
+import { createLiveView } from '../../diary/days/live-view';
 import { category, renameCategory } from '../../diary/document/categories';
 import { momentOf } from '../../diary/document/moments';
-import { computeDiaryOn, closed, coin, diary, op } from '../../diary/fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { OP_TYPES } from '../../diary/ledger/operations';
-import { migrate } from '../../diary/opening/migrate';
+import { migrateDiary } from '../../diary/opening/migrate';
 import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
 import type { Category, Diary, Operation, OperationType, Stake } from '../../diary/types';
-import { applyChange, type HoldingsChange, calculateAllocation, type ChangeContext } from './change';
-import { findChangedUnits, composition } from './compose';
-import { prepareAssetDeletion, hasHistory } from './delete-asset';
-import { prepareCategoryDeletion } from './delete-category';
+import { applyHoldingsChange, type HoldingsChange, calculateAllocation, type ChangeContext } from './holdings-change';
+import { findChangedUnits, prepareComposition } from './category-composition';
+import { prepareAssetDeletion, hasAssetHistory } from './asset-deletion';
+import { prepareCategoryDeletion } from './category-deletion';
 import { prepareAssetWriteOff, prepareMove, getHoldingsInCategory, getHoldingsOfAsset } from './moves';
 
 const FUND = 'Валютный фонд';
@@ -26,20 +26,20 @@ const near = (value: number) => expect.closeTo(value, 5);
 
 function figures(doc: Diary) {
   const book = computeDiaryOn(doc, TODAY);
-  const live = liveView(book, { BTC: { p: 30 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(book, { BTC: { p: 30 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
   return {
     past: book.views.map(({ d, usd, pnl, flow, cats }) => ({ d, usd, pnl, flow, cats })),
     usd: live?.usd ?? 0,
     /** The total less the money brought in: what the return is made of. */
-    earned: (live?.usd ?? 0) - book.walk.steps.reduce((sum, { flow }) => sum + flow, 0),
+    earned: (live?.usd ?? 0) - book.ledger.steps.reduce((sum, { flow }) => sum + flow, 0),
     inCategories: doc.categories.reduce((sum, { name }) => sum + (live?.cats[name] ?? 0), 0),
   };
 }
 
 function withOps(ops: Operation[], fields: Partial<Diary> = {}): Diary {
-  const doc = diary({
+  const doc = createDiary({
     ops,
-    days: ['03', '07', '12'].map((n) => closed(`2024-03-${n}`, { BTC: 20, ETH: 9 })),
+    days: ['03', '07', '12'].map((n) => createClosedDay(`2024-03-${n}`, { BTC: 20, ETH: 9 })),
     ...fields,
   });
   doc.categories.push({ name: 'Трейдинг', plan: 0, color: '#000000', manual: true });
@@ -69,10 +69,10 @@ const operation = record({
   toCat: cat,
   parts: record({ BTC: amount, USDT: amount }),
   source: constantFrom<Operation['source'][]>('fund', 'income', 'ext'),
-}).map(({ d, type, ...fields }) => op(d, type, fields));
+}).map(({ d, type, ...fields }) => createOperation(d, type, fields));
 
 const history = array(operation, { minLength: 1, maxLength: 20 }).map((ops) => [
-  op('2024-03-01', 'deposit', { asset: 'USDT', qty: 500, time: '08:00' }),
+  createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 500, time: '08:00' }),
   ...ops,
 ]);
 
@@ -81,7 +81,7 @@ function expectSound(doc: Diary, change: HoldingsChange, total: 'stays' | 'may c
   // A stake that ends pays its last part, which is income.
   const before = figures({ ...doc, stakes: doc.stakes.map((stake) => change.stakes?.[0] ?? stake) });
   const { past } = figures(doc);
-  applyChange(doc, change);
+  applyHoldingsChange(doc, change);
   const after = figures(doc);
   expect(after.past).toEqual(past);
   expect(after.earned).toEqual(near(before.earned));
@@ -122,7 +122,7 @@ describe('in any history', () => {
       property(diaries, id, (given, gone) => {
         const doc = made(given);
         expectSound(doc, prepareAssetDeletion(standing(doc), gone), 'may change');
-        expect(getHoldingsOfAsset(computeDiaryOn(doc, '2024-06-01').walk.final.alloc, gone)).toEqual([]);
+        expect(getHoldingsOfAsset(computeDiaryOn(doc, '2024-06-01').ledger.finalState.alloc, gone)).toEqual([]);
       }),
     );
   });
@@ -146,7 +146,7 @@ describe('in any history', () => {
         const doc = made(given);
         const owed = (): number => Math.min(0, calculateAllocation(standing(doc))[FUND]?.a['USDT'] ?? 0);
         const before = owed();
-        const change = composition(standing(doc), category(doc, name) as Category, new Map([[one, units]]));
+        const change = prepareComposition(standing(doc), category(doc, name) as Category, new Map([[one, units]]));
         if ('short' in change) return;
         expectSound(doc, change, 'stays');
         expect(calculateAllocation(standing(doc))[name]?.a[one] ?? 0).toEqual(near(units));
@@ -158,32 +158,32 @@ describe('in any history', () => {
 
 function deleted(): Diary {
   const doc = withOps([
-    op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1200 }),
-    op('2024-03-02', 'valuation', { cat: 'Трейдинг', value: 100 }),
-    op('2024-03-04', 'valuation', { cat: FUND, value: 1100 }),
+    createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1200 }),
+    createOperation('2024-03-02', 'valuation', { cat: 'Трейдинг', value: 100 }),
+    createOperation('2024-03-04', 'valuation', { cat: FUND, value: 1100 }),
   ]);
-  applyChange(doc, prepareCategoryDeletion(standing(doc), FUND, 'Трейдинг', 'move'));
+  applyHoldingsChange(doc, prepareCategoryDeletion(standing(doc), FUND, 'Трейдинг', 'move'));
   return doc;
 }
 
 describe('the fund is deleted', () => {
   it('and its heir is the fund, no longer valued by hand, also when the diary is opened again', () => {
     const doc = JSON.parse(JSON.stringify(deleted())) as Diary;
-    migrate(doc);
+    migrateDiary(doc);
     expect(category(doc, 'Трейдинг')).toMatchObject({ fund: true, manual: false });
     expect(figures(doc).usd).toBe(1200);
   });
 
   it('and what a changed past leaves in it goes to the heir', () => {
     const doc = deleted();
-    doc.ops.push(op('2024-03-05', 'deposit', { asset: 'USDT', qty: 50 }));
+    doc.ops.push(createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 50 }));
     expect(figures(doc)).toMatchObject({ usd: 1250, inCategories: 1250 });
   });
 
   it.each(['Трейдинг', 'BTC'])('and %s takes its name without taking its past', (name) => {
     const doc = deleted();
     renameCategory(doc, name, FUND);
-    migrate(doc);
+    migrateDiary(doc);
     expect(figures(doc).past.map(({ usd }) => usd)).toEqual([1200, 1200, 1200]);
     expect(figures(doc)).toMatchObject({ usd: 1200, inCategories: 1200 });
     expect(doc.categories.filter(({ fund }) => fund)).toHaveLength(1);
@@ -193,8 +193,8 @@ describe('the fund is deleted', () => {
 it('a stake goes on while enough of its asset stays in other categories', () => {
   const doc = withOps(
     [
-      op('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, price: 9 }),
-      op('2024-03-01', 'deposit', { asset: 'ETH', qty: 1, price: 9, cat: 'BTC' }),
+      createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 10, price: 9 }),
+      createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 1, price: 9, cat: 'BTC' }),
     ],
     { stakes: [WEEKLY] },
   );
@@ -203,35 +203,35 @@ it('a stake goes on while enough of its asset stays in other categories', () => 
   expect([ended('BTC'), ended('ETH')]).toEqual([[], [TODAY]]);
 });
 
-const used = (fields: Partial<Diary>): boolean => hasHistory(diary(fields), 'ETH');
+const used = (fields: Partial<Diary>): boolean => hasAssetHistory(createDiary(fields), 'ETH');
 
 it('an asset is removed only when nothing names it', () => {
   expect([
-    used({ ops: [op(TODAY, 'compose', { cat: 'BTC', parts: { ETH: 1 } })] }),
-    used({ ops: [op(TODAY, 'valuation', { cat: 'BTC', stable: 'ETH' })] }),
+    used({ ops: [createOperation(TODAY, 'compose', { cat: 'BTC', parts: { ETH: 1 } })] }),
+    used({ ops: [createOperation(TODAY, 'valuation', { cat: 'BTC', stable: 'ETH' })] }),
     used({ baseline: { d: '2024-01-01', q: { ETH: 1 }, alloc: {}, flow: 0 } }),
   ]).toEqual([true, true, true]);
-  const doc = diary();
-  applyChange(doc, prepareAssetDeletion(standing(doc), 'ETH'));
+  const doc = createDiary();
+  applyHoldingsChange(doc, prepareAssetDeletion(standing(doc), 'ETH'));
   expect(doc.assets.map((one) => one.id)).toEqual(['USDT', 'BTC']);
 });
 
 it('a coin that never had a price is written off for nothing, not for a dollar a unit', () => {
-  const doc = withOps([op('2024-03-01', 'income', { asset: 'NEW', qty: 5000 })]);
-  doc.assets.push(coin('NEW', { cat: 'ETH' }));
+  const doc = withOps([createOperation('2024-03-01', 'income', { asset: 'NEW', qty: 5000 })]);
+  doc.assets.push(createCoin('NEW', { cat: 'ETH' }));
   expectSound(doc, prepareAssetDeletion(standing(doc), 'NEW'), 'stays');
   expect(doc.ops.at(-1)).toMatchObject({ type: 'withdraw', qty: 5000 });
 });
 
 it('a report that settles today does not swallow the change', () => {
-  const doc = diary({ baseline: { d: TODAY, q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 0 } });
-  applyChange(doc, prepareCategoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
+  const doc = createDiary({ baseline: { d: TODAY, q: { BTC: 1 }, alloc: { BTC: { a: { BTC: 1 } } }, flow: 0 } });
+  applyHoldingsChange(doc, prepareCategoryDeletion(standing(doc), 'BTC', 'ETH', 'move'));
   expect(calculateAllocation(standing(doc))['ETH']?.a).toEqual({ BTC: 1 });
 });
 
-const held = (): Diary => withOps([op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 20 })]);
+const held = (): Diary => withOps([createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 20 })]);
 const compose = (doc: Diary, units: number) =>
-  composition(standing(doc), category(doc, 'BTC') as Category, findChangedUnits({ BTC: 1 }, { BTC: units }));
+  prepareComposition(standing(doc), category(doc, 'BTC') as Category, findChangedUnits({ BTC: 1 }, { BTC: units }));
 
 describe('a composition', () => {
   it('is not written for units that only look different', () => {

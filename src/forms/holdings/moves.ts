@@ -2,23 +2,23 @@
 import { hhmm } from '../../diary/document/moments';
 import type { Allocation, NewOperation, Stake } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './change';
-import { endStakes, isAboveDust, type CategoryHolding, writeOff } from './write-off';
+import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './holdings-change';
+import { endUncoveredStakes, isHoldingAboveDust, type CategoryHolding, createWriteOffOperations } from './write-off';
 import { sum } from '../../foundation/lists';
 
 export function getHoldingsInCategory(alloc: Allocation, category: string): CategoryHolding[] {
   return Object.entries(alloc[category]?.a ?? {})
     .map(([id, q]) => ({ cat: category, id, q }))
-    .filter(isAboveDust);
+    .filter(isHoldingAboveDust);
 }
 
 export function getHoldingsOfAsset(alloc: Allocation, assetId: string): CategoryHolding[] {
   return Object.entries(alloc)
     .map(([cat, { a }]) => ({ cat, id: assetId, q: a[assetId] ?? 0 }))
-    .filter(isAboveDust);
+    .filter(isHoldingAboveDust);
 }
 
-function realloc({ cat, id, q }: CategoryHolding, toCat: string) {
+function createReallocation({ cat, id, q }: CategoryHolding, toCat: string) {
   return { type: 'realloc', asset: id, qty: q, fromCat: cat, toCat } as const;
 }
 
@@ -26,7 +26,7 @@ function realloc({ cat, id, q }: CategoryHolding, toCat: string) {
  * Moves a negative number of units. Categories that hold the asset cover the debt, beginning with the target. Anything
  * that remains becomes a debt of the target.
  */
-function moveDebt(
+function createDebtMoves(
   alloc: Allocation,
   { cat, id, q }: CategoryHolding,
   targetCategory: string,
@@ -38,11 +38,11 @@ function moveDebt(
   let remainingDebt = -q;
   for (const holder of holdings) {
     const givenHolding = { ...holder, q: Math.min(remainingDebt, holder.q) };
-    if (givenHolding.q <= 0 || !isAboveDust(givenHolding)) continue;
-    ops.push(realloc(givenHolding, cat));
+    if (givenHolding.q <= 0 || !isHoldingAboveDust(givenHolding)) continue;
+    ops.push(createReallocation(givenHolding, cat));
     remainingDebt -= givenHolding.q;
   }
-  if (!isAboveDust({ cat, id, q: remainingDebt })) return ops;
+  if (!isHoldingAboveDust({ cat, id, q: remainingDebt })) return ops;
   const ownDebt = Math.min(0, alloc[targetCategory]?.a[id] ?? 0);
   return [
     ...ops,
@@ -62,13 +62,13 @@ export function createMoveOperations(
   return holdings
     .flatMap((holding) =>
       holding.q > 0
-        ? [realloc(holding, targetCategory)]
-        : moveDebt(calculateAllocation(context), holding, targetCategory),
+        ? [createReallocation(holding, targetCategory)]
+        : createDebtMoves(calculateAllocation(context), holding, targetCategory),
     )
     .map((op) => ({ ...op, ...moment, ...(note && { note }) }));
 }
 
-function timed(ops: readonly NewOperation[], { now }: ChangeContext): NewOperation[] {
+function addTimeOfDay(ops: readonly NewOperation[], { now }: ChangeContext): NewOperation[] {
   return ops.map((op) => ({ ...op, time: hhmm(now) }));
 }
 
@@ -78,7 +78,7 @@ export function prepareMove(
   targetCategory: string,
   note?: string,
 ): HoldingsChange {
-  return { ops: timed(createMoveOperations(context, [holding], targetCategory, note), context) };
+  return { ops: addTimeOfDay(createMoveOperations(context, [holding], targetCategory, note), context) };
 }
 
 /**
@@ -94,7 +94,9 @@ export function findHoldingsToWriteOff(
   const alloc = calculateAllocation(context);
   const stakes = getHoldingsInCategory(alloc, category)
     .filter((holding) => isLeaving(holding) && holding.q > 0)
-    .flatMap(({ id, q }) => endStakes(context, id, sum(getHoldingsOfAsset(alloc, id), (holding) => holding.q) - q));
+    .flatMap(({ id, q }) =>
+      endUncoveredStakes(context, id, sum(getHoldingsOfAsset(alloc, id), (holding) => holding.q) - q),
+    );
   return {
     parts: getHoldingsInCategory(stakes.length > 0 ? calculateAllocation(context, stakes) : alloc, category).filter(
       isLeaving,
@@ -105,5 +107,8 @@ export function findHoldingsToWriteOff(
 
 export function prepareAssetWriteOff(context: ChangeContext, category: string, assetId: string): HoldingsChange {
   const { parts: holdings, stakes } = findHoldingsToWriteOff(context, category, assetId);
-  return { ops: timed(writeOff(context, holdings, T('Удалено из «{c}»', { c: T(category) })), context), stakes };
+  return {
+    ops: addTimeOfDay(createWriteOffOperations(context, holdings, T('Удалено из «{c}»', { c: T(category) })), context),
+    stakes,
+  };
 }

@@ -4,11 +4,11 @@ import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { QZ } from '../../foundation/qz';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
-import { pxOf } from '../draft/market-price';
-import { applyChange, type HoldingsChange, type ChangeContext } from './change';
+import { getLastKnownPriceOrZero } from '../draft/market-price';
+import { applyHoldingsChange, type HoldingsChange, type ChangeContext } from './holdings-change';
 
-export function currentChangeContext(): ChangeContext {
-  return { doc: requireOpenDiary(), now: Date.now(), price: pxOf };
+export function getCurrentChangeContext(): ChangeContext {
+  return { doc: requireOpenDiary(), now: Date.now(), price: getLastKnownPriceOrZero };
 }
 
 /**
@@ -16,7 +16,7 @@ export function currentChangeContext(): ChangeContext {
  * is stored.
  */
 export function saveHoldingsChange(change: HoldingsChange, sheet: Sheet, successMessage: string): void {
-  applyChange(requireOpenDiary(), change);
+  applyHoldingsChange(requireOpenDiary(), change);
   if (change.records) QZ.api?.recat();
   engine.replay();
   sheet.close();

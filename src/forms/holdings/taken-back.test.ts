@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { diary, op } from '../../diary/fixture';
+import { createDiary, createOperation } from '../../diary/fixture';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import type { Diary, Operation, Stake } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
-import { applyChange, type HoldingsChange, type ChangeContext } from './change';
-import { prepareAssetDeletion } from './delete-asset';
-import { prepareCategoryDeletion } from './delete-category';
+import { applyHoldingsChange, type HoldingsChange, type ChangeContext } from './holdings-change';
+import { prepareAssetDeletion } from './asset-deletion';
+import { prepareCategoryDeletion } from './category-deletion';
 import { prepareAssetWriteOff } from './moves';
 
 const STAKE: Stake = { id: 's', asset: 'ETH', qty: 8, apr: 36.5, term: 0, start: '2024-03-02', payout: 'N', every: 7 };
 const ethers = (cat: string, qty: number): Operation =>
-  op('2024-03-01', 'deposit', { asset: 'ETH', qty, cat, price: 9 });
+  createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty, cat, price: 9 });
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-03-13T15:00') });
@@ -23,7 +23,7 @@ afterEach(() => {
 /** The deed is done in the open diary; answers what it wrote. */
 function done(deed: Deed): Operation[] {
   const before = requireOpenDiary().ops.length;
-  applyChange(requireOpenDiary(), deed({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }));
+  applyHoldingsChange(requireOpenDiary(), deed({ doc: requireOpenDiary(), now: Date.now(), price: () => 9 }));
   engine.replay();
   return requireOpenDiary().ops.slice(before);
 }
@@ -61,7 +61,7 @@ it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof 
   // The coins come back to the heir.
   ['a category is deleted', (context) => prepareCategoryDeletion(context, 'ETH', 'BTC', 'drop'), 1, false],
 ])('a stake goes on as if nothing had been: %s', (_, deed, days, undone, edit) => {
-  const doc = diary({ ops: [ethers('ETH', 10)], stakes: [STAKE] });
+  const doc = createDiary({ ops: [ethers('ETH', 10)], stakes: [STAKE] });
   const expected = untouched(doc);
   engine.set(structuredClone(doc));
   const [written] = done(deed) as [Operation];
@@ -75,7 +75,7 @@ it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof 
 });
 
 it('a stake stays ended while a part of its coins is missing, and nobody says that all is as before', () => {
-  engine.set(diary({ ops: [ethers('ETH', 6), ethers('BTC', 4)], stakes: [STAKE] }));
+  engine.set(createDiary({ ops: [ethers('ETH', 6), ethers('BTC', 4)], stakes: [STAKE] }));
   const takenBack = done(deleteAsset).map((written) => {
     const { undone } = engine.removal(written, true);
     engine.removeOp(written.id);
@@ -88,8 +88,8 @@ it('a stake stays ended while a part of its coins is missing, and nobody says th
 });
 
 it('a stake that the person has ended with the sale of its coins stays ended when that is entered anew', () => {
-  const sale = op('2024-03-10', 'sell', { asset: 'ETH', qty: 10, price: 9 });
-  engine.set(diary({ ops: [ethers('ETH', 10), sale], stakes: [STAKE] }));
+  const sale = createOperation('2024-03-10', 'sell', { asset: 'ETH', qty: 10, price: 9 });
+  engine.set(createDiary({ ops: [ethers('ETH', 10), sale], stakes: [STAKE] }));
   engine.saveStake({ ...STAKE, ended: sale.d, endedAt: sale.t });
   engine.removeOp(sale.id);
   expect(requireOpenDiary().stakes[0]?.ended).toBe(sale.d);

@@ -2,9 +2,9 @@
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { adjustStakeForSplits } from '../../diary/staking/stake-splits';
-import { stakePlan } from '../../diary/staking/plan';
+import { calculateStakePlan } from '../../diary/staking/plan';
 import type { NewOperation, Stake } from '../../diary/types';
-import { getChangeDay, getChangeTime, type ChangeContext } from './change';
+import { getChangeDay, getChangeTime, type ChangeContext } from './holdings-change';
 
 /** The units of one asset in one category. They are negative for a debt. */
 export interface CategoryHolding {
@@ -13,7 +13,7 @@ export interface CategoryHolding {
   q: number;
 }
 
-export function isAboveDust({ q }: CategoryHolding): boolean {
+export function isHoldingAboveDust({ q }: CategoryHolding): boolean {
   return Math.abs(q) > UNIT_EPSILON;
 }
 
@@ -21,7 +21,11 @@ export function isAboveDust({ q }: CategoryHolding): boolean {
  * Creates the withdrawals. A debt is corrected to zero. Without a known price the operation has none, and the ledger
  * uses the last price that it knows.
  */
-export function writeOff(context: ChangeContext, holdings: readonly CategoryHolding[], note: string): NewOperation[] {
+export function createWriteOffOperations(
+  context: ChangeContext,
+  holdings: readonly CategoryHolding[],
+  note: string,
+): NewOperation[] {
   const moment = getChangeTime(context);
   return holdings.map(({ cat, id, q }) => {
     const price = context.price(id);
@@ -34,12 +38,12 @@ export function writeOff(context: ChangeContext, holdings: readonly CategoryHold
  * Returns the asset's running stakes, ended today, if fewer units remain than they need. Otherwise they would earn
  * rewards on units that don't exist.
  */
-export function endStakes(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
+export function endUncoveredStakes(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
   const today = getChangeDay(context);
-  const { units } = new DiaryIndex(context.doc);
+  const { splits: units } = new DiaryIndex(context.doc);
   const runningStakes = context.doc.stakes
     .filter((stake) => stake.asset === assetId)
-    .map((stake) => ({ stake, plan: stakePlan(adjustStakeForSplits(stake, units), today) }))
+    .map((stake) => ({ stake, plan: calculateStakePlan(adjustStakeForSplits(stake, units), today) }))
     .filter(({ plan }) => plan.status !== 'ended');
   const stakedUnits = runningStakes.reduce((sum, { plan }) => sum + plan.principal, 0);
   if (remainingUnits > UNIT_EPSILON && remainingUnits >= stakedUnits - 1e-9) return [];

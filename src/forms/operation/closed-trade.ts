@@ -3,11 +3,11 @@ import { isIncomingType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 
 /** The day and time as text. An operation without a time is sorted before all others of its day. */
-function when(operation: Operation): string {
+function getSortableTime(operation: Operation): string {
   return operation.d + (engine.opTime(operation) ?? '');
 }
 
-function broughtIn(operation: Operation, assetId: string): boolean {
+function hasAddedUnits(operation: Operation, assetId: string): boolean {
   if (operation.type === 'transfer') return operation.toAsset === assetId;
   return operation.asset === assetId && isIncomingType(operation.type);
 }
@@ -19,6 +19,11 @@ export function closedTrade(operation: Operation): boolean {
   if (engine.tradeResult(operation.id)?.pnl != null) return true;
   const earlier = engine
     .get()
-    ?.ops.some((other) => other.id !== operation.id && broughtIn(other, asset) && when(other) <= when(operation));
+    ?.ops.some(
+      (other) =>
+        other.id !== operation.id &&
+        hasAddedUnits(other, asset) &&
+        getSortableTime(other) <= getSortableTime(operation),
+    );
   return earlier || engine.avgPrice(asset) !== null;
 }

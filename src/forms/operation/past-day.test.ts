@@ -2,24 +2,24 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { Asset } from '../../diary/types';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { pause } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { captureToasts } from '../../foundation/ui/toasts-fixture';
 import { ex } from '../../market/ex';
-import type { OperationDraft } from '../draft/draft';
-import { bindOperationForm } from './form-events';
-import { OperationEditor } from './editor';
+import type { OperationDraft } from '../draft/operation-draft';
+import { bindOperationForm } from './operation-form-events';
+import { OperationEditor } from './operation-editor';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 const UNTOLD = 'Нет котировки для этого актива';
-const HELD = coin('BTC');
+const HELD = createCoin('BTC');
 /** Nothing was known of it before today. */
-const LATER = coin('SOL', { source: 'okx' });
-const MANUAL = { ...coin('FLAT'), kind: 'manual', sym: null } satisfies Asset;
+const LATER = createCoin('SOL', { source: 'okx' });
+const MANUAL = { ...createCoin('FLAT'), kind: 'manual', sym: null } satisfies Asset;
 
 let day = addDays(dayNow(), -20);
 let answer: (price?: number) => void = () => {};
@@ -27,8 +27,8 @@ let answer: (price?: number) => void = () => {};
 beforeEach(() => {
   // What the market has told of a day is kept.
   day = addDays(day, -1);
-  const ops = [op(day, 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })];
-  const doc = diary({ ops, days: [closed(day, { BTC: 50_000 })] });
+  const ops = [createOperation(day, 'deposit', { asset: 'BTC', qty: 1, price: 50_000 })];
+  const doc = createDiary({ ops, days: [createClosedDay(day, { BTC: 50_000 })] });
   doc.assets.push(LATER, MANUAL);
   engine.set(doc);
   app.prices = { BTC: { p: 90_000, ts: Date.now() }, SOL: { p: 200, ts: Date.now() }, FLAT: { p: 7, ts: Date.now() } };
@@ -56,7 +56,7 @@ function open(draft: Partial<OperationDraft>) {
     press: (what: string) => element.querySelector<HTMLElement>(`[data-do=${what}]`)?.click(),
     add: () =>
       editor.saveWithCurrentPrice(
-        { closed: false, close: () => editor.leave() } as Sheet,
+        { closed: false, close: () => editor.stopListening() } as Sheet,
         document.createElement('button'),
       ),
   };

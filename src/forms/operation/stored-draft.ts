@@ -4,15 +4,21 @@ import { engine } from '../../diary/engine';
 import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 import { UNIT_EPSILON } from '../../diary/ledger/allocation';
-import { type AmountKey, AMOUNT_KEYS, type OperationDraft, isInImportedReport, isTrade } from '../draft/draft';
+import {
+  type AmountKey,
+  AMOUNT_KEYS,
+  type OperationDraft,
+  isInImportedReport,
+  isTrade,
+} from '../draft/operation-draft';
 import { getDayPrice } from '../draft/market-price';
-import { fiatOf, calculateDepositUnits } from '../draft/fiat-deposit';
+import { getDepositCurrency, calculateDepositUnits } from '../draft/fiat-deposit';
 import { isPaidFromPortfolio } from '../draft/payment';
-import type { OpPreset } from '../types';
+import type { OperationPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
 
 /** Returns the category from which the operation took most units of an asset, or to which it added most. */
-function happenedIn(op: Operation, assetId: string | undefined, isOutgoing: boolean): string | undefined {
+function findMainCategory(op: Operation, assetId: string | undefined, isOutgoing: boolean): string | undefined {
   const sign = isOutgoing ? -1 : 1;
   const changes = engine
     .opEffects(op)
@@ -21,13 +27,13 @@ function happenedIn(op: Operation, assetId: string | undefined, isOutgoing: bool
 }
 
 /** Returns the amounts as the form's fields show them. */
-function amountsOf(op: Operation): Partial<OperationDraft> {
+function getDisplayedAmounts(op: Operation): Partial<OperationDraft> {
   const amounts: Partial<Record<AmountKey, number>> = {};
   // Some amounts in old reports are stored as text.
   for (const key of AMOUNT_KEYS) if (key !== 'sum' && op[key] != null) amounts[key] = Number(op[key]);
   if (op.times) amounts.value = engine.unitsSet(op);
   const { qty = 0 } = amounts;
-  const units = fiatOf(op) && calculateDepositUnits({ ...op, ...amounts });
+  const units = getDepositCurrency(op) && calculateDepositUnits({ ...op, ...amounts });
   // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
   const movedAssetPrice =
@@ -36,8 +42,13 @@ function amountsOf(op: Operation): Partial<OperationDraft> {
 }
 
 /** Returns what the form shows when a stored operation is opened. */
-export function createDraftFromOperation(op: Operation, preset: OpPreset = {}): OperationDraft {
-  const draft: OperationDraft = { ...deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
+export function createDraftFromOperation(op: Operation, preset: OperationPreset = {}): OperationDraft {
+  const draft: OperationDraft = {
+    ...deepCopy(op),
+    ...getDisplayedAmounts(op),
+    ...preset,
+    time: engine.opTime(op) ?? '',
+  };
   const doc = engine.get();
   if (!doc || !app.categoriesOn()) return draft;
   const isPaidWithCoin = isTrade(op) && isPaidFromPortfolio(draft);
@@ -48,8 +59,8 @@ export function createDraftFromOperation(op: Operation, preset: OpPreset = {}): 
     engine.asset(op.asset) &&
     !isInImportedReport({ doc }, op)
   ) {
-    draft.cat = happenedIn(op, op.asset, isOutgoing);
-    if (isPaidWithCoin) draft.payCat ??= happenedIn(op, op.fund, op.type === 'buy');
+    draft.cat = findMainCategory(op, op.asset, isOutgoing);
+    if (isPaidWithCoin) draft.payCat ??= findMainCategory(op, op.fund, op.type === 'buy');
   }
   if (isPaidWithCoin) draft.payCat ??= draft.cat;
   return draft;

@@ -2,21 +2,21 @@
 import { expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
-import { coin, diary } from '../../diary/fixture';
+import { createCoin, createDiary } from '../../diary/fixture';
 import { dayNow } from '../../foundation/time/days';
 import { installNumberFieldHints } from '../../foundation/ui/number-field-hints';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { captureToasts } from '../../foundation/ui/toasts-fixture';
-import { bindOperationForm } from './form-events';
-import { OperationEditor } from './editor';
+import { bindOperationForm } from './operation-form-events';
+import { OperationEditor } from './operation-editor';
 
 vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
 
 it('an amount with the sign of its own money is that amount, and never one of other money', async () => {
   installNumberFieldHints();
   const toasts = captureToasts();
-  const doc = diary();
-  doc.assets.push(coin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', sym: null }));
+  const doc = createDiary();
+  doc.assets.push(createCoin('PLN', { source: 'tv', tv: 'FX_IDC:PLNUSD', cur: 'USD', sym: null }));
   engine.set(doc);
   app.prices = { PLN: { p: 0.27, ts: Date.now() } };
   const element = document.body.appendChild(document.createElement('div'));
@@ -28,7 +28,10 @@ it('an amount with the sign of its own money is that amount, and never one of ot
     field.value = value;
     field.dispatchEvent(new Event(event, { bubbles: true }));
   };
-  const entered = () => [editor.entry.typed.qty, element.querySelector<HTMLInputElement>('[data-f=qty]')?.value];
+  const entered = () => [
+    editor.operationInput.typed.qty,
+    element.querySelector<HTMLInputElement>('[data-f=qty]')?.value,
+  ];
 
   const save = () =>
     editor.saveWithCurrentPrice({ closed: false, close() {} } as Sheet, document.createElement('button'));

@@ -4,13 +4,13 @@ import { beforeAll, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { costBasis } from '../../diary/figures/cost-basis';
-import { computeDiaryOn, closed, coin, diary, op } from '../../diary/fixture';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { anyHistory, TODAY } from '../../diary/any-history-fixture';
 import { flowItems } from '../../diary/ledger/flows';
 import { OP_TYPES } from '../../diary/ledger/operations';
 import type { Day, Diary, Operation, OperationType } from '../../diary/types';
 import { ex } from '../../market/ex';
-import { OperationEditor } from './editor';
+import { OperationEditor } from './operation-editor';
 import { createDraftFromOperation } from './stored-draft';
 
 beforeAll(() => {
@@ -24,7 +24,7 @@ beforeAll(() => {
 function figuresOf(doc: Diary): unknown {
   const book = computeDiaryOn(doc, TODAY);
   return {
-    held: book.walk.final,
+    held: book.ledger.finalState,
     days: book.views.map((view) => ({ ...view })),
     costs: costBasis(book),
     money: flowItems(book, null, null).map(({ key, flow }) => [key, flow]),
@@ -42,7 +42,7 @@ it('opening any operation and saving it unchanged changes no figure', async () =
       const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
       editor.draw();
       const { op: saved } = editor.buildOperation();
-      editor.leave();
+      editor.stopListening();
       if (!saved) return;
       const ops = doc.ops.map((one) => (one === stored ? { ...saved, id: stored.id, t: saved.t ?? 0 } : one));
       expect(figuresOf({ ...doc, ops })).toEqual(figuresOf(doc));
@@ -54,14 +54,14 @@ it('opening any operation and saving it unchanged changes no figure', async () =
 it.each(Object.keys(OP_TYPES) as OperationType[])('a new comment and another day are stored: %s', (type) => {
   const trade = { asset: 'BTC', toAsset: 'USDT', qty: 1, toQty: 9, price: 9, fund: 'ext', cat: 'BTC' };
   const rest = { value: 9, fromCat: 'BTC', toCat: 'ETH', parts: { BTC: 1 }, note: 'old' };
-  const stored = op('2024-03-12', type, { ...trade, ...rest });
-  const ops = [op('2024-03-01', 'deposit', { asset: 'BTC', qty: 9, price: 9, cat: 'BTC' }), stored];
-  engine.set(diary({ ops, days: [closed('2024-03-05', { BTC: 9 })] }));
+  const stored = createOperation('2024-03-12', type, { ...trade, ...rest });
+  const ops = [createOperation('2024-03-01', 'deposit', { asset: 'BTC', qty: 9, price: 9, cat: 'BTC' }), stored];
+  engine.set(createDiary({ ops, days: [createClosedDay('2024-03-05', { BTC: 9 })] }));
   const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
-  editor.entry.typed.note = 'new';
-  editor.entry.chooseDay('2024-03-11');
+  editor.operationInput.typed.note = 'new';
+  editor.operationInput.chooseDay('2024-03-11');
   expect(editor.buildOperation().op).toMatchObject({ type, note: 'new', d: '2024-03-11' });
-  editor.leave();
+  editor.stopListening();
 });
 
 it.each<[type: OperationType, price: number, then: number, more?: Partial<Operation>]>([
@@ -72,16 +72,18 @@ it.each<[type: OperationType, price: number, then: number, more?: Partial<Operat
 ])(
   'money that is moved to another day goes by its rate there, unless somebody typed a price: %s at %d',
   (type, price, then, more) => {
-    const doc = diary({ days: [500, 520].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })) });
-    doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null, logo: 'KZ' }));
-    const stored = op('2024-03-04', type, { asset: 'KZT', qty: 5_000_000, price, fund: 'ext', ...more });
+    const doc = createDiary({
+      days: [500, 520].map((KZT, i) => createClosedDay(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })),
+    });
+    doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null, logo: 'KZ' }));
+    const stored = createOperation('2024-03-04', type, { asset: 'KZT', qty: 5_000_000, price, fund: 'ext', ...more });
     doc.ops.push(stored);
     engine.set(doc);
     const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
     editor.draw();
-    editor.entry.chooseDay('2024-03-05');
+    editor.operationInput.chooseDay('2024-03-05');
     editor.draw();
-    editor.leave();
+    editor.stopListening();
     expect(editor.buildOperation().op).toMatchObject({ d: '2024-03-05', qty: 5_000_000, price: then });
   },
 );
@@ -93,27 +95,27 @@ it.each<[type: OperationType, d: Day, asset: string, price: number, another: str
   ['buy', '2024-03-04', 'BTC', 50_000, 'KZT', 1 / 500],
   ['buy', TODAY, 'KZT', 1 / 530, 'BTC', 60_000],
 ])('%s of %s: the price of %s, %d, goes with it, and comes back with it', (type, d, asset, price, another, its) => {
-  const days = ['2024-03-04', '2024-03-05'].map((day) => closed(day, { BTC: 55_000 }, { fxs: { KZT: 500 } }));
-  const doc = diary({ days });
-  doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
-  const stored = op(d, type, { asset, qty: 2, price, fund: 'ext' });
+  const days = ['2024-03-04', '2024-03-05'].map((day) => createClosedDay(day, { BTC: 55_000 }, { fxs: { KZT: 500 } }));
+  const doc = createDiary({ days });
+  doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+  const stored = createOperation(d, type, { asset, qty: 2, price, fund: 'ext' });
   doc.ops.push(stored);
   engine.set(doc);
   // They have moved on since it was entered.
   app.prices = { BTC: { p: 60_000, ts: Date.now() }, KZT: { p: 1 / 540, ts: Date.now() } };
   const editor = new OperationEditor(document.createElement('div'), createDraftFromOperation(stored), stored, true);
   const choose = (id: string) => {
-    editor.entry.typed.asset = id;
+    editor.operationInput.typed.asset = id;
     editor.updatePriceForAsset();
     editor.draw();
     return editor.buildOperation().op?.price;
   };
   expect([choose(another), choose(asset)]).toEqual([its, price]);
-  editor.entry.chooseDay('2024-03-05');
+  editor.operationInput.chooseDay('2024-03-05');
   editor.draw();
-  editor.entry.chooseDay(d);
+  editor.operationInput.chooseDay(d);
   editor.draw();
-  editor.leave();
+  editor.stopListening();
   expect(editor.buildOperation().op?.price).toBe(price);
 });
 
@@ -122,11 +124,11 @@ it.each([
   [false, 'false'],
   [true, 'true'],
 ])('the switch of a valuation shows what the ledger does: income %s', (income, on) => {
-  const stored = op(TODAY, 'valuation', { cat: 'BTC', value: 5, ...(income !== undefined && { income }) });
-  engine.set(diary({ ops: [stored] }));
+  const stored = createOperation(TODAY, 'valuation', { cat: 'BTC', value: 5, ...(income !== undefined && { income }) });
+  engine.set(createDiary({ ops: [stored] }));
   const element = document.createElement('div');
   const editor = new OperationEditor(element, createDraftFromOperation(stored), stored, true);
   editor.draw();
-  editor.leave();
+  editor.stopListening();
   expect(element.querySelector('[data-income]')?.getAttribute('aria-checked')).toBe(on);
 });

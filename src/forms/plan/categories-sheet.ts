@@ -3,32 +3,32 @@ import { app } from '../../app/app';
 import { pickCategoryColor } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { T } from '../../foundation/i18n';
 import { sanitizeColor } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { refuseManualEntry } from '../manual-entry';
 import { resolveCategoryLabel, type CategoryRename, renameCategories } from '../category/rename-categories';
 import { type NumberField, NumberFields } from '../fields/number-field';
-import { decimals } from '../fields/number-format';
-import { deleteCategory } from '../removal/delete-category';
-import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './pieces';
+import { createNumberFormatter } from '../fields/number-format';
+import { deleteCategory } from '../removal/delete-category-sheet';
+import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './plan-controls';
 import { toast } from '../../foundation/ui/toasts';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-interface Row {
+interface CategoryRow {
   /** The stored name of the category; null for a new one. */
-  was: string | null;
+  storedName: string | null;
   label: string;
   color: string;
   /** In per cent. */
   plan: NumberField;
 }
 
-const nameOf = ({ label, was }: Row): string => resolveCategoryLabel(label, was);
+const getCategoryName = ({ label, storedName: was }: CategoryRow): string => resolveCategoryLabel(label, was);
 
-function rowMarkup({ was, label, color, plan }: Row, index: number): Markup {
+function renderRow({ storedName: was, label, color, plan }: CategoryRow, index: number): Markup {
   const stored = engine.category(was);
   const note = stored?.manual ? T('счёт на бирже') : stored?.fund && T('фонд стейблкоинов');
   return html`<li data-row="${plan.id}">
@@ -38,23 +38,25 @@ function rowMarkup({ was, label, color, plan }: Row, index: number): Markup {
 }
 
 /** Saves all rows. Returns a name that two categories would share, and then saves nothing. */
-function write(rows: readonly Row[]): string | null {
+function saveRows(rows: readonly CategoryRow[]): string | null {
   const doc = requireOpenDiary();
-  const names = rows.map(nameOf);
-  const unlisted = doc.categories.map(({ name }) => name).filter((name) => !rows.some(({ was }) => was === name));
+  const names = rows.map(getCategoryName);
+  const unlisted = doc.categories
+    .map(({ name }) => name)
+    .filter((name) => !rows.some(({ storedName: was }) => was === name));
   const duplicateName = [...names, ...unlisted].find((name, index, all) => all.indexOf(name) !== index);
   const taken =
     duplicateName ??
     renameCategories(
       doc,
-      rows.flatMap((row): CategoryRename[] => (row.was ? [[row.was, nameOf(row)]] : [])),
+      rows.flatMap((row): CategoryRename[] => (row.storedName ? [[row.storedName, getCategoryName(row)]] : [])),
     );
   if (taken !== null) return taken;
   for (const row of rows) {
-    const name = nameOf(row);
+    const name = getCategoryName(row);
     const plan = (row.plan.value ?? 0) / 100;
     const isNew = !engine.category(name);
-    Object.assign(engine.categoryCalled(name), { color: row.color }, (isNew || row.plan.touched) && { plan });
+    Object.assign(engine.categoryCalled(name), { color: row.color }, (isNew || row.plan.isTouched) && { plan });
   }
   engine.rebuild();
   return null;
@@ -70,11 +72,11 @@ export function categoriesEditor(): void {
     ],
   });
   const numbers = new NumberFields(sheet.body, draw);
-  const createRow = (was: string | null, label: string, color: string, plan: number): Row => ({
-    was,
+  const createRow = (was: string | null, label: string, color: string, plan: number): CategoryRow => ({
+    storedName: was,
     label,
     color,
-    plan: numbers.add(plan * 100, decimals(1)),
+    plan: numbers.add(plan * 100, createNumberFormatter(1)),
   });
   let rows = requireOpenDiary().categories.map(({ name, color, plan }) => createRow(name, T(name), color, plan || 0));
 
@@ -84,7 +86,7 @@ export function categoriesEditor(): void {
       rows.map(({ plan }) => plan),
     );
     numbers.draw(
-      html`<div class="form"><dl class="slip">${sum}</dl><ul class="plan-rows named">${rows.map(rowMarkup)}</ul></div>`,
+      html`<div class="form"><dl class="slip">${sum}</dl><ul class="plan-rows named">${rows.map(renderRow)}</ul></div>`,
     );
   }
 
@@ -101,7 +103,7 @@ export function categoriesEditor(): void {
     if (rows.some(({ label }) => !label.trim())) return toast(T('Укажите название'), 'err');
     const invalidRow = rows.find(({ plan }) => !isEmptyOrNonNegative(plan));
     if (invalidRow) return numbers.refuse(invalidRow.plan, T('Укажите значение'));
-    const taken = write(rows);
+    const taken = saveRows(rows);
     if (taken !== null) return toast(T('Категория «{c}» уже есть', { c: T(taken) }), 'err');
     sheet.close();
     void app.afterDataChange(T('Категории сохранены'));
@@ -110,15 +112,15 @@ export function categoriesEditor(): void {
   bindDeleteButtons(sheet.body, (index) => {
     const row = rows[index];
     const removeRow = (): void => {
-      rows = rows.filter((one) => one !== row && (one.was === null || engine.category(one.was)));
+      rows = rows.filter((one) => one !== row && (one.storedName === null || engine.category(one.storedName)));
       draw();
     };
-    if (row?.was && engine.category(row.was)) deleteCategory(row.was, removeRow);
+    if (row?.storedName && engine.category(row.storedName)) deleteCategory(row.storedName, removeRow);
     else removeRow();
   });
   sheet.body.addEventListener('input', (event) => {
     const { name, value } = event.target as HTMLInputElement;
-    const id = closestTarget(event, '[data-row]')?.dataset['row'];
+    const id = findClosestTarget(event, '[data-row]')?.dataset['row'];
     const row = rows.find(({ plan }) => plan.id === id);
     if (!row || (name !== 'label' && name !== 'color')) return;
     row[name] = value;

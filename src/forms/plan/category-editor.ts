@@ -9,26 +9,26 @@ import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { series } from '../../market/series';
-import { assetForm } from '../asset/form';
-import { isLinked, refuseManualEntry } from '../manual-entry';
-import { renameOrToast } from '../category/rename';
+import { assetForm } from '../asset/asset-form';
+import { isLinkedToAccount, refuseManualEntry } from '../manual-entry';
+import { renameCategoryOrToast } from '../category/rename-category-or-toast';
 import { resolveCategoryLabel } from '../category/rename-categories';
-import { pxOf } from '../draft/market-price';
-import { shortText } from '../draft/shortage';
-import { FormFields } from '../fields/fields';
-import { NEW_ASSET } from '../fields/select-options';
+import { getLastKnownPriceOrZero } from '../draft/market-price';
+import { describeShortage } from '../draft/shortage';
+import { FormFields } from '../fields/form-fields';
+import { NEW_ASSET_OPTION } from '../fields/select-options';
 import { NumberFields } from '../fields/number-field';
-import { decimals } from '../fields/number-format';
-import { composition, diffSource } from '../holdings/compose';
+import { createNumberFormatter } from '../fields/number-format';
+import { prepareComposition, getDifferenceSource } from '../holdings/category-composition';
 import { getHoldingsInCategory } from '../holdings/moves';
 import type { CategoryHolding } from '../holdings/write-off';
-import { currentChangeContext, saveHoldingsChange } from '../holdings/save-change';
-import { WatchedPrices } from '../operation/watch-prices';
-import { deleteCategory } from '../removal/delete-category';
+import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
+import { PriceWatcher } from '../operation/price-watcher';
+import { deleteCategory } from '../removal/delete-category-sheet';
 import { type CategoryDraft, renderCategoryFields } from './category-fields';
 import { type CompositionRow, readCompositionRows } from './composition-rows';
-import { bindDeleteButtons } from './pieces';
-import { getCategoryPlan, saveCategoryPlan, toPercent } from './shares';
+import { bindDeleteButtons } from './plan-controls';
+import { getCategoryPlan, saveCategoryPlan, toRoundedPercent } from './category-plan';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
@@ -37,13 +37,13 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 class CategoryEditor {
   private readonly sheet: Sheet;
   private readonly draft: CategoryDraft;
-  private readonly numbers: NumberFields;
+  private readonly numberFields: NumberFields;
   private readonly fields = new FormFields();
-  private readonly watched = new WatchedPrices();
-  private readonly name: string;
+  private readonly priceWatcher = new PriceWatcher();
+  private readonly categoryName: string;
 
   constructor({ name, color }: Category) {
-    this.name = name;
+    this.categoryName = name;
     const unsubscribe = QZ.on('live', () => this.draw());
     this.sheet = openSheet({
       title: T('Категория «{c}»', { c: T(name) }),
@@ -58,16 +58,16 @@ class CategoryEditor {
       ],
       onClose: () => {
         unsubscribe();
-        this.watched.stopWatching();
+        this.priceWatcher.stopWatching();
       },
     });
     const { body } = this.sheet;
-    this.numbers = new NumberFields(body, () => this.draw());
-    const opened = createAmounts(Object.fromEntries(this.held().map(({ id, q }) => [id, q])));
-    this.draft = { label: T(name), color, ownColor: color, opened, rows: this.firstRows() };
-    body.addEventListener('input', ({ target }) => this.take(target as HTMLInputElement));
-    body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.choose(target));
-    body.addEventListener('click', ({ target }) => this.press(target as Element));
+    this.numberFields = new NumberFields(body, () => this.draw());
+    const opened = createAmounts(Object.fromEntries(this.listHoldings().map(({ id, q }) => [id, q])));
+    this.draft = { label: T(name), color, ownColor: color, initialUnits: opened, rows: this.createInitialRows() };
+    body.addEventListener('input', ({ target }) => this.handleInput(target as HTMLInputElement));
+    body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.selectAsset(target));
+    body.addEventListener('click', ({ target }) => this.handleClick(target as Element));
     bindDeleteButtons(body, (index) => {
       this.draft.rows.splice(index, 1);
       this.draw();
@@ -75,52 +75,54 @@ class CategoryEditor {
     this.draw();
   }
 
-  private row(asset: string, units = 0, share = 0): CompositionRow {
+  private createRow(asset: string, units = 0, share = 0): CompositionRow {
     return {
       asset,
-      units: this.numbers.add(units > 0 ? units : null),
-      share: this.numbers.add(share > 0 ? toPercent(share) : null, decimals(2)),
+      units: this.numberFields.add(units > 0 ? units : null),
+      share: this.numberFields.add(share > 0 ? toRoundedPercent(share) : null, createNumberFormatter(2)),
     };
   }
 
   /** Negative holdings aren't part of the composition and stay unchanged. */
-  private held(): CategoryHolding[] {
-    return getHoldingsInCategory(engine.allocNow(), this.name).filter(({ q }) => q > 0);
+  private listHoldings(): CategoryHolding[] {
+    return getHoldingsInCategory(engine.allocNow(), this.categoryName).filter(({ q }) => q > 0);
   }
 
   /** One row for each held asset, the most valuable first, followed by assets that are only planned. */
-  private firstRows(): CompositionRow[] {
-    const held = this.held().toSorted((a, b) => b.q * pxOf(b.id) - a.q * pxOf(a.id));
-    const plan = getCategoryPlan(requireOpenDiary(), this.name, held);
+  private createInitialRows(): CompositionRow[] {
+    const held = this.listHoldings().toSorted(
+      (a, b) => b.q * getLastKnownPriceOrZero(b.id) - a.q * getLastKnownPriceOrZero(a.id),
+    );
+    const plan = getCategoryPlan(requireOpenDiary(), this.categoryName, held);
     const planned = Object.entries(plan).filter(([id, share]) => share > 0 && !held.some((part) => part.id === id));
     return [
-      ...held.map(({ id, q }) => this.row(id, q, plan[id])),
-      ...planned.map(([id, share]) => this.row(id, 0, share)),
+      ...held.map(({ id, q }) => this.createRow(id, q, plan[id])),
+      ...planned.map(([id, share]) => this.createRow(id, 0, share)),
     ];
   }
 
   private draw(): void {
-    this.watched.show(this.draft.rows.map(({ asset }) => asset));
-    this.numbers.draw(renderCategoryFields(this.draft, this.fields));
-    this.fields.write(this.sheet.body);
+    this.priceWatcher.watchAssets(this.draft.rows.map(({ asset }) => asset));
+    this.numberFields.draw(renderCategoryFields(this.draft, this.fields));
+    this.fields.writeValues(this.sheet.body);
   }
 
-  private take({ dataset, value }: HTMLInputElement): void {
+  private handleInput({ dataset, value }: HTMLInputElement): void {
     if (dataset['f'] === 'label') this.draft.label = value;
   }
 
-  private choose({ dataset, value }: HTMLSelectElement): void {
+  private selectAsset({ dataset, value }: HTMLSelectElement): void {
     const row = this.draft.rows.find(({ units }) => units.id === dataset['f']);
     if (!row) return;
     const take = (id: string): void => {
       row.asset = id;
       this.draw();
     };
-    take(value === NEW_ASSET ? row.asset : value);
-    if (value === NEW_ASSET) assetForm(null, ({ id }) => take(id), { cat: this.name, noPosition: true });
+    take(value === NEW_ASSET_OPTION ? row.asset : value);
+    if (value === NEW_ASSET_OPTION) assetForm(null, ({ id }) => take(id), { cat: this.categoryName, noPosition: true });
   }
 
-  private press(clicked: Element): void {
+  private handleClick(clicked: Element): void {
     const { color, add } = clicked.closest('button')?.dataset ?? {};
     if (add !== undefined) this.addRow();
     if (!color) return;
@@ -130,7 +132,9 @@ class CategoryEditor {
 
   private addRow(): void {
     const { rows } = this.draft;
-    const row = this.row(engine.activeAssets().find(({ id }) => !rows.some(({ asset }) => asset === id))?.id ?? '');
+    const row = this.createRow(
+      engine.activeAssets().find(({ id }) => !rows.some(({ asset }) => asset === id))?.id ?? '',
+    );
     rows.push(row);
     this.draw();
     const list = $(`[data-f="${row.units.id}"]`, this.sheet.body);
@@ -139,26 +143,27 @@ class CategoryEditor {
   }
 
   /** Closes the sheet, because the category was renamed or deleted elsewhere. A renamed category is opened again. */
-  private leave(): void {
+  private closeOutdated(): void {
     this.sheet.close();
-    const renamed = catAlias(requireOpenDiary(), this.name);
+    const renamed = catAlias(requireOpenDiary(), this.categoryName);
     if (engine.category(renamed)) categoryEditor(renamed);
     else toast(T('Категория удалена'), 'err');
   }
 
   private save(): void {
-    const { label, color, opened, rows } = this.draft;
-    const category = engine.category(this.name);
-    if (!category) return this.leave();
-    const name = resolveCategoryLabel(label, this.name);
+    const { label, color, initialUnits: opened, rows } = this.draft;
+    const category = engine.category(this.categoryName);
+    if (!category) return this.closeOutdated();
+    const name = resolveCategoryLabel(label, this.categoryName);
     if (!name) return toast(T('Укажите название'), 'err');
-    const result = readCompositionRows(rows, opened, pxOf);
-    if ('field' in result) return this.numbers.refuse(result.field, result.text);
-    const change = composition(currentChangeContext(), category, result.changed);
-    if ('short' in change) return void showAlert(T('Операция недоступна'), shortText(change.short, engine.fundName()));
+    const result = readCompositionRows(rows, opened, getLastKnownPriceOrZero);
+    if ('field' in result) return this.numberFields.refuse(result.field, result.text);
+    const change = prepareComposition(getCurrentChangeContext(), category, result.changed);
+    if ('short' in change)
+      return void showAlert(T('Операция недоступна'), describeShortage(change.short, engine.fundName()));
 
-    const source = diffSource(category);
-    if (renameOrToast(this.name, name) === null) return;
+    const source = getDifferenceSource(category);
+    if (renameCategoryOrToast(this.categoryName, name) === null) return;
     Object.assign(category, { color, diffSource: source });
     saveCategoryPlan(requireOpenDiary(), name, result.shares);
     saveHoldingsChange(
@@ -171,7 +176,7 @@ class CategoryEditor {
 }
 
 export function categoryEditor(categoryName: string): void {
-  if (isLinked()) return void QZ.apiui?.catSheet(categoryName);
+  if (isLinkedToAccount()) return void QZ.apiui?.catSheet(categoryName);
   const category = engine.category(categoryName);
   if (!refuseManualEntry() && category) void new CategoryEditor(category);
 }

@@ -5,14 +5,14 @@ import type { Amounts } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { pxOf } from '../draft/market-price';
-import { tickerOf } from '../draft/tickers';
+import { getLastKnownPriceOrZero } from '../draft/market-price';
+import { getAssetTicker } from '../draft/asset-ticker';
 import { renderColorField } from '../fields/color-field';
-import { type FormFields, options } from '../fields/fields';
-import { NEW_ASSET, PLUS } from '../fields/select-options';
-import { line } from '../removal/held-list';
+import { type FormFields, renderOptionElements } from '../fields/form-fields';
+import { NEW_ASSET_OPTION, ADD_PREFIX } from '../fields/select-options';
+import { renderFigureLine } from '../removal/holdings-list';
 import type { CompositionRow } from './composition-rows';
-import { renderDeleteButton } from './pieces';
+import { renderDeleteButton } from './plan-controls';
 import { signClass } from '../../foundation/helpers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 import { sum } from '../../foundation/lists';
@@ -23,32 +23,34 @@ export interface CategoryDraft {
   /** The category's stored colour, which the palette offers as well. */
   readonly ownColor: string;
   /** The units of each asset when the editor was opened. */
-  readonly opened: Readonly<Amounts>;
+  readonly initialUnits: Readonly<Amounts>;
   readonly rows: CompositionRow[];
 }
 
-function rowMarkup({ asset, units, share }: CompositionRow, index: number, fields: FormFields): Markup {
+function renderRow({ asset, units, share }: CompositionRow, index: number, fields: FormFields): Markup {
   const choices = engine.activeAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
-  choices.push({ value: NEW_ASSET, text: PLUS + T('Новый актив (биржа / TradingView)…') });
-  const price = pxOf(asset);
-  return html`<li>${fields.select(units.id, T('Актив'), options(choices, asset, tickerOf(asset)), asset)}
+  choices.push({ value: NEW_ASSET_OPTION, text: ADD_PREFIX + T('Новый актив (биржа / TradingView)…') });
+  const price = getLastKnownPriceOrZero(asset);
+  return html`<li>${fields.select(units.id, T('Актив'), renderOptionElements(choices, asset, getAssetTicker(asset)), asset)}
     ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${formatUsd(price, true)}` : '' })}
     ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderDeleteButton(index)}</li>`;
 }
 
 /** Shows the category's value before and after the changes. The new value is unknown while a quantity can't be read. */
-function summary({ opened, rows }: CategoryDraft): Markup {
-  const before = sum(Object.entries(opened), ([id, units]) => units * pxOf(id));
+function renderValueSummary({ initialUnits: opened, rows }: CategoryDraft): Markup {
+  const before = sum(Object.entries(opened), ([id, units]) => units * getLastKnownPriceOrZero(id));
   const known = !rows.some(({ units }) => units.isUnreadable);
-  const after = known ? sum(rows, ({ asset, units }) => Math.max(0, units.value ?? 0) * pxOf(asset)) : null;
+  const after = known
+    ? sum(rows, ({ asset, units }) => Math.max(0, units.value ?? 0) * getLastKnownPriceOrZero(asset))
+    : null;
   const difference = after === null ? null : after - before;
-  return html`<dl class="slip">${line(T('Было'), formatMoney(before))}${line(T('Станет'), formatMoney(after))}
-    ${line(T('Разница'), formatMoney(difference, 'USD', { sign: true }), signClass(toWholeCents(difference)))}</dl>`;
+  return html`<dl class="slip">${renderFigureLine(T('Было'), formatMoney(before))}${renderFigureLine(T('Станет'), formatMoney(after))}
+    ${renderFigureLine(T('Разница'), formatMoney(difference, 'USD', { sign: true }), signClass(toWholeCents(difference)))}</dl>`;
 }
 
 export function renderCategoryFields(draft: CategoryDraft, fields: FormFields): Markup {
   const { label, color, ownColor, rows } = draft;
-  const listed = rows.map((row, index) => rowMarkup(row, index, fields));
+  const listed = rows.map((row, index) => renderRow(row, index, fields));
   const aboutName = T(
     'Новое название получат история, операции, активы и план внутри категории. Повторный импорт Excel со старым названием попадёт в эту же категорию.',
   );
@@ -56,6 +58,6 @@ export function renderCategoryFields(draft: CategoryDraft, fields: FormFields): 
     <h3 class="title">${T('Состав')}</h3>
     ${rows.length > 0 ? html`<ul class="cat-parts">${listed}</ul>` : html`<p class="sub">${T('Активов пока нет.')}</p>`}
     <button type="button" class="btn sm" data-add>${icon('plus')}${T('Добавить актив')}</button>
-    <p class="hint">${T('Актива ещё нет — оставьте количество пустым и укажите его долю в категории.')}</p>${summary(draft)}
+    <p class="hint">${T('Актива ещё нет — оставьте количество пустым и укажите его долю в категории.')}</p>${renderValueSummary(draft)}
     <p class="hint">${aboutName} ${T('Долю по плану меняет «Изменить план» в «Стратегии накопления».')}</p></div>`;
 }

@@ -3,11 +3,11 @@ import { createAmounts } from '../../diary/document/computed-diary';
 import type { PriceLookup } from '../../diary/ledger/allocation';
 import type { Amounts } from '../../diary/types';
 import { T } from '../../foundation/i18n';
-import { tickerOf } from '../draft/tickers';
+import { getAssetTicker } from '../draft/asset-ticker';
 import type { NumberField } from '../fields/number-field';
-import { findChangedUnits } from '../holdings/compose';
-import { isEmptyOrNonNegative } from './pieces';
-import { distributeRemainder } from './shares';
+import { findChangedUnits } from '../holdings/category-composition';
+import { isEmptyOrNonNegative } from './plan-controls';
+import { distributeRemainingPercent } from './category-plan';
 
 export interface CompositionRow {
   /** The asset's id; empty until the user has chosen one. */
@@ -22,7 +22,7 @@ export interface FieldError {
   text: string;
 }
 
-function refusalOf({ units, share }: CompositionRow): FieldError | null {
+function findRowError({ units, share }: CompositionRow): FieldError | null {
   if (!isEmptyOrNonNegative(units)) return { field: units, text: T('Укажите количество') };
   if (!isEmptyOrNonNegative(share)) return { field: share, text: T('Укажите значение') };
   return units.value || share.value ? null : { field: units, text: T('Укажите количество или долю в категории') };
@@ -39,7 +39,7 @@ export function readCompositionRows(
   const unitsByAsset = createAmounts();
   const sharesByAsset = new Map<string, number>();
   for (const row of rows.filter(({ asset }) => asset)) {
-    const error = refusalOf(row);
+    const error = findRowError(row);
     if (error) return error;
     const { asset, units, share } = row;
     if (units.value) unitsByAsset[asset] = (unitsByAsset[asset] ?? 0) + units.value;
@@ -50,8 +50,8 @@ export function readCompositionRows(
   if (rowWithoutPrice)
     return {
       field: rowWithoutPrice.units,
-      text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: tickerOf(rowWithoutPrice.asset) }),
+      text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: getAssetTicker(rowWithoutPrice.asset) }),
     };
   const valueByAsset = new Map(Object.entries(unitsByAsset).map(([id, units]) => [id, units * getPrice(id)]));
-  return { changed, shares: distributeRemainder(sharesByAsset, valueByAsset) };
+  return { changed, shares: distributeRemainingPercent(sharesByAsset, valueByAsset) };
 }

@@ -5,38 +5,44 @@ import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
-import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
 import { refuseManualEntry } from '../manual-entry';
-import { tickerOf } from '../draft/tickers';
+import { getAssetTicker } from '../draft/asset-ticker';
 import { type NumberField, NumberFields } from '../fields/number-field';
-import { decimals } from '../fields/number-format';
-import { line } from '../removal/held-list';
-import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './pieces';
-import { splitEqually, getCategoryPlan, saveCategoryPlan, subRows, toPercent } from './shares';
+import { createNumberFormatter } from '../fields/number-format';
+import { renderFigureLine } from '../removal/holdings-list';
+import { renderDeleteButton, isEmptyOrNonNegative, bindDeleteButtons, renderPercentTotal } from './plan-controls';
+import {
+  splitPercentEqually,
+  getCategoryPlan,
+  saveCategoryPlan,
+  calculateAssetPlanRows,
+  toRoundedPercent,
+} from './category-plan';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-interface Row {
+interface AssetShareRow {
   id: string;
   /** The current value in dollars; null for an asset without a price. */
-  worth: number | null;
+  value: number | null;
   /** In per cent. */
   share: NumberField;
 }
 
-const money = (dollars: number | null): string => formatRoundedMoney(dollars, app.live);
+const formatAmount = (dollars: number | null): string => formatRoundedMoney(dollars, app.live);
 
-function rowMarkup({ id, worth, share }: Row, index: number, base: number): Markup {
+function renderRow({ id, value: worth, share }: AssetShareRow, index: number, base: number): Markup {
   const note = T('сейчас {a} → по плану {b}', {
-    a: money(worth),
-    b: money((Math.max(0, share.value || 0) / 100) * base),
+    a: formatAmount(worth),
+    b: formatAmount((Math.max(0, share.value || 0) / 100) * base),
   });
-  return html`<li>${colorSwatch(sanitizeColor(engine.asset(id)?.color))}
-    <div><b class="ell">${tickerOf(id)}</b><p class="hint">${note}</p></div>
-    ${share.renderInput({ label: tickerOf(id), unit: '%' })}${renderDeleteButton(index)}</li>`;
+  return html`<li>${renderColorSwatch(sanitizeColor(engine.asset(id)?.color))}
+    <div><b class="ell">${getAssetTicker(id)}</b><p class="hint">${note}</p></div>
+    ${share.renderInput({ label: getAssetTicker(id), unit: '%' })}${renderDeleteButton(index)}</li>`;
 }
 
-function addList(rows: readonly Row[]): Markup {
+function renderAddAssetField(rows: readonly AssetShareRow[]): Markup {
   const free = engine.activeAssets().filter(({ id }) => !rows.some((row) => row.id === id));
   const options = free.map(({ id, ticker }) => html`<option value="${id}">${ticker}</option>`);
   const label = T('Добавить актив');
@@ -48,10 +54,14 @@ export function subPlanEditor(categoryName: string): void {
   const category = engine.allocation(app.live).rows.find(({ name }) => name === categoryName);
   if (!category) return;
   const items = engine.composition(app.live)[categoryName] ?? [];
-  const { base, list } = subRows(category, getCategoryPlan(requireOpenDiary(), categoryName, items), items);
+  const { base, list } = calculateAssetPlanRows(
+    category,
+    getCategoryPlan(requireOpenDiary(), categoryName, items),
+    items,
+  );
   const figures = [
-    line(category.plan > 0 ? T('План категории') : T('Стоимость категории'), money(base)),
-    line(T('Сейчас в категории'), money(category.value)),
+    renderFigureLine(category.plan > 0 ? T('План категории') : T('Стоимость категории'), formatAmount(base)),
+    renderFigureLine(T('Сейчас в категории'), formatAmount(category.value)),
   ];
   const sheet = openSheet({
     title: T('Доли в «{c}»', { c: T(categoryName) }),
@@ -65,10 +75,10 @@ export function subPlanEditor(categoryName: string): void {
     const held = items.find((item) => item.id === id);
     return held && !(held.p > 0) ? null : (held?.v ?? 0);
   };
-  const createRow = (id: string, plan: number): Row => ({
+  const createRow = (id: string, plan: number): AssetShareRow => ({
     id,
-    worth: getValue(id),
-    share: numbers.add(toPercent(plan), decimals(2)),
+    value: getValue(id),
+    share: numbers.add(toRoundedPercent(plan), createNumberFormatter(2)),
   });
   const rows = list.map(({ id, plan }) => createRow(id, plan));
 
@@ -77,16 +87,17 @@ export function subPlanEditor(categoryName: string): void {
       T('Сумма долей'),
       rows.map(({ share }) => share),
     );
-    const listed = rows.map((row, index) => rowMarkup(row, index, base));
+    const listed = rows.map((row, index) => renderRow(row, index, base));
     numbers.draw(
-      html`<div class="form"><dl class="slip">${figures}${sum}</dl><ul class="plan-rows">${listed}</ul>${addList(rows)}</div>`,
+      html`<div class="form"><dl class="slip">${figures}${sum}</dl><ul class="plan-rows">${listed}</ul>${renderAddAssetField(rows)}</div>`,
     );
   }
 
   function shareEqually(): void {
     const planned = rows.filter(({ share }) => (share.value ?? 0) > 0);
     const sharedRows = planned.length > 0 ? planned : rows;
-    for (const [index, percent] of splitEqually(sharedRows.length).entries()) sharedRows[index]?.share.set(percent);
+    for (const [index, percent] of splitPercentEqually(sharedRows.length).entries())
+      sharedRows[index]?.share.set(percent);
     draw();
   }
 

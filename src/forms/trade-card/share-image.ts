@@ -13,9 +13,9 @@ import { toast } from '../../foundation/ui/toasts';
 
 const PNG = 'image/png';
 
-type ShareAnswer = SaveFileResult & { via: 'android' | 'web' | 'file' };
+type ShareResult = SaveFileResult & { via: 'android' | 'web' | 'file' };
 
-function shareable(fileName: string, bytes: Bytes): File[] | null {
+function createShareableFiles(fileName: string, bytes: Bytes): File[] | null {
   try {
     const files = [new File([bytes], fileName, { type: PNG })];
     return navigator.canShare({ files }) ? files : null;
@@ -25,19 +25,19 @@ function shareable(fileName: string, bytes: Bytes): File[] | null {
 }
 
 /** Shares an image, or saves it where files can't be shared. */
-export async function shareImage(fileName: string, bytes: Bytes, text = ''): Promise<ShareAnswer> {
+export async function shareImage(fileName: string, bytes: Bytes, text = ''): Promise<ShareResult> {
   if (native.has('shareFile')) {
     const { status } = await native.call('shareFile', fileName, PNG, bytesToBase64(bytes), text);
     if (status < 0) throw new Error(T('Не удалось поделиться'));
     return { ok: true, via: 'android' };
   }
-  const files = shareable(fileName, bytes);
+  const files = createShareableFiles(fileName, bytes);
   if (!files) return { ...(await saveImage(fileName, PNG, bytes)), via: 'file' };
   await navigator.share({ files, text });
   return { ok: true, via: 'web' };
 }
 
-export async function shareCard(fileName: string, bytes: Bytes, text: string): Promise<void> {
+export async function shareTradeCard(fileName: string, bytes: Bytes, text: string): Promise<void> {
   try {
     const { ok, via } = await shareImage(fileName, bytes, text);
     if (ok && via === 'file') toast(T('Карточка сохранена'), 'ok');
@@ -47,18 +47,18 @@ export async function shareCard(fileName: string, bytes: Bytes, text: string): P
   }
 }
 
-function whereSaved({ chosen, path, name: fileName, folder, gallery }: SaveFileResult): string {
+function describeSavedFile({ chosen, path, name: fileName, folder, gallery }: SaveFileResult): string {
   if (chosen) return T('Карточка сохранена: {f}', { f: path ?? fileName });
   if (folder) return T('Карточка сохранена в «Изображения» → Jovimar');
   return gallery ? T('Карточка сохранена в галерею') : T('Карточка сохранена');
 }
 
-export async function saveCard(fileName: string, bytes: Bytes): Promise<void> {
+export async function saveTradeCard(fileName: string, bytes: Bytes): Promise<void> {
   const result = await (native.desktop ? saveImageAs : saveImage)(fileName, PNG, bytes);
-  if (result.ok) toast(whereSaved(result), 'ok');
+  if (result.ok) toast(describeSavedFile(result), 'ok');
 }
 
-export async function copyCard(bytes: Bytes): Promise<void> {
+export async function copyTradeCard(bytes: Bytes): Promise<void> {
   await copyImage(bytes);
   toast(T('Карточка скопирована — вставьте её в сообщение (Ctrl+V)'), 'ok');
 }

@@ -42,7 +42,7 @@ export const DIRECT_HOSTS = {
   gecko: 'api.coingecko.com',
 } as const;
 
-const RELAYABLE: ReadonlySet<string> = new Set(Object.values(HOSTS));
+const RELAYABLE_HOSTS: ReadonlySet<string> = new Set(Object.values(HOSTS));
 
 /** Whether the server simulates all data sources with made-up prices. Then no real source may be requested. */
 export function isSimulatedMarket(): boolean {
@@ -50,7 +50,7 @@ export function isSimulatedMarket(): boolean {
 }
 
 /** Whether the app server's relay accepts this URL. */
-export function relayable(url: string): boolean {
+export function isRelayable(url: string): boolean {
   const host = /^https:\/\/([^/?#]+)\//.exec(url)?.[1];
-  return host !== undefined && RELAYABLE.has(host);
+  return host !== undefined && RELAYABLE_HOSTS.has(host);
 }

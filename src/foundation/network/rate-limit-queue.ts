@@ -7,94 +7,100 @@ import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { withJitter } from '../time/waiting';
 
-interface Waiting {
+interface QueuedRequest {
   /** The lowest number goes first. */
-  need: number;
-  since: number;
-  go: (isTurn: boolean) => void;
+  priority: number;
+  queuedAt: number;
+  resolve: (isTurn: boolean) => void;
 }
 
 /** A request that has waited for this long fails. */
 export const MAX_QUEUE_WAIT_MS = 40 * SECOND;
-const LONGEST_REST = MINUTE;
+const MAX_COOLDOWN_MS = MINUTE;
 /** After this time without a refusal the limit no longer counts. */
-const OLD_NEWS = MINUTE;
-const FIRST_GAP = SECOND / 4;
-const LONGEST_GAP = 2 * SECOND;
+const LIMIT_EXPIRY_MS = MINUTE;
+const INITIAL_INTERVAL_MS = SECOND / 4;
+const MAX_INTERVAL_MS = 2 * SECOND;
 /** An interval below this is as good as none, and ends the limit. */
-const NO_GAP = 20;
-const SOONER = 0.9;
+const NEGLIGIBLE_INTERVAL_MS = 20;
+const INTERVAL_DECAY = 0.9;
 
 export class RateLimitQueue {
-  private gapMs = 0;
-  private until = 0;
+  private intervalMs = 0;
+  private cooldownUntil = 0;
   /**
    * When the last refusal came. Refusals of requests that were sent before this moment don't lengthen the interval
    * again.
    */
-  private refusedAt = 0;
-  private waiting: Waiting[] = [];
+  private lastRefusalAt = 0;
+  private queue: QueuedRequest[] = [];
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   get isLimited(): boolean {
-    return this.gapMs > 0 && !isOlderThan(this.refusedAt, OLD_NEWS);
+    return this.intervalMs > 0 && !isOlderThan(this.lastRefusalAt, LIMIT_EXPIRY_MS);
   }
 
   /** The milliseconds until the next request may be sent. */
   get remainingCooldownMs(): number {
-    return isCoolingDown(this.until, LONGEST_REST) ? this.until - Date.now() : 0;
+    return isCoolingDown(this.cooldownUntil, MAX_COOLDOWN_MS) ? this.cooldownUntil - Date.now() : 0;
   }
 
   /** Resolves to true when the request may be sent, and to false when it has waited too long. */
   waitForSlot(priority: number): Promise<boolean> {
     if (!this.isLimited) return Promise.resolve(true);
     return new Promise((resolve) => {
-      const place = this.waiting.findIndex((other) => other.need > priority);
-      this.waiting.splice(place < 0 ? this.waiting.length : place, 0, {
-        need: priority,
-        since: Date.now(),
-        go: resolve,
+      const place = this.queue.findIndex((other) => other.priority > priority);
+      this.queue.splice(place < 0 ? this.queue.length : place, 0, {
+        priority,
+        queuedAt: Date.now(),
+        resolve,
       });
-      this.wait();
+      this.scheduleNext();
     });
   }
 
   recordSuccess(): void {
-    this.gapMs *= SOONER;
-    if (this.gapMs < NO_GAP) this.gapMs = this.waiting.length > 0 ? NO_GAP : 0;
+    this.intervalMs *= INTERVAL_DECAY;
+    if (this.intervalMs < NEGLIGIBLE_INTERVAL_MS) this.intervalMs = this.queue.length > 0 ? NEGLIGIBLE_INTERVAL_MS : 0;
   }
 
   recordRateLimit(cooldownMs: number, requestedAt: number): void {
-    if (requestedAt >= this.refusedAt) this.gapMs = Math.min(LONGEST_GAP, Math.max(FIRST_GAP, 2 * this.gapMs));
-    this.refusedAt = Date.now();
-    this.restUntil(Math.max(this.until, Date.now() + Math.min(LONGEST_REST, cooldownMs + withJitter(this.gapMs / 2))));
+    if (requestedAt >= this.lastRefusalAt)
+      this.intervalMs = Math.min(MAX_INTERVAL_MS, Math.max(INITIAL_INTERVAL_MS, 2 * this.intervalMs));
+    this.lastRefusalAt = Date.now();
+    this.startCooldown(
+      Math.max(
+        this.cooldownUntil,
+        Date.now() + Math.min(MAX_COOLDOWN_MS, cooldownMs + withJitter(this.intervalMs / 2)),
+      ),
+    );
   }
 
   /** Lifts the limit after a change of the network, because the server limits each IP address separately. */
   resetLimit(): void {
-    this.gapMs = this.waiting.length > 0 ? NO_GAP : 0;
-    this.restUntil(0);
+    this.intervalMs = this.queue.length > 0 ? NEGLIGIBLE_INTERVAL_MS : 0;
+    this.startCooldown(0);
   }
 
-  private restUntil(moment: number): void {
-    this.until = moment;
+  private startCooldown(moment: number): void {
+    this.cooldownUntil = moment;
     clearTimeout(this.timer);
     this.timer = undefined;
-    this.wait();
+    this.scheduleNext();
   }
 
-  private wait(): void {
-    if (this.timer !== undefined || this.waiting.length === 0) return;
-    this.timer = setTimeout(() => this.next(), this.remainingCooldownMs);
+  private scheduleNext(): void {
+    if (this.timer !== undefined || this.queue.length === 0) return;
+    this.timer = setTimeout(() => this.releaseNext(), this.remainingCooldownMs);
   }
 
-  private next(): void {
+  private releaseNext(): void {
     this.timer = undefined;
-    const late = this.waiting.filter(({ since }) => isOlderThan(since, MAX_QUEUE_WAIT_MS));
-    for (const { go } of late) go(false);
-    this.waiting = this.waiting.filter((one) => !late.includes(one));
-    this.waiting.shift()?.go(true);
-    this.until = Date.now() + withJitter(this.gapMs);
-    this.wait();
+    const late = this.queue.filter(({ queuedAt: since }) => isOlderThan(since, MAX_QUEUE_WAIT_MS));
+    for (const { resolve: go } of late) go(false);
+    this.queue = this.queue.filter((one) => !late.includes(one));
+    this.queue.shift()?.resolve(true);
+    this.cooldownUntil = Date.now() + withJitter(this.intervalMs);
+    this.scheduleNext();
   }
 }

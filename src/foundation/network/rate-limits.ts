@@ -9,14 +9,14 @@ import { valueAtPath } from '../type-guards';
 import { parseJson } from '../storage/parse-json';
 import { RateLimitQueue, MAX_QUEUE_WAIT_MS } from './rate-limit-queue';
 
-interface Answer {
+interface HttpResponse {
   status: number;
   text: string | null;
 }
 
-const COUNTED = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 'liq', 'bigtrades']);
+const RATE_LIMITED_PATHS = new Set(['relay', 'avg', 'candles', 'markets', 'fx', 'liq', 'bigtrades']);
 /** URL patterns by priority, the most important first. */
-const NEEDS = [
+const PRIORITY_PATTERNS = [
   // One response has the prices of all coins, or of all shares.
   /\/avg\/quotes\?|%2Fscan$/,
   // Data that has to be current.
@@ -25,64 +25,66 @@ const NEEDS = [
   /^(?!.*[?&]age=)/,
 ];
 /** The cooldown when the server doesn't give one. */
-const USUAL_REST = 2 * SECOND;
+const DEFAULT_COOLDOWN_MS = 2 * SECOND;
 /** With a longer cooldown the request fails at once, so that its caller can use another route or try later. */
-const LITTLE = 10 * SECOND;
+const MAX_ACCEPTED_COOLDOWN_MS = 10 * SECOND;
 
-const ofAddress = new RateLimitQueue();
-const ofSources = new Map<string, RateLimitQueue>();
+const serverQueue = new RateLimitQueue();
+const queuesBySource = new Map<string, RateLimitQueue>();
 
 /** The response that the server itself gives over its limit. */
-const TURNED_AWAY: Answer = { status: 429, text: '{"code":"too_many"}' };
+const TOO_MANY_REQUESTS: HttpResponse = { status: 429, text: '{"code":"too_many"}' };
 
 export function hasRateLimit(url: string): boolean {
   const address = QZ.server?.tryBases().find((base) => url.startsWith(`${base}/`)) ?? null;
   const group = address === null ? undefined : /^\/v1\/(\w+)/.exec(url.slice(address.length))?.[1];
-  return group !== undefined && COUNTED.has(group);
+  return group !== undefined && RATE_LIMITED_PATHS.has(group);
 }
 
-function needOf(url: string): number {
-  const priority = NEEDS.findIndex((urls) => urls.test(url));
-  return priority < 0 ? NEEDS.length : priority;
+function getPriority(url: string): number {
+  const priority = PRIORITY_PATTERNS.findIndex((urls) => urls.test(url));
+  return priority < 0 ? PRIORITY_PATTERNS.length : priority;
 }
 
-function crowdAt(source: string): RateLimitQueue {
-  const queue = ofSources.get(source) ?? new RateLimitQueue();
-  ofSources.set(source, queue);
+function getSourceQueue(source: string): RateLimitQueue {
+  const queue = queuesBySource.get(source) ?? new RateLimitQueue();
+  queuesBySource.set(source, queue);
   return queue;
 }
 
 export function resetRateLimits(): void {
-  for (const queue of [ofAddress, ...ofSources.values()]) queue.resetLimit();
+  for (const queue of [serverQueue, ...queuesBySource.values()]) queue.resetLimit();
 }
 
-export const isThrottledByServer = (): boolean => ofAddress.isLimited;
+export const isThrottledByServer = (): boolean => serverQueue.isLimited;
 
 /**
  * Sends a request when the rate limits allow it. `source` is the host name of the data source behind the relay. With
  * `waits` the request waits during a short cooldown, because there is no other route; without, it fails.
  */
-export async function sendThroughQueue(
+export async function sendWithinRateLimit(
   url: string,
-  sendRequest: () => Promise<Answer>,
+  sendRequest: () => Promise<HttpResponse>,
   { source, waits = true }: { source?: string; waits?: boolean } = {},
-): Promise<Answer> {
-  const queues = source === undefined ? [ofAddress] : [crowdAt(source), ofAddress];
+): Promise<HttpResponse> {
+  const queues = source === undefined ? [serverQueue] : [getSourceQueue(source), serverQueue];
   const startedAt = Date.now();
   for (;;) {
-    if (queues.some((queue) => (waits ? queue.remainingCooldownMs > LITTLE : queue.isLimited))) return TURNED_AWAY;
-    for (const queue of queues) if (!(await queue.waitForSlot(needOf(url)))) return TURNED_AWAY;
+    if (queues.some((queue) => (waits ? queue.remainingCooldownMs > MAX_ACCEPTED_COOLDOWN_MS : queue.isLimited)))
+      return TOO_MANY_REQUESTS;
+    for (const queue of queues) if (!(await queue.waitForSlot(getPriority(url)))) return TOO_MANY_REQUESTS;
     const requestedAt = Date.now();
     const response = await sendRequest();
     const body = response.status === 429 ? parseJson(response.text) : null;
     // A proxy in front of the server has a rate limit of its own, and its responses have no code.
     const isBusy = valueAtPath(body, 'code') === 'busy';
-    const refusingQueue = response.status === 429 && (isBusy ? source !== undefined && crowdAt(source) : ofAddress);
+    const refusingQueue =
+      response.status === 429 && (isBusy ? source !== undefined && getSourceQueue(source) : serverQueue);
     if (!refusingQueue) {
       for (const queue of queues) queue.recordSuccess();
       return response;
     }
-    refusingQueue.recordRateLimit(Number(valueAtPath(body, 'retryAfter')) * SECOND || USUAL_REST, requestedAt);
+    refusingQueue.recordRateLimit(Number(valueAtPath(body, 'retryAfter')) * SECOND || DEFAULT_COOLDOWN_MS, requestedAt);
     if (!waits || isOlderThan(startedAt, MAX_QUEUE_WAIT_MS)) return response;
   }
 }

@@ -6,7 +6,7 @@ import { isOlderThan, isCoolingDown } from '../time/age';
 import { MINUTE, SECOND } from '../time/durations';
 import { clamp } from '../helpers';
 import { getBackoffDelay } from '../time/waiting';
-import { relayable as onTheList } from './hosts';
+import { isRelayable as onTheList } from './hosts';
 import { QZ } from '../qz';
 
 export type NetworkRoute = 'server' | 'direct';
@@ -17,17 +17,17 @@ export interface RoutePlan {
   delay: number;
 }
 
-interface HostTimes {
+interface ResponseTimes {
   /** The moving average of response times in milliseconds; 0 when unknown. */
   server: number;
   direct: number;
   /** When both routes were last measured at the same time. */
-  at: number;
+  measuredAt: number;
 }
 
 /** The first back-off is short, because a single late response at the start is no outage. */
-const FIRST_SILENCE = 5 * SECOND;
-const LONGEST_SILENCE = 30 * MINUTE;
+const FIRST_BACKOFF_MS = 5 * SECOND;
+const MAX_BACKOFF_MS = 30 * MINUTE;
 
 /** Returns the URL's host name, or an empty text for a URL that isn't HTTP. */
 export function getUrlHost(url: string): string {
@@ -44,9 +44,9 @@ function relayBase(): string | null {
   return base ? `${base}/v1/relay` : null;
 }
 
-function timesOf(host: string): HostTimes {
+function getResponseTimes(host: string): ResponseTimes {
   let times = route.hosts.get(host);
-  if (!times) route.hosts.set(host, (times = { server: 0, direct: 0, at: 0 }));
+  if (!times) route.hosts.set(host, (times = { server: 0, direct: 0, measuredAt: 0 }));
   return times;
 }
 
@@ -60,10 +60,10 @@ function hedgeMs(routeName: NetworkRoute): number {
  * measure both.
  */
 function plan(host: string, now: number): RoutePlan {
-  const times = timesOf(host);
-  const stale = !times.server || !times.direct || isOlderThan(times.at, 10 * MINUTE);
-  if (stale && isOlderThan(times.at, MINUTE)) {
-    times.at = now;
+  const times = getResponseTimes(host);
+  const stale = !times.server || !times.direct || isOlderThan(times.measuredAt, 10 * MINUTE);
+  if (stale && isOlderThan(times.measuredAt, MINUTE)) {
+    times.measuredAt = now;
     return { first: 'server', delay: 0 };
   }
   if (times.direct && (!times.server || times.server > times.direct)) {
@@ -91,7 +91,7 @@ export const route = {
   /** The route of the last response. */
   last: null as NetworkRoute | null,
   lat: { server: 0, direct: 0 },
-  hosts: new Map<string, HostTimes>(),
+  hosts: new Map<string, ResponseTimes>(),
   mode,
   relayBase,
   hedgeMs,
@@ -99,19 +99,19 @@ export const route = {
   relayable: (url: string): boolean => mode() !== 'direct' && onTheList(url) && relayBase() !== null,
 };
 
-function mean(old: number, sample: number, weight: number): number {
+function updateMovingAverage(old: number, sample: number, weight: number): number {
   return old ? weight * old + (1 - weight) * sample : sample;
 }
 
-function took(routeName: NetworkRoute, durationMs: number, host: string): void {
-  const times = timesOf(host);
-  route.lat[routeName] = mean(route.lat[routeName], durationMs, 0.8);
-  times[routeName] = mean(times[routeName], durationMs, 0.7);
+function recordResponseTime(routeName: NetworkRoute, durationMs: number, host: string): void {
+  const times = getResponseTimes(host);
+  route.lat[routeName] = updateMovingAverage(route.lat[routeName], durationMs, 0.8);
+  times[routeName] = updateMovingAverage(times[routeName], durationMs, 0.7);
 }
 
 /** Whether no request should be sent to a data source because its back-off hasn't passed. */
 export function isUnreachable(url: string): boolean {
-  return isCoolingDown(route.silent.get(getUrlHost(url))?.until, LONGEST_SILENCE);
+  return isCoolingDown(route.silent.get(getUrlHost(url))?.until, MAX_BACKOFF_MS);
 }
 
 /** Starts or lengthens a data source's back-off. Simultaneous failures count once. */
@@ -119,7 +119,7 @@ export function markUnreachable(url: string): void {
   if (!onTheList(url) || isUnreachable(url)) return;
   const times = (route.silent.get(getUrlHost(url))?.times ?? 0) + 1;
   route.silent.set(getUrlHost(url), {
-    until: Date.now() + getBackoffDelay(FIRST_SILENCE, times - 1, LONGEST_SILENCE),
+    until: Date.now() + getBackoffDelay(FIRST_BACKOFF_MS, times - 1, MAX_BACKOFF_MS),
     times,
   });
 }
@@ -127,17 +127,17 @@ export function markUnreachable(url: string): void {
 /**
  * Ends every back-off once one unreachable data source responds again, because the cause was probably the connection.
  */
-function reached(host: string): void {
+function markReachable(host: string): void {
   if (route.silent.has(host)) route.silent.clear();
 }
 
 export function recordDirectSuccess(host: string, durationMs: number): void {
-  reached(host);
+  markReachable(host);
   route.directDown.delete(host);
   route.directFails.delete(host);
   // Requests to the app server itself don't count as direct requests to a data source.
   if (onTheList(`https://${host}/`)) route.last = 'direct';
-  took('direct', durationMs, host);
+  recordResponseTime('direct', durationMs, host);
 }
 
 export function recordDirectFailure(host: string): void {
@@ -147,25 +147,25 @@ export function recordDirectFailure(host: string): void {
 }
 
 export function recordRelaySuccess(host: string, durationMs: number): void {
-  reached(host);
+  markReachable(host);
   route.relayFails = 0;
   route.relayDownUntil = 0;
   route.last = 'server';
   route.hostSkip.delete(host);
-  took('server', durationMs, host);
+  recordResponseTime('server', durationMs, host);
 }
 
-export function relayFailed(): void {
+export function recordRelayFailure(): void {
   route.relayFails++;
   route.relayDownUntil = Date.now() + getBackoffDelay(30_000, route.relayFails - 1, 5 * MINUTE);
 }
 
-export function recordSourceFailure(host: string): void {
+export function recordSourceUnreachableByRelay(host: string): void {
   route.hostSkip.set(host, Date.now() + 3 * MINUTE);
 }
 
 /** The device is online again, so every route may be tried at once. */
-export function resetCooldowns(): void {
+export function resetRouteCooldowns(): void {
   route.relayDownUntil = 0;
   route.relayFails = 0;
   route.directDown.clear();
@@ -174,7 +174,7 @@ export function resetCooldowns(): void {
 
 /** Forgets all measurements after a change of the network. */
 export function resetRouteStatistics(): void {
-  resetCooldowns();
+  resetRouteCooldowns();
   route.directFails.clear();
   route.hostSkip.clear();
   route.hosts.clear();

@@ -2,25 +2,25 @@
  * The two ways to send a request: directly, and through the app server's relay. Both record their successes and
  * failures for the choice of the route.
  */
-import { errorMessage } from '../helpers';
-import { T, withReason } from '../i18n';
-import { native, nativeTimed, type BridgeResult } from '../native';
-import { isSimulatedMarket, relayable } from './hosts';
+import { getErrorMessage } from '../helpers';
+import { T, appendReason } from '../i18n';
+import { native, callNativeWithTimeout, type NativeCallResult } from '../native';
+import { isSimulatedMarket, isRelayable } from './hosts';
 import {
   recordDirectSuccess,
   recordDirectFailure,
   getUrlHost,
   recordRelaySuccess,
-  relayFailed,
+  recordRelayFailure,
   route,
-  recordSourceFailure,
+  recordSourceUnreachableByRelay,
 } from './route';
 import { QZ } from '../qz';
-import { sendThroughQueue, hasRateLimit } from './rate-limits';
+import { sendWithinRateLimit, hasRateLimit } from './rate-limits';
 import { valueAtPath } from '../type-guards';
 
 /** An HTTP response of any status. Only a request without a response throws. */
-export interface HttpResult {
+export interface HttpResponse {
   status: number;
   text: string | null;
 }
@@ -36,83 +36,91 @@ export interface OutgoingRequest {
   /** The relay fetches from the data source instead of answering from its cache. */
   fresh?: boolean;
   /** The request may wait for a rate limit, because no other route is left. */
-  waits?: boolean;
+  canWait?: boolean;
   /** The app server's rate limit has refused the request; this says nothing about the data source. */
   throttled?: 'at once' | 'after a wait';
 }
 
 /** Headers that a browser doesn't let a page set. */
-const HOST_ONLY = new Set(['origin', 'referer', 'soapaction', 'user-agent']);
+const FORBIDDEN_BROWSER_HEADERS = new Set(['origin', 'referer', 'soapaction', 'user-agent']);
 /** Headers that the relay passes on to the data source. */
-const FORWARDED = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
+const FORWARDED_HEADERS = new Set(['accept', 'accept-language', 'content-type', 'origin', 'referer', 'soapaction']);
 const RELAY_STATUSES = new Set([404, 405, 429, 502, 503, 504]);
 const SOURCE_STATUSES = new Set([429, 502, 503, 504]);
 /** The data source responds, but has no such resource. */
-const ABSENT = new Set([404, 405]);
+const NOT_FOUND_STATUSES = new Set([404, 405]);
 /** The timeout of an address of the app server while another address is left to try. */
-const ADDRESS_MS = 5000;
+const ADDRESS_TIMEOUT_MS = 5000;
 
 /** The relay responded with an error of its own instead of the data source's response. */
-class RelayFailure extends Error {
+class RelayError extends Error {
   constructor(
     status: number,
-    readonly ofSource: boolean,
+    readonly isSourceError: boolean,
   ) {
     super(`${T('Сервер приложения не получил данные')} (${status})`);
   }
 }
 
-function disconnected(reason: string | null): Error {
-  return new Error(withReason(T('Нет соединения'), reason));
+function createConnectionError(reason: string | null): Error {
+  return new Error(appendReason(T('Нет соединения'), reason));
 }
 
-function pick(headers: RequestHeaders, isKept: (name: string) => boolean): Record<string, string> {
+function filterHeaders(headers: RequestHeaders, isKept: (name: string) => boolean): Record<string, string> {
   return Object.fromEntries(Object.entries(headers).filter(([name]) => isKept(name.toLowerCase())));
 }
 
-function fromHost(response: BridgeResult): HttpResult {
-  if (response.status < 0) throw disconnected(response.text);
+function parseNativeResponse(response: NativeCallResult): HttpResponse {
+  if (response.status < 0) throw createConnectionError(response.text);
   return response;
 }
 
-async function fromBrowser(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
+async function fetchInBrowser(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResponse> {
   const abort = new AbortController();
   const timer = setTimeout(() => abort.abort(new Error(`timeout ${Math.round(timeoutMs / 1000)} s`)), timeoutMs);
   try {
     const response = await fetch(outgoing.url, {
       method: outgoing.method,
-      headers: pick(outgoing.headers ?? {}, (name) => !HOST_ONLY.has(name)),
+      headers: filterHeaders(outgoing.headers ?? {}, (name) => !FORBIDDEN_BROWSER_HEADERS.has(name)),
       body: outgoing.body || null,
       cache: 'no-store',
       signal: abort.signal,
     });
     return { status: response.status, text: await response.text() };
   } catch (error) {
-    throw disconnected(errorMessage(error));
+    throw createConnectionError(getErrorMessage(error));
   } finally {
     clearTimeout(timer);
   }
 }
 
-async function send(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
-  if (isSimulatedMarket() && relayable(outgoing.url)) throw disconnected(getUrlHost(outgoing.url));
+async function send(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResponse> {
+  if (isSimulatedMarket() && isRelayable(outgoing.url)) throw createConnectionError(getUrlHost(outgoing.url));
   if (outgoing.headers === null && native.available)
-    return fromHost(await nativeTimed(timeoutMs, 'http', outgoing.url, timeoutMs));
+    return parseNativeResponse(await callNativeWithTimeout(timeoutMs, 'http', outgoing.url, timeoutMs));
   if (native.has('httpEx')) {
     const headers = JSON.stringify(outgoing.headers ?? {});
-    return fromHost(
-      await nativeTimed(timeoutMs, 'httpEx', outgoing.method, outgoing.url, headers, outgoing.body, timeoutMs),
+    return parseNativeResponse(
+      await callNativeWithTimeout(
+        timeoutMs,
+        'httpEx',
+        outgoing.method,
+        outgoing.url,
+        headers,
+        outgoing.body,
+        timeoutMs,
+      ),
     );
   }
-  return fromBrowser(outgoing, timeoutMs);
+  return fetchInBrowser(outgoing, timeoutMs);
 }
 
-export async function direct(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
+export async function requestDirectly(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResponse> {
   const host = getUrlHost(outgoing.url);
   const startedAt = performance.now();
   try {
     const response = await (hasRateLimit(outgoing.url)
-      ? sendThroughQueue(outgoing.url, () => send(outgoing, timeoutMs))
+      ? sendWithinRateLimit(outgoing.url, () => send(outgoing, timeoutMs))
       : send(outgoing, timeoutMs));
     recordDirectSuccess(host, performance.now() - startedAt);
     return response;
@@ -122,8 +130,8 @@ export async function direct(outgoing: OutgoingRequest, timeoutMs: number): Prom
   }
 }
 
-function relayHeaders(outgoing: OutgoingRequest): Record<string, string> {
-  const forwarded = pick(outgoing.headers ?? {}, (name) => FORWARDED.has(name));
+function createRelayHeaders(outgoing: OutgoingRequest): Record<string, string> {
+  const forwarded = filterHeaders(outgoing.headers ?? {}, (name) => FORWARDED_HEADERS.has(name));
   const headers: Record<string, string> = {};
   if (Object.keys(forwarded).length > 0) headers['X-Relay-Headers'] = JSON.stringify(forwarded);
   if (QZ.app?.version) headers['X-App-Version'] = QZ.app.version;
@@ -132,7 +140,7 @@ function relayHeaders(outgoing: OutgoingRequest): Record<string, string> {
 }
 
 /** The status that the data source returned, which the relay reports in its response body. */
-function ofSource(text: string | null): number | null {
+function parseSourceStatus(text: string | null): number | null {
   try {
     const status = valueAtPath(JSON.parse(text ?? ''), 'status');
     return typeof status === 'number' ? status : null;
@@ -141,52 +149,60 @@ function ofSource(text: string | null): number | null {
   }
 }
 
-async function viaRelay(outgoing: OutgoingRequest, timeoutMs: number, address: string): Promise<HttpResult> {
+async function requestThroughRelayAt(
+  outgoing: OutgoingRequest,
+  timeoutMs: number,
+  address: string,
+): Promise<HttpResponse> {
   const url = `${address}/v1/relay?u=${encodeURIComponent(outgoing.url)}${outgoing.fresh ? '&fresh=1' : ''}`;
   const method = outgoing.method === 'POST' ? 'POST' : 'GET';
-  const headers = relayHeaders(outgoing);
+  const headers = createRelayHeaders(outgoing);
   const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
   const relayRequest = { method, url, headers: plain ? null : headers, body: plain ? '' : outgoing.body };
-  const { waits = false } = outgoing;
-  const response = await sendThroughQueue(url, () => send(relayRequest, timeoutMs), {
+  const { canWait: waits = false } = outgoing;
+  const response = await sendWithinRateLimit(url, () => send(relayRequest, timeoutMs), {
     source: getUrlHost(outgoing.url),
     waits,
   });
   if (!RELAY_STATUSES.has(response.status)) return response;
-  const status = ofSource(response.text);
-  if (status !== null && ABSENT.has(status)) return { status, text: null };
+  const status = parseSourceStatus(response.text);
+  if (status !== null && NOT_FOUND_STATUSES.has(status)) return { status, text: null };
   if (response.status === 429) outgoing.throttled = waits ? 'after a wait' : 'at once';
   const markup = /^\s*</.test(response.text ?? '');
-  throw new RelayFailure(response.status, SOURCE_STATUSES.has(response.status) && !markup);
+  throw new RelayError(response.status, SOURCE_STATUSES.has(response.status) && !markup);
 }
 
 /**
  * Tries the app server's addresses one after the other. When the server can't reach the data source, the other
  * addresses aren't tried, because they lead to the same server.
  */
-export async function requestThroughRelay(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
+export async function requestThroughRelay(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResponse> {
   const host = getUrlHost(outgoing.url);
   const startedAt = performance.now();
   const addresses = QZ.server?.tryBases() ?? [];
-  let failure: unknown = disconnected(null);
+  let failure: unknown = createConnectionError(null);
   for (const [i, address] of addresses.entries()) {
     try {
       const last = i === addresses.length - 1;
-      const response = await viaRelay(outgoing, last ? timeoutMs : Math.min(timeoutMs, ADDRESS_MS), address);
+      const response = await requestThroughRelayAt(
+        outgoing,
+        last ? timeoutMs : Math.min(timeoutMs, ADDRESS_TIMEOUT_MS),
+        address,
+      );
       // The server was considered unreachable: a ping tells the rest of the app at once that it isn't.
       if (route.relayFails > 0) void QZ.server?.ping(true);
       recordRelaySuccess(host, performance.now() - startedAt);
       QZ.server?.baseOk(address);
       return response;
     } catch (error) {
-      if (error instanceof RelayFailure && error.ofSource) {
-        recordSourceFailure(host);
+      if (error instanceof RelayError && error.isSourceError) {
+        recordSourceUnreachableByRelay(host);
         throw error;
       }
       QZ.server?.baseFailed(address);
       failure = error;
     }
   }
-  relayFailed();
+  recordRelayFailure();
   throw failure;
 }

@@ -30,9 +30,9 @@ const GLYPHS = new Map([
 ]);
 
 /** Font sizes for one, two and three letters, chosen so that they stay readable in small badges. */
-const SIZES = ['1rem', '.74rem', '.62rem'];
+const FONT_SIZES = ['1rem', '.74rem', '.62rem'];
 
-function letters(ticker: string): string {
+function getCoinLetters(ticker: string): string {
   const known = GLYPHS.get(ticker);
   if (known) return known;
   return ticker
@@ -41,17 +41,17 @@ function letters(ticker: string): string {
     .toUpperCase();
 }
 
-function manualIcon({ cat, name = '' }: CoinAsset): string {
+function getManualAssetIcon({ cat, name = '' }: CoinAsset): string {
   if (cat === 'Торговый бот' || /бот/i.test(name)) return 'bot';
   return cat === 'Трейдинг' ? 'zap' : 'wallet';
 }
 
-function face(asset: CoinAsset): Markup {
-  if (asset.kind === 'manual') return icon(manualIcon(asset));
-  const glyph = letters(asset.ticker || asset.id || '?');
+function renderBadgeContent(asset: CoinAsset): Markup {
+  if (asset.kind === 'manual') return icon(getManualAssetIcon(asset));
+  const glyph = getCoinLetters(asset.ticker || asset.id || '?');
   const logo = logos.html(asset);
   if (!logo.toString() && !asset.logo && asset.id) void logos.resolve(asset);
-  return html`<span style="font-size:${SIZES[glyph.length - 1]}">${glyph}</span>${logo}`;
+  return html`<span style="font-size:${FONT_SIZES[glyph.length - 1]}">${glyph}</span>${logo}`;
 }
 
 /**
@@ -60,5 +60,5 @@ function face(asset: CoinAsset): Markup {
  */
 export function coin(asset?: CoinAsset | null, cls = ''): Markup {
   const color = sanitizeColor(asset?.color, NO_COLOR);
-  return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${face(asset ?? {})}</span>`;
+  return html`<span class="coin ${cls}" aria-hidden="true" style="--c:${hexA(color, 1)};--c2:${shade(color)}">${renderBadgeContent(asset ?? {})}</span>`;
 }

@@ -16,7 +16,7 @@ type Channels = readonly [red: number, green: number, blue: number];
 const HEX = /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i;
 const RGB = /^rgba?\(\s*(\d{1,3})\s*,\s*(\d{1,3})\s*,\s*(\d{1,3})\s*(?:,\s*\d*\.?\d+\s*)?\)$/i;
 
-function channels(color: string): Channels | null {
+function parseColorChannels(color: string): Channels | null {
   if (HEX.test(color)) {
     const digits = color.length === 4 ? color.replace(/[0-9a-f]/gi, '$&$&') : color;
     return [1, 3, 5].map((at) => parseInt(digits.slice(at, at + 2), 16)) as unknown as Channels;
@@ -31,29 +31,31 @@ function channels(color: string): Channels | null {
  * with a colour take a `Color`.
  */
 export function sanitizeColor(color: unknown, fallback: Color = GREY): Color {
-  return typeof color === 'string' && channels(color.trim()) ? (color.trim() as Color) : fallback;
+  return typeof color === 'string' && parseColorChannels(color.trim()) ? (color.trim() as Color) : fallback;
 }
 
 /** The small coloured square before the name of a category, an asset or a kind of operation. */
-export function colorSwatch(color: Color): Markup {
+export function renderColorSwatch(color: Color): Markup {
   return html`<i class="sw" style="background:${color}"></i>`;
 }
 
 /** The colour with the opacity `alpha` from 0 to 1. Without a colour, black. */
 export function hexA(color: string | null | undefined, alpha: number): string {
-  const [red, green, blue] = channels(color?.trim() ?? '') ?? [0, 0, 0];
+  const [red, green, blue] = parseColorChannels(color?.trim() ?? '') ?? [0, 0, 0];
   return `rgba(${red},${green},${blue},${alpha})`;
 }
 
 /** A darker shade of a colour in six hexadecimal digits; any other text is returned unchanged. */
 export function shade(color: string): string {
-  const parts = color.length === 7 ? channels(color) : null;
+  const parts = color.length === 7 ? parseColorChannels(color) : null;
   return parts ? `rgb(${parts.map((part) => Math.round(part * 0.55)).join(',')})` : color;
 }
 
 /** The hue in degrees (red 0, green 120, blue 240) of a colour in six hexadecimal digits; null for a grey. */
 export function hueOf(color: string): number | null {
-  const [red, green, blue] = channels(/^#?([0-9a-f]{6})$/i.exec(color)?.[1]?.padStart(7, '#') ?? '') ?? [0, 0, 0];
+  const [red, green, blue] = parseColorChannels(/^#?([0-9a-f]{6})$/i.exec(color)?.[1]?.padStart(7, '#') ?? '') ?? [
+    0, 0, 0,
+  ];
   const most = Math.max(red, green, blue);
   const spread = most - Math.min(red, green, blue);
   if (spread === 0) return null;
@@ -63,6 +65,6 @@ export function hueOf(color: string): number | null {
 
 /** Black or white, whichever is readable on this background colour. */
 export function getContrastTextColor(color: string): string {
-  const [red, green, blue] = channels(color) ?? [0, 0, 0];
+  const [red, green, blue] = parseColorChannels(color) ?? [0, 0, 0];
   return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.6 ? '#111' : '#fff';
 }

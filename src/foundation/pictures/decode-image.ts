@@ -5,7 +5,7 @@ export type DrawableImage = HTMLImageElement | ImageBitmap;
  * The file has just been loaded, so it comes from the browser's cache. If it doesn't, the wait for the network stays
  * short.
  */
-const REREAD_MS = 5000;
+const FETCH_TIMEOUT_MS = 5000;
 
 /**
  * Decodes a loaded image outside the main thread. The browser decodes an image element only when it is first drawn,
@@ -14,7 +14,7 @@ const REREAD_MS = 5000;
  */
 export async function decodeImageOffThread({ src }: HTMLImageElement): Promise<ImageBitmap | null> {
   try {
-    const file = await fetch(src, { cache: 'force-cache', signal: AbortSignal.timeout(REREAD_MS) });
+    const file = await fetch(src, { cache: 'force-cache', signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) });
     return await createImageBitmap(await file.blob());
   } catch {
     return null;

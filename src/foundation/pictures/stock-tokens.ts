@@ -1,5 +1,5 @@
 /** TradingView's logo ids of companies whose shares are also traded as tokens, by ticker. */
-const COMPANIES = new Map(
+const COMPANY_LOGO_IDS = new Map(
   Object.entries({
     HOOD: 'robinhood',
     PLTR: 'palantir',
@@ -53,7 +53,7 @@ const COMPANIES = new Map(
 );
 
 export function getCompanyLogoId(ticker: string): string | undefined {
-  return COMPANIES.get(ticker);
+  return COMPANY_LOGO_IDS.get(ticker);
 }
 
 /** Whether a ticker is a tokenized share in the exchanges' notation, such as "NVDAon". */
@@ -69,7 +69,7 @@ export function stockOf(token: string | null | undefined): string | null {
     /^X([A-Z]{1,5})$/.exec(name)?.[1],
     /^([A-Z]{1,5})X$/.exec(name)?.[1],
   ];
-  return candidates.find((ticker) => ticker !== undefined && COMPANIES.has(ticker)) ?? null;
+  return candidates.find((ticker) => ticker !== undefined && COMPANY_LOGO_IDS.has(ticker)) ?? null;
 }
 
 /** Like `stockOf`, but also accepts tokenized shares of companies that aren't in the table. */

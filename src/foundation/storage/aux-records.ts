@@ -1,6 +1,6 @@
 /** Auxiliary records: JSON values that are stored beside the open diary, each under a name. */
 import { native } from '../native';
-import { deleteText, readText, writeText } from './device-storage';
+import { deleteStoredText, readStoredText, writeStoredText } from './device-storage';
 import { tabStorage } from './tab-storage';
 import { isPortfolioFile } from './keys';
 import { parseJson } from './parse-json';
@@ -12,33 +12,33 @@ import {
 } from './encrypted-records';
 
 /** The names of the portfolio files in a browser's storage. Empty in a native host, which can't list its files. */
-export function portfolioFiles(): string[] {
+export function listPortfolioFileNames(): string[] {
   return tabStorage.browserFiles.names().filter(isPortfolioFile);
 }
 
-export function auxText(name: string): string | null {
-  if (isPortfolioFile(name)) return tabStorage.portfolios.text(name);
-  return isEncryptedRecord(name) ? readEncryptedRecord(name) : readText(name);
+export function loadAuxText(name: string): string | null {
+  if (isPortfolioFile(name)) return tabStorage.portfolios.readText(name);
+  return isEncryptedRecord(name) ? readEncryptedRecord(name) : readStoredText(name);
 }
 
 /** Reads twice, because a host may return a truncated text or temporarily fail to decrypt a record. */
-function fromHost(name: string): unknown {
-  const text = auxText(name);
-  return parseJson(text) ?? (text !== null || isEncryptedRecord(name) ? parseJson(auxText(name)) : null);
+function loadFromHost(name: string): unknown {
+  const text = loadAuxText(name);
+  return parseJson(text) ?? (text !== null || isEncryptedRecord(name) ? parseJson(loadAuxText(name)) : null);
 }
 
-function fromBrowser(name: string): unknown {
-  return isPortfolioFile(name) ? tabStorage.portfolios.read(name) : parseJson(readText(name));
+function loadFromBrowser(name: string): unknown {
+  return isPortfolioFile(name) ? tabStorage.portfolios.read(name) : parseJson(readStoredText(name));
 }
 
 export function loadAux<Value = unknown>(name: string): Value | null {
-  return (native.available ? fromHost(name) : fromBrowser(name)) as Value | null;
+  return (native.available ? loadFromHost(name) : loadFromBrowser(name)) as Value | null;
 }
 
 /** Stores a text that is JSON already. */
 export function saveAuxText(name: string, text: string): boolean {
   if (isPortfolioFile(name)) return tabStorage.portfolios.write(name, text);
-  return isEncryptedRecord(name) ? writeEncryptedRecord(name, text) : writeText(name, text);
+  return isEncryptedRecord(name) ? writeEncryptedRecord(name, text) : writeStoredText(name, text);
 }
 
 /**
@@ -52,14 +52,14 @@ export function saveAux(name: string, value: unknown): boolean {
 export function clearAux(name: string): void {
   if (isPortfolioFile(name)) tabStorage.portfolios.delete(name);
   else if (isEncryptedRecord(name)) deleteEncryptedRecord(name);
-  else deleteText(name);
+  else deleteStoredText(name);
 }
 
 /**
  * Deletes a file that is no longer needed. The deletion is written to the disk even when the disk is full and refuses
  * other changes.
  */
-export function discardAux(name: string): void {
+export function clearAuxToFreeSpace(name: string): void {
   clearAux(name);
   if (tabStorage.leaderElection.isLeader()) tabStorage.browserFiles.prioritizeDeletion(name);
 }

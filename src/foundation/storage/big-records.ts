@@ -14,7 +14,7 @@ let queue: Promise<unknown> = Promise.resolve();
 /**
  * Runs the jobs one after another, in the order of the calls. When the database refuses a job, `fallback` is returned.
  */
-function inDatabase<Answer>(job: (database: IDBDatabase) => Promise<Answer>, fallback: Answer): Promise<Answer> {
+function queueDatabaseJob<Answer>(job: (database: IDBDatabase) => Promise<Answer>, fallback: Answer): Promise<Answer> {
   const work = async (): Promise<Answer> => {
     const database = await openDatabase('jovimar-big');
     return job(database).finally(() => database.close());
@@ -28,10 +28,10 @@ function inDatabase<Answer>(job: (database: IDBDatabase) => Promise<Answer>, fal
   return settled;
 }
 
-const namesIn = async (database: IDBDatabase): Promise<string[]> =>
+const readRecordNames = async (database: IDBDatabase): Promise<string[]> =>
   (await promisifyRequest(getObjectStore(database).getAllKeys())).map(String);
 
-async function change(database: IDBDatabase, names: readonly string[], text: string | null): Promise<true> {
+async function writeRecords(database: IDBDatabase, names: readonly string[], text: string | null): Promise<true> {
   await writeInOneTransaction(
     database,
     names.map((name) => [name, text]),
@@ -40,33 +40,36 @@ async function change(database: IDBDatabase, names: readonly string[], text: str
 }
 
 /** Returns false when the storage refuses the record; then the previous value stays. */
-export function saveBig(name: string, value: unknown): Promise<boolean> {
+export function saveBigRecord(name: string, value: unknown): Promise<boolean> {
   const text = JSON.stringify(value) ?? 'null';
   if (native.available) return Promise.resolve(hostFiles.writeListed(name, text));
-  return inDatabase<boolean>((database) => change(database, [name], text), false);
+  return queueDatabaseJob<boolean>((database) => writeRecords(database, [name], text), false);
 }
 
 /** Returns null for a missing or unreadable record. */
-export async function loadBig<Value = unknown>(name: string): Promise<Value | null> {
+export async function loadBigRecord<Value = unknown>(name: string): Promise<Value | null> {
   if (native.available) return parseJson<Value>(hostFiles.read(name));
   const read = (database: IDBDatabase) => promisifyRequest<string | undefined>(getObjectStore(database).get(name));
-  return parseJson<Value>((await inDatabase(read, undefined)) ?? null);
+  return parseJson<Value>((await queueDatabaseJob(read, undefined)) ?? null);
 }
 
 /** Returns whether the record is gone. */
-export function clearBig(name: string): Promise<boolean> {
+export function deleteBigRecord(name: string): Promise<boolean> {
   if (native.available) return Promise.resolve(hostFiles.deleteListed([name]));
-  return inDatabase<boolean>((database) => change(database, [name], null), false);
+  return queueDatabaseJob<boolean>((database) => writeRecords(database, [name], null), false);
 }
 
 /** The sorted names of the big records that begin with `start`. */
-export async function bigNames(start = ''): Promise<string[]> {
-  const names = native.available ? hostFiles.listed() : await inDatabase(namesIn, []);
+export async function listBigRecordNames(start = ''): Promise<string[]> {
+  const names = native.available ? hostFiles.listed() : await queueDatabaseJob(readRecordNames, []);
   return names.filter((name) => name.startsWith(start)).toSorted();
 }
 
 export function deleteAllBigRecords(): Promise<boolean> {
   if (native.available) return Promise.resolve(hostFiles.deleteListed(hostFiles.listed()));
   if (typeof indexedDB === 'undefined') return Promise.resolve(true);
-  return inDatabase<boolean>(async (database) => change(database, await namesIn(database), null), false);
+  return queueDatabaseJob<boolean>(
+    async (database) => writeRecords(database, await readRecordNames(database), null),
+    false,
+  );
 }

@@ -2,25 +2,25 @@
 import { reload } from '../reload';
 import { joinChannel } from './channel';
 import { isDiaryFile, getRecordNameOfKey, readLocalStorage, writeLocalStorage } from './keys';
-import { passLeadToVisibleTab, offerLeadIfHidden } from './tab-visibility';
+import { passLeadershipToVisibleTab, offerLeadershipIfHidden } from './tab-visibility';
 import type { TabsPort } from './tab/ports';
 
-const LAST_WORD = 'qz-lead';
+const HANDOVER_KEY = 'qz-lead';
 
 export const browserTabs: TabsPort = {
   locks: () => globalThis.navigator?.locks,
   channel: joinChannel,
-  lastWord: {
-    say: (text) => void writeLocalStorage(LAST_WORD, text),
+  handover: {
+    say: (text) => void writeLocalStorage(HANDOVER_KEY, text),
     hear: (act) =>
-      addEventListener('storage', ({ key }) => key === LAST_WORD && act(readLocalStorage(LAST_WORD) ?? '')),
+      addEventListener('storage', ({ key }) => key === HANDOVER_KEY && act(readLocalStorage(HANDOVER_KEY) ?? '')),
   },
   onUserActivity(act) {
     for (const event of ['pointerdown', 'keydown']) addEventListener(event, act, { capture: true, passive: true });
     addEventListener('focus', act);
   },
   onPageHide: (act) => addEventListener('pagehide', act),
-  visibility: { offerIfHidden: offerLeadIfHidden, follow: passLeadToVisibleTab },
+  visibility: { offerIfHidden: offerLeadershipIfHidden, follow: passLeadershipToVisibleTab },
 };
 
 /** Calls `onRecordChanged` when another tab has written a record to local storage. */

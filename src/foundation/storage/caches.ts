@@ -10,7 +10,7 @@ import { onDatabasesLost } from './indexed-db';
 import { QZ } from '../qz';
 import { ignoreFailure } from '../time/waiting';
 
-const REMAKEABLE_NAMES = [
+const CACHE_NAME_PATTERNS = [
   'c-.*',
   'cidx',
   'chartmem',
@@ -28,62 +28,62 @@ const REMAKEABLE_NAMES = [
   'liq-(?!seen).*',
   'mk-(?!seen).*',
 ].join('|');
-const REMAKEABLE = new RegExp(`^qz-(?:${REMAKEABLE_NAMES})$`);
-const PATIENCE_MS = 1500;
+const CACHE_NAME = new RegExp(`^qz-(?:${CACHE_NAME_PATTERNS})$`);
+const OPEN_TIMEOUT_MS = 1500;
 /** In characters. */
-const LONG = 50_000;
+const MAX_MESSAGE_LENGTH = 50_000;
 
 const texts = new Map<string, string>();
 /** Records that were changed before the database was open; their texts in the database are outdated. */
-const touched = new Set<string>();
+const unwrittenNames = new Set<string>();
 let database: IDBDatabase | null = null;
 /** Tells other tabs of changes, so that they don't overwrite newer records with older ones. */
-let tellOthers: (news: News) => void = () => {};
+let tellOthers: (news: CacheChange) => void = () => {};
 
-const open = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
+const openCacheDatabase = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
 
 export function isCacheRecord(name: string): boolean {
-  return REMAKEABLE.test(name);
+  return CACHE_NAME.test(name);
 }
 
-function change(name: string, text: string | null): void {
-  touched.add(name);
+function writeToDatabase(name: string, text: string | null): void {
+  unwrittenNames.add(name);
   try {
     const table = database && getObjectStore(database, 'readwrite');
     if (text === null) table?.delete(name);
     else table?.put(text, name);
-    if (table) touched.delete(name);
+    if (table) unwrittenNames.delete(name);
   } catch (error) {
     console.warn(`cache ${name}`, error);
   }
 }
 
-function writeTouched(): void {
-  for (const name of touched) change(name, texts.get(name) ?? null);
+function writeUnwritten(): void {
+  for (const name of unwrittenNames) writeToDatabase(name, texts.get(name) ?? null);
 }
 
-async function read(): Promise<void> {
-  const opened = await open();
+async function readDatabase(): Promise<void> {
+  const opened = await openCacheDatabase();
   const found = await readAllRecords(opened);
   database = opened;
-  for (const [name, text] of found) if (!touched.has(name)) texts.set(name, String(text));
-  writeTouched();
+  for (const [name, text] of found) if (!unwrittenNames.has(name)) texts.set(name, String(text));
+  writeUnwritten();
 }
 
-async function openAgain(): Promise<void> {
-  database = await open();
-  writeTouched();
+async function reopenDatabase(): Promise<void> {
+  database = await openCacheDatabase();
+  writeUnwritten();
 }
 
 /**
  * The name and text of a changed record. A long text isn't sent: other tabs read it from the database. Null means
  * deleted.
  */
-type News = [name: string, text?: string | null];
+type CacheChange = [name: string, text?: string | null];
 
-async function follow(news: News): Promise<void> {
+async function applyOtherTabsChange(news: CacheChange): Promise<void> {
   const [name] = news;
-  if (!database) touched.add(name);
+  if (!database) unwrittenNames.add(name);
   const text =
     news[1] === undefined && database ? await promisifyRequest<string>(getObjectStore(database).get(name)) : news[1];
   if (text == null) texts.delete(name);
@@ -91,32 +91,32 @@ async function follow(news: News): Promise<void> {
   QZ.emit('aux:changed', name);
 }
 
-export async function openCaches(): Promise<void> {
+export async function loadCacheRecords(): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
-  tellOthers = joinChannel<News>(
+  tellOthers = joinChannel<CacheChange>(
     'jovimar-caches',
-    (news) => void follow(news).catch((error: unknown) => console.warn('cache', error)),
+    (news) => void applyOtherTabsChange(news).catch((error: unknown) => console.warn('cache', error)),
   );
-  onDatabasesLost(() => database && ignoreFailure(openAgain()));
-  await waitForDatabase(read(), PATIENCE_MS);
+  onDatabasesLost(() => database && ignoreFailure(reopenDatabase()));
+  await waitForDatabase(readDatabase(), OPEN_TIMEOUT_MS);
 }
 
-export function readCache(name: string): string | null {
+export function readCacheRecord(name: string): string | null {
   return texts.get(name) ?? null;
 }
 
-function tell(name: string, text: string | null): void {
-  tellOthers(text !== null && text.length > LONG ? [name] : [name, text]);
+function notifyOtherTabs(name: string, text: string | null): void {
+  tellOthers(text !== null && text.length > MAX_MESSAGE_LENGTH ? [name] : [name, text]);
 }
 
-export function writeCache(name: string, text: string): void {
+export function writeCacheRecord(name: string, text: string): void {
   texts.set(name, text);
-  change(name, text);
-  tell(name, text);
+  writeToDatabase(name, text);
+  notifyOtherTabs(name, text);
 }
 
-export function deleteCache(name: string): void {
+export function deleteCacheRecord(name: string): void {
   texts.delete(name);
-  change(name, null);
-  tell(name, null);
+  writeToDatabase(name, null);
+  notifyOtherTabs(name, null);
 }

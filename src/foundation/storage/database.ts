@@ -2,7 +2,7 @@
 import { waitAtMost } from '../time/waiting';
 import { withIndexedDb } from './indexed-db';
 
-const TABLE = 'texts';
+const STORE_NAME = 'texts';
 
 /** The text to store under a name; null deletes the record. */
 export type RecordChange = readonly [name: string, text: string | null];
@@ -21,7 +21,7 @@ export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<R
 export async function openDatabase(name: string, onNewerVersion?: () => unknown): Promise<IDBDatabase> {
   const database = await withIndexedDb((factory) => {
     const opening = factory.open(name, 1);
-    opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
+    opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(STORE_NAME));
     return promisifyRequest(opening);
   });
   database.addEventListener('versionchange', ({ newVersion }) => {
@@ -37,7 +37,7 @@ export function getObjectStore(
   mode: IDBTransactionMode = 'readonly',
   options?: IDBTransactionOptions,
 ): IDBObjectStore {
-  return database.transaction(TABLE, mode, options).objectStore(TABLE);
+  return database.transaction(STORE_NAME, mode, options).objectStore(STORE_NAME);
 }
 
 /**
@@ -61,7 +61,7 @@ export async function readAllRecords(database: IDBDatabase): Promise<Map<string,
 }
 
 /** Thrown when another tab has written to the database in the meantime. */
-export class WriteConflict extends Error {}
+export class WriteConflictError extends Error {}
 
 /** A condition on a stored value, without which a transaction writes nothing. */
 export interface WriteCondition {
@@ -70,10 +70,10 @@ export interface WriteCondition {
 }
 
 /** In characters. Writing more than this in one go would block the page. */
-const MUCH = 1 << 24;
-const PART = 1 << 22;
+const LARGE_WRITE_LENGTH = 1 << 24;
+const PART_LENGTH = 1 << 22;
 
-const lettersIn = (changes: readonly RecordChange[]): number =>
+const countCharacters = (changes: readonly RecordChange[]): number =>
   changes.reduce((all, [, text]) => all + (text?.length ?? 0), 0);
 
 /**
@@ -81,23 +81,23 @@ const lettersIn = (changes: readonly RecordChange[]): number =>
  * database is left unchanged.
  */
 export function isLargeWrite(changes: readonly RecordChange[]): boolean {
-  return lettersIn(changes) > MUCH;
+  return countCharacters(changes) > LARGE_WRITE_LENGTH;
 }
 
 /** In characters. The browser copies longer texts from the page only while it writes them. */
-const LONG = 20_000;
+const LONG_TEXT_LENGTH = 20_000;
 
-const longIn = (changes: readonly RecordChange[]): string[] =>
-  changes.flatMap(([name, text]) => ((text?.length ?? 0) > LONG ? name : []));
+const listLongTexts = (changes: readonly RecordChange[]): string[] =>
+  changes.flatMap(([name, text]) => ((text?.length ?? 0) > LONG_TEXT_LENGTH ? name : []));
 
 /**
  * Commits a transaction after reading back its long texts. In private windows a browser may commit a long text before
  * it has copied it; if the page closes at that moment, the whole database becomes unreadable. A text that can be read
  * back has been copied.
  */
-function commitOnceThere(table: IDBObjectStore, [name, ...others]: readonly string[]): void {
+function commitAfterReadingBack(table: IDBObjectStore, [name, ...others]: readonly string[]): void {
   if (name === undefined) table.transaction.commit();
-  else table.get(name).addEventListener('success', () => commitOnceThere(table, others));
+  else table.get(name).addEventListener('success', () => commitAfterReadingBack(table, others));
 }
 
 /** Writes either all changes or none. Resolves when they are on the disk. */
@@ -116,7 +116,7 @@ export function writeInOneTransaction(
     transaction.addEventListener('abort', () => fail(transaction.error));
     for (const end of ['complete', 'abort'])
       transaction.addEventListener(end, () => database.removeEventListener('close', closed));
-    const maxLength = isLargeWrite(changes) ? PART : Infinity;
+    const maxLength = isLargeWrite(changes) ? PART_LENGTH : Infinity;
     const writeFrom = (from = 0): void => {
       try {
         for (let i = from, length = 0; i < changes.length; i++) {
@@ -126,7 +126,7 @@ export function writeInOneTransaction(
           if (length > maxLength) return request.addEventListener('success', () => writeFrom(i + 1));
         }
         // Short texts are committed at once, because a closing page wouldn't receive the "success" events anymore.
-        commitOnceThere(table, longIn(changes));
+        commitAfterReadingBack(table, listLongTexts(changes));
       } catch (error) {
         fail(error);
         transaction.abort();
@@ -136,7 +136,7 @@ export function writeInOneTransaction(
     const conditionRequest = table.get(condition.name);
     conditionRequest.addEventListener('success', () => {
       if (condition.holds(conditionRequest.result)) return writeFrom();
-      fail(new WriteConflict());
+      fail(new WriteConflictError());
       transaction.abort();
     });
   });

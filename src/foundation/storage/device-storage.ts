@@ -3,36 +3,36 @@
  * the record.
  */
 import { native } from '../native';
-import { deleteCache, isCacheRecord, readCache, writeCache } from './caches';
+import { deleteCacheRecord, isCacheRecord, readCacheRecord, writeCacheRecord } from './caches';
 import { tabStorage } from './tab-storage';
 import { hostFiles } from './host-files';
-import { deleteFromLocalStorage, isDiaryFile, keyOf, readLocalStorage, writeLocalStorage } from './keys';
+import { deleteFromLocalStorage, isDiaryFile, getLocalStorageKey, readLocalStorage, writeLocalStorage } from './keys';
 
-function inBrowser(name: string): string | null {
+function readInBrowser(name: string): string | null {
   if (isDiaryFile(name)) return tabStorage.browserFiles.read(name);
-  return isCacheRecord(name) ? readCache(name) : readLocalStorage(keyOf(name));
+  return isCacheRecord(name) ? readCacheRecord(name) : readLocalStorage(getLocalStorageKey(name));
 }
 
 /** Returns null for a missing or empty text, and when the storage can't be read. */
-export function readText(name: string): string | null {
-  return (native.available ? hostFiles.read(name) : inBrowser(name)) || null;
+export function readStoredText(name: string): string | null {
+  return (native.available ? hostFiles.read(name) : readInBrowser(name)) || null;
 }
 
 /**
  * Replaces the whole text or leaves it unchanged. In a browser, true for a file of the diary only means that the write
  * has begun.
  */
-export function writeText(name: string, text: string): boolean {
+export function writeStoredText(name: string, text: string): boolean {
   if (native.available) return hostFiles.write(name, text);
   if (isDiaryFile(name)) return tabStorage.browserFiles.write(name, text);
-  if (!isCacheRecord(name)) return writeLocalStorage(keyOf(name), text);
-  writeCache(name, text);
+  if (!isCacheRecord(name)) return writeLocalStorage(getLocalStorageKey(name), text);
+  writeCacheRecord(name, text);
   return true;
 }
 
-export function deleteText(name: string): void {
+export function deleteStoredText(name: string): void {
   if (native.available) hostFiles.delete(name);
   else if (isDiaryFile(name)) tabStorage.browserFiles.delete(name);
-  else if (isCacheRecord(name)) deleteCache(name);
-  else deleteFromLocalStorage(keyOf(name));
+  else if (isCacheRecord(name)) deleteCacheRecord(name);
+  else deleteFromLocalStorage(getLocalStorageKey(name));
 }

@@ -22,17 +22,17 @@ export interface DiaryPort {
   /** The diary as it is written to its file. A combined portfolio is stored without the data of its members. */
   filed(doc: DiaryDocument): DiaryDocument;
   /** Writes the id of the open portfolio into the diary. */
-  stamp(doc: DiaryDocument): void;
+  setPortfolioId(doc: DiaryDocument): void;
   /** The main file now holds another portfolio. */
   onPortfolioOpened(): void;
   /** The owner of a field of the diary, or of a single setting when `setting` is given. */
   ownerOf(field: string, setting?: string): DataOwner;
   /** The part of the diary that the market changes all the time. */
-  market(doc: DiaryDocument): object;
+  getMarketData(doc: DiaryDocument): object;
   /** Takes over market data that is newer than the diary's own. `at` is the moment at which it was written. */
   mergeMarketData(doc: DiaryDocument, market: object, at: number): void;
   /** The user's data has changed. */
-  changed(): void;
+  onUserDataChanged(): void;
 }
 
 let port: DiaryPort | null = null;
@@ -50,6 +50,6 @@ export function diary(): DiaryPort {
 export const DEFAULT_PORTFOLIO_ID = 'main';
 
 /** The id of the portfolio that a diary belongs to. */
-export function idOf({ pfId }: DiaryDocument): string {
+export function getPortfolioId({ pfId }: DiaryDocument): string {
   return pfId ?? DEFAULT_PORTFOLIO_ID;
 }

@@ -18,14 +18,14 @@ import {
   isDiaryFile,
   isChangeNote,
   isFrequentlyWritten,
-  keyOf,
-  markDiaryAsCopy,
+  getLocalStorageKey,
+  markDiaryKeyAsCopy,
   getRecordNameOfKey,
   readLocalStorage,
   writeLocalStorage,
 } from './keys';
 
-type Keyed = readonly (readonly [key: string, text: string | null])[];
+type KeyedTexts = readonly (readonly [key: string, text: string | null])[];
 
 export interface DiskContents {
   files: Map<string, string>;
@@ -43,7 +43,7 @@ export interface DiskContents {
 export interface Disk {
   read(): Promise<DiskContents>;
   /** Reads a single file. Missing for local storage. */
-  readOne?(name: string): Promise<string | null>;
+  readFile?(name: string): Promise<string | null>;
   /**
    * Writes either all changes or none. Writes of files are numbered. With `isKnownWrite`, the write fails with a
    * `WriteConflictError` unless this tab knows the last write on the disk.
@@ -71,20 +71,20 @@ export interface Disk {
   reopen(): Promise<boolean>;
 }
 
-const NAME = 'jovimar-diary';
-const NUMBER = 'number';
+const DATABASE_NAME = 'jovimar-diary';
+const WRITE_NUMBER_KEY = 'number';
 /**
  * How to reopen a closed database. While the browser clears the site's data it may refuse or not respond. Safari always
  * responds, but a busy phone may first have to restart the process that stores databases.
  */
-const REOPEN = { tries: 3, patienceMs: 1000, safariMs: 10_000 } as const;
+const REOPEN_ATTEMPTS = { tries: 3, patienceMs: 1000, safariMs: 10_000 } as const;
 /**
  * The keys of an earlier version of the app, which kept the files in local storage and a numbered copy of them in the
  * database.
  */
-const OLD = { texts: 'texts', change: 'change', changeKey: 'qz-change' } as const;
+const EARLIER_KEYS = { texts: 'texts', change: 'change', changeKey: 'qz-change' } as const;
 
-function filesOf(keyed: Keyed): Map<string, string> {
+function selectDiaryFiles(keyed: KeyedTexts): Map<string, string> {
   const files = new Map<string, string>();
   for (const [key, text] of keyed) {
     const name = getRecordNameOfKey(key);
@@ -93,30 +93,30 @@ function filesOf(keyed: Keyed): Map<string, string> {
   return files;
 }
 
-function localFiles(): Map<string, string> {
-  return filesOf(listLocalStorageKeys().map((key) => [key, readLocalStorage(key)]));
+function readLocalFiles(): Map<string, string> {
+  return selectDiaryFiles(listLocalStorageKeys().map((key) => [key, readLocalStorage(key)]));
 }
 
 /** Deletes the old texts first, to make room for the new ones. */
-function replaceKeys(changes: readonly RecordChange[]): boolean {
-  for (const [name] of changes) deleteFromLocalStorage(keyOf(name));
-  return changes.every(([name, text]) => text === null || writeLocalStorage(keyOf(name), text));
+function replaceLocalTexts(changes: readonly RecordChange[]): boolean {
+  for (const [name] of changes) deleteFromLocalStorage(getLocalStorageKey(name));
+  return changes.every(([name, text]) => text === null || writeLocalStorage(getLocalStorageKey(name), text));
 }
 
 export const localStorageDisk: Disk = {
-  read: () => Promise.resolve({ files: localFiles(), number: 0, unwritten: [] }),
+  read: () => Promise.resolve({ files: readLocalFiles(), number: 0, unwritten: [] }),
   write(changes) {
-    const before = changes.map(([name]): RecordChange => [name, readLocalStorage(keyOf(name))]);
-    if (replaceKeys(changes)) return Promise.resolve();
-    replaceKeys(before);
+    const before = changes.map(([name]): RecordChange => [name, readLocalStorage(getLocalStorageKey(name))]);
+    if (replaceLocalTexts(changes)) return Promise.resolve();
+    replaceLocalTexts(before);
     return Promise.reject(new Error('The local storage refuses'));
   },
   reopen: () => Promise.resolve(false),
 };
 
-function oldFiles(records: ReadonlyMap<string, unknown>): Map<string, string> {
-  const [local, copy] = [localFiles(), filesOf((records.get(OLD.texts) ?? []) as Keyed)];
-  if (Number(readLocalStorage(OLD.changeKey)) < Number(records.get(OLD.change))) return copy;
+function readFilesOfEarlierVersion(records: ReadonlyMap<string, unknown>): Map<string, string> {
+  const [local, copy] = [readLocalFiles(), selectDiaryFiles((records.get(EARLIER_KEYS.texts) ?? []) as KeyedTexts)];
+  if (Number(readLocalStorage(EARLIER_KEYS.changeKey)) < Number(records.get(EARLIER_KEYS.change))) return copy;
   const copied = copy.get(DIARY_FILE);
   if (isJsonObject(copied) && !isJsonObject(local.get(DIARY_FILE))) local.set(DIARY_FILE, copied);
   return local;
@@ -125,43 +125,43 @@ function oldFiles(records: ReadonlyMap<string, unknown>): Map<string, string> {
 /**
  * Change notes in local storage are deleted once they are in the database. A page that closed may have left them there.
  */
-function dropOldKeys(): void {
-  for (const name of localFiles().keys())
-    if (name !== DIARY_FILE && !isChangeNote(name)) deleteFromLocalStorage(keyOf(name));
-  deleteFromLocalStorage(OLD.changeKey);
+function deleteEarlierKeys(): void {
+  for (const name of readLocalFiles().keys())
+    if (name !== DIARY_FILE && !isChangeNote(name)) deleteFromLocalStorage(getLocalStorageKey(name));
+  deleteFromLocalStorage(EARLIER_KEYS.changeKey);
 }
 
-function keepNotes(notes: readonly RecordChange[]): void {
-  for (const [name, text] of notes) if (text !== null) writeLocalStorage(keyOf(name), text);
+function saveNotesLocally(notes: readonly RecordChange[]): void {
+  for (const [name, text] of notes) if (text !== null) writeLocalStorage(getLocalStorageKey(name), text);
 }
 
-function dropKeptNotes(names: readonly string[]): void {
-  for (const name of names) if (isChangeNote(name)) deleteFromLocalStorage(keyOf(name));
+function deleteLocalNotes(names: readonly string[]): void {
+  for (const name of names) if (isChangeNote(name)) deleteFromLocalStorage(getLocalStorageKey(name));
 }
 
-function keptNotes(): Keyed {
+function readLocalNotes(): KeyedTexts {
   return listLocalStorageKeys()
     .filter(isChangeNote)
     .map((key) => [key, readLocalStorage(key)]);
 }
 
-function database(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
+function createDatabaseDisk(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
   let connection = first;
   /** Whether the files have been moved from the keys of the earlier version. */
   let areFilesMoved = false;
 
   function finishMove(): void {
-    if (!areFilesMoved) dropOldKeys();
+    if (!areFilesMoved) deleteEarlierKeys();
     areFilesMoved = true;
-    markDiaryAsCopy();
+    markDiaryKeyAsCopy();
   }
 
   async function read(): Promise<DiskContents> {
     const records = await readAllRecords(connection);
-    const writeNumber = Number(records.get(NUMBER) ?? 0);
+    const writeNumber = Number(records.get(WRITE_NUMBER_KEY) ?? 0);
     const files = new Map([...records].filter(([name]) => isDiaryFile(name)) as [string, string][]);
     if (writeNumber === 0) {
-      const old = oldFiles(records);
+      const old = readFilesOfEarlierVersion(records);
       return {
         files: new Map([...files, ...old]),
         number: writeNumber,
@@ -170,21 +170,21 @@ function database(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
       };
     }
     finishMove();
-    dropKeptNotes([...files.keys()]);
-    const localCopies = filesOf(keptNotes());
+    deleteLocalNotes([...files.keys()]);
+    const localCopies = selectDiaryFiles(readLocalNotes());
     const copy = recoverLocalCopy(files.get(DIARY_FILE), writeNumber);
     if (copy !== null) localCopies.set(DIARY_FILE, copy);
     return { files: new Map([...files, ...localCopies]), number: writeNumber, unwritten: [...localCopies.keys()] };
   }
 
   async function reopenDatabase(): Promise<void> {
-    connection = await openDatabase(NAME, onNewerVersion);
+    connection = await openDatabase(DATABASE_NAME, onNewerVersion);
   }
 
   async function reopen(): Promise<boolean> {
     if (!isDatabaseClosed(connection)) return false;
-    const timeoutMs = isSafari() ? REOPEN.safariMs : REOPEN.patienceMs;
-    for (let i = 0; i < REOPEN.tries && isDatabaseClosed(connection); i++)
+    const timeoutMs = isSafari() ? REOPEN_ATTEMPTS.safariMs : REOPEN_ATTEMPTS.patienceMs;
+    for (let i = 0; i < REOPEN_ATTEMPTS.tries && isDatabaseClosed(connection); i++)
       await waitForDatabase(reopenDatabase(), timeoutMs);
     return !isDatabaseClosed(connection);
   }
@@ -197,14 +197,23 @@ function database(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
     writeNumber: number,
     isKnownWrite?: (last: number) => boolean,
   ): Promise<void> {
-    const condition = isKnownWrite && { name: NUMBER, holds: (last: unknown) => isKnownWrite(Number(last ?? 0)) };
+    const condition = isKnownWrite && {
+      name: WRITE_NUMBER_KEY,
+      holds: (last: unknown) => isKnownWrite(Number(last ?? 0)),
+    };
     const diary = changes.find(([name]) => name === DIARY_FILE);
     // During a switch of portfolios the local copy mustn't be newer than the other files. Before the files have been
     // moved, the copy's key holds the diary itself.
     const mayCopyBeforeCommit =
       areFilesMoved && !condition && changes.every(([name]) => name === DIARY_FILE || isFrequentlyWritten(name));
-    const old = areFilesMoved ? [] : [OLD.texts, OLD.change].map((name): RecordChange => [name, null]);
-    const committed = writeInOneTransaction(connection, [...changes, ...old, [NUMBER, String(writeNumber)]], condition);
+    const old = areFilesMoved
+      ? []
+      : [EARLIER_KEYS.texts, EARLIER_KEYS.change].map((name): RecordChange => [name, null]);
+    const committed = writeInOneTransaction(
+      connection,
+      [...changes, ...old, [WRITE_NUMBER_KEY, String(writeNumber)]],
+      condition,
+    );
     if (diary && mayCopyBeforeCommit) saveLocalCopy(diary[1], writeNumber);
     await committed;
     finishMove();
@@ -219,15 +228,15 @@ function database(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
     await (writeNumber === null
       ? writeInOneTransaction(connection, changes)
       : writeFiles(changes, writeNumber, isKnownWrite));
-    dropKeptNotes(changes.map(([name]) => name));
+    deleteLocalNotes(changes.map(([name]) => name));
   }
 
   return {
     read,
-    readOne,
+    readFile: readOne,
     write,
     saveLocalCopy: (text, writeNumber) => void (areFilesMoved && saveLocalCopy(text, writeNumber)),
-    savePendingNotes: keepNotes,
+    savePendingNotes: saveNotesLocally,
     reopen,
   };
 }
@@ -238,7 +247,7 @@ function database(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
  */
 export async function openDisk(onNewerVersion: () => unknown): Promise<Disk> {
   try {
-    return database(await openDatabase(NAME, onNewerVersion), onNewerVersion);
+    return createDatabaseDisk(await openDatabase(DATABASE_NAME, onNewerVersion), onNewerVersion);
   } catch (error) {
     if (getLocalCopyWriteNumber() > 0) throw error;
     return localStorageDisk;

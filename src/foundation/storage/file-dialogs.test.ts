@@ -1,16 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { makeHost, type Answer, type HostOptions } from '../../../tests/standins/host';
+import { createHost, type HostResult, type HostOptions } from '../../../tests/standins/simulated-host';
 import type { Bytes } from './file-dialogs';
 
 const PICTURE = Uint8Array.from([137, 80, 78, 71]) as Bytes;
 
 async function inside(options: HostOptions) {
   vi.resetModules();
-  vi.stubGlobal('QZAndroid', makeHost(options).bridge);
+  vi.stubGlobal('QZAndroid', createHost(options).bridge);
   return import('./file-dialogs');
 }
 
-const says = (status: number, text?: string) => (): Answer => ({ status, text });
+const says = (status: number, text?: string) => (): HostResult => ({ status, text });
 
 afterEach(() => void vi.unstubAllGlobals());
 

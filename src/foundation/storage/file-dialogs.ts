@@ -1,6 +1,6 @@
 /** Saves files outside the app and opens files that the user picks. A cancelled dialog isn't an error. */
 import { base64ToBytes, bytesToBase64 } from '../bytes';
-import { T, withReason } from '../i18n';
+import { T, appendReason } from '../i18n';
 import { native } from '../native';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
@@ -24,11 +24,11 @@ export interface PickedFile {
 }
 
 /** Delay before the download's URL is released, because the browser may still be reading from it. */
-const RELEASE_MS = 1500;
+const URL_RELEASE_DELAY_MS = 1500;
 const CANCELLED: SaveFileResult = { ok: false, cancelled: true };
 
-function failure(phrase: string, reason: string | null): Error {
-  return new Error(withReason(phrase, reason));
+function createFileError(phrase: string, reason: string | null): Error {
+  return new Error(appendReason(phrase, reason));
 }
 
 function download(name: string, mime: string, bytes: Bytes): void {
@@ -41,7 +41,7 @@ function download(name: string, mime: string, bytes: Bytes): void {
   setTimeout(() => {
     URL.revokeObjectURL(link.href);
     link.remove();
-  }, RELEASE_MS);
+  }, URL_RELEASE_DELAY_MS);
 }
 
 export async function saveFile(name: string, mime: string, bytes: Bytes): Promise<SaveFileResult> {
@@ -52,7 +52,7 @@ export async function saveFile(name: string, mime: string, bytes: Bytes): Promis
   const { status, text } = await native.call('saveDocument', name, mime, bytesToBase64(bytes));
   if (status === 1) return { ok: true, name: text || name };
   if (status === 0) return CANCELLED;
-  throw failure(T('Не удалось сохранить файл'), text);
+  throw createFileError(T('Не удалось сохранить файл'), text);
 }
 
 export async function saveImage(name: string, mime: string, bytes: Bytes): Promise<SaveFileResult> {
@@ -61,14 +61,14 @@ export async function saveImage(name: string, mime: string, bytes: Bytes): Promi
   if (status === 1) return { ok: true, name: text || name, gallery: true, folder: native.desktop };
   // The phone is too old or the permission was refused; the file dialog still works.
   if (status === -2) return saveFile(name, mime, bytes);
-  throw failure(T('Не удалось сохранить в галерею'), text);
+  throw createFileError(T('Не удалось сохранить в галерею'), text);
 }
 
 export async function saveImageAs(name: string, mime: string, bytes: Bytes): Promise<SaveFileResult> {
   if (!native.has('saveImageAs')) return saveImage(name, mime, bytes);
   const { status, text } = await native.call('saveImageAs', name, mime, bytesToBase64(bytes));
   if (status === 0) return CANCELLED;
-  if (status !== 1) throw failure(T('Не удалось сохранить'), text);
+  if (status !== 1) throw createFileError(T('Не удалось сохранить'), text);
   const path = text || name;
   return {
     ok: true,
@@ -78,12 +78,12 @@ export async function saveImageAs(name: string, mime: string, bytes: Bytes): Pro
   };
 }
 
-function clipboardTakesPictures(): boolean {
+function canClipboardStoreImages(): boolean {
   return typeof ClipboardItem === 'function' && typeof globalThis.navigator?.clipboard?.write === 'function';
 }
 
 export function canCopyImage(): boolean {
-  return native.available ? native.has('copyImage') : clipboardTakesPictures();
+  return native.available ? native.has('copyImage') : canClipboardStoreImages();
 }
 
 export async function copyImage(bytes: Bytes): Promise<true> {
@@ -91,9 +91,9 @@ export async function copyImage(bytes: Bytes): Promise<true> {
   if (native.has('copyImage')) {
     const { status, text } = await native.call('copyImage', bytesToBase64(bytes));
     if (status === 1) return true;
-    throw failure(phrase, text);
+    throw createFileError(phrase, text);
   }
-  if (!clipboardTakesPictures()) throw new Error(phrase);
+  if (!canClipboardStoreImages()) throw new Error(phrase);
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': new Blob([bytes], { type: 'image/png' }) })]);
   return true;
 }
@@ -125,7 +125,7 @@ async function pickInBrowser(accept: string, isMultiple: boolean): Promise<Picke
 /**
  * Parses the native host's list of picked files. The user gets a general message, since a parse error wouldn't help.
  */
-function pickedIn(text: string): PickedFile[] {
+function parsePickedFiles(text: string): PickedFile[] {
   try {
     const files = JSON.parse(text) as { name: unknown; data: string }[];
     return files.map(({ name, data }) => ({ name: String(name ?? ''), bytes: base64ToBytes(data) }));
@@ -139,6 +139,6 @@ export async function openFiles(accept = '', isMultiple = true): Promise<PickedF
   const filter = native.desktop ? [accept] : [];
   const { status, text } = await native.call('openDocuments', isMultiple, ...filter);
   if (status === 0) return [];
-  if (status < 0) throw failure(T('Не удалось открыть файл'), text);
-  return pickedIn(text || '[]');
+  if (status < 0) throw createFileError(T('Не удалось открыть файл'), text);
+  return parsePickedFiles(text || '[]');
 }

@@ -6,7 +6,7 @@ import { native } from '../native';
 import { isCacheRecord } from './caches';
 import { parseJson } from './parse-json';
 
-const LIST = 'qz-big';
+const LIST_FILE = 'qz-big';
 
 /**
  * Reads a failed file a second time, because callers take null for a missing file and could then replace a lock, a list
@@ -26,25 +26,25 @@ function remove(name: string): void {
   native.sync('deleteFile', `${name}.json`);
 }
 
-function listed(): string[] {
-  const names = parseJson<string[]>(read(LIST));
+function readListedNames(): string[] {
+  const names = parseJson<string[]>(read(LIST_FILE));
   return Array.isArray(names) ? names : [];
 }
 
 /** Writes a file and adds its name to the list, so that it is found when all data is deleted. */
 function writeListed(name: string, text: string): boolean {
-  const names = listed();
-  return (names.includes(name) || write(LIST, JSON.stringify([...names, name]))) && write(name, text);
+  const names = readListedNames();
+  return (names.includes(name) || write(LIST_FILE, JSON.stringify([...names, name]))) && write(name, text);
 }
 
 /** Returns whether all of the files are gone. */
 function deleteListed(names: readonly string[]): boolean {
   names.forEach(remove);
   const remaining = names.filter((name) => read(name) !== null);
-  const left = listed().filter((name) => remaining.includes(name) || !names.includes(name));
-  if (left.length > 0) write(LIST, JSON.stringify(left));
-  else remove(LIST);
+  const left = readListedNames().filter((name) => remaining.includes(name) || !names.includes(name));
+  if (left.length > 0) write(LIST_FILE, JSON.stringify(left));
+  else remove(LIST_FILE);
   return remaining.length === 0;
 }
 
-export const hostFiles = { read, write, delete: remove, listed, writeListed, deleteListed };
+export const hostFiles = { read, write, delete: remove, listed: readListedNames, writeListed, deleteListed };

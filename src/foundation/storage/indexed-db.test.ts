@@ -69,7 +69,7 @@ async function storages() {
     import('./big-records'),
     import('./caches'),
   ]);
-  await caches.openCaches();
+  await caches.loadCacheRecords();
   return { disk: await openDisk(() => {}), big, caches };
 }
 
@@ -82,8 +82,8 @@ test('however often a phone has slept, the diary, the big records and the caches
   const { disk, big, caches } = await storages();
   for (let sleeps = 1; sleeps < 4; sleeps++) {
     phone.sleep();
-    const saved = big.saveBig(`copy ${sleeps}`, sleeps);
-    caches.writeCache(`qz-c-${sleeps}`, 'candles');
+    const saved = big.saveBigRecord(`copy ${sleeps}`, sleeps);
+    caches.writeCacheRecord(`qz-c-${sleeps}`, 'candles');
     const write = () => disk.write([[`qz-note-${sleeps}`, 'entry']], sleeps);
     await write().catch(async () => (await disk.reopen()) && write());
     expect([await saved, phone.frames]).toEqual([true, sleeps]);
@@ -92,8 +92,8 @@ test('however often a phone has slept, the diary, the big records and the caches
   phone.showPage();
   const next = await storages();
   expect([...(await next.disk.read()).files.keys()]).toEqual(['qz-note-1', 'qz-note-2', 'qz-note-3']);
-  expect(await next.big.bigNames()).toEqual(['copy 1', 'copy 2', 'copy 3']);
-  expect([1, 2, 3].map((n) => next.caches.readCache(`qz-c-${n}`))).toEqual(['candles', 'candles', 'candles']);
+  expect(await next.big.listBigRecordNames()).toEqual(['copy 1', 'copy 2', 'copy 3']);
+  expect([1, 2, 3].map((n) => next.caches.readCacheRecord(`qz-c-${n}`))).toEqual(['candles', 'candles', 'candles']);
 });
 
 test('a phone whose databases stay out of reach fails after a few frames and makes no more', async () => {
@@ -101,7 +101,7 @@ test('a phone whose databases stay out of reach fails after a few frames and mak
   const { disk, big } = await storages();
   phone.sleep();
   phone.staysBroken = true;
-  expect([await disk.reopen(), await big.saveBig('copy', 1)]).toEqual([false, false]);
+  expect([await disk.reopen(), await big.saveBigRecord('copy', 1)]).toEqual([false, false]);
   const { frames } = phone;
   await new Promise((done) => setTimeout(done, 50));
   expect(phone.frames).toBe(frames);
@@ -112,7 +112,7 @@ test('a disk that fails is no phone that slept: no frame is made for it', async 
   const computer = new Sleeper(FULL);
   const { disk, big } = await storages();
   computer.sleep();
-  expect([await disk.reopen(), await big.saveBig('copy', 1), computer.frames]).toEqual([false, false, 0]);
+  expect([await disk.reopen(), await big.saveBigRecord('copy', 1), computer.frames]).toEqual([false, false, 0]);
 });
 
 test.each([

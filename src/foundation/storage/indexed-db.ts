@@ -10,18 +10,18 @@
 let frame: HTMLIFrameElement | null = null;
 const reopeners: (() => void)[] = [];
 
-const factory = (): IDBFactory => frame?.contentWindow?.indexedDB ?? indexedDB;
+const getIndexedDb = (): IDBFactory => frame?.contentWindow?.indexedDB ?? indexedDB;
 
 /**
  * Whether the error says that the storage process has ended. An error from a frame isn't an instance of the page's
  * `Error`, so its text is compared.
  */
-function isCutOff(error: unknown): boolean {
+function isStorageProcessLost(error: unknown): boolean {
   const { name, message } = Object(error) as Partial<DOMException>;
   return name === 'UnknownError' && Boolean(message?.includes('Indexed Database server'));
 }
 
-function makeFrame(): void {
+function createFrame(): void {
   frame = document.createElement('iframe');
   frame.hidden = true;
   document.body.append(frame);
@@ -34,14 +34,14 @@ export function onDatabasesLost(reopen: () => void): void {
 
 /** Runs the work, and once more in a new frame if the storage process has ended. */
 export async function withIndexedDb<Answer>(work: (databases: IDBFactory) => Promise<Answer>): Promise<Answer> {
-  const asked = factory();
+  const asked = getIndexedDb();
   try {
     return await work(asked);
   } catch (error) {
-    if (!isCutOff(error)) throw error;
-    const isFirst = factory() === asked;
-    if (isFirst) makeFrame();
-    const answer = await work(factory());
+    if (!isStorageProcessLost(error)) throw error;
+    const isFirst = getIndexedDb() === asked;
+    if (isFirst) createFrame();
+    const answer = await work(getIndexedDb());
     // Where the new frame is cut off as well, each reopening would ask for one more frame, without end.
     if (isFirst) for (const reopen of reopeners) reopen();
     return answer;

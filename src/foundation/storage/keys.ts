@@ -12,13 +12,13 @@ export const CHANGE_NOTE_PREFIX = 'qz-note-';
 /** The prefix of backups of damaged files. */
 export const DAMAGED_FILE_PREFIX = `${DIARY_FILE}-unread-`;
 export const DIARY_KEY = 'qz-diary-db';
-const AUX_KEY = 'qz-aux-';
+const AUX_KEY_PREFIX = 'qz-aux-';
 
 /** Whether the key of the main file holds only a copy, because the database has the original. */
-let diaryIsCopy = false;
+let isDiaryKeyCopy = false;
 
-export function markDiaryAsCopy(): void {
-  diaryIsCopy = true;
+export function markDiaryKeyAsCopy(): void {
+  isDiaryKeyCopy = true;
 }
 
 export function isChangeNote(name: string): boolean {
@@ -30,21 +30,21 @@ export function isFrequentlyWritten(name: string): boolean {
   return isChangeNote(name) || name === MARKET_FILE;
 }
 
-const PORTFOLIO = 'pf-';
+const PORTFOLIO_FILE_PREFIX = 'pf-';
 
 /** The file of a closed portfolio. */
 export function getPortfolioFileName(portfolioId: string): string {
-  return PORTFOLIO + portfolioId;
+  return PORTFOLIO_FILE_PREFIX + portfolioId;
 }
 
 /** The id of the portfolio that such a file belongs to. */
 export function getPortfolioIdOfFile(name: string): string {
-  return name.slice(PORTFOLIO.length);
+  return name.slice(PORTFOLIO_FILE_PREFIX.length);
 }
 
 /** The files of closed portfolios and the list of portfolios, which hold the user's data as the main file does. */
 export function isPortfolioFile(name: string): boolean {
-  return name === PORTFOLIO_LIST_FILE || name.startsWith(PORTFOLIO);
+  return name === PORTFOLIO_LIST_FILE || name.startsWith(PORTFOLIO_FILE_PREFIX);
 }
 
 /** Records that have to be written together in one transaction. */
@@ -53,14 +53,14 @@ export function isDiaryFile(name: string): boolean {
   return single || isPortfolioFile(name) || isChangeNote(name) || name.startsWith(DAMAGED_FILE_PREFIX);
 }
 
-export function keyOf(name: string): string {
+export function getLocalStorageKey(name: string): string {
   if (isChangeNote(name)) return name;
-  return name === DIARY_FILE ? DIARY_KEY : AUX_KEY + name;
+  return name === DIARY_FILE ? DIARY_KEY : AUX_KEY_PREFIX + name;
 }
 
 /** Returns null for a key that doesn't belong to a record. */
 export function getRecordNameOfKey(key: string): string | null {
-  if (key.startsWith(AUX_KEY)) return key.slice(AUX_KEY.length);
+  if (key.startsWith(AUX_KEY_PREFIX)) return key.slice(AUX_KEY_PREFIX.length);
   if (key === DIARY_KEY) return DIARY_FILE;
   return isChangeNote(key) ? key : null;
 }
@@ -89,7 +89,7 @@ export function deleteFromLocalStorage(key: string): void {
   }
 }
 
-function taken(key: string, text: string): boolean {
+function trySetItem(key: string, text: string): boolean {
   try {
     localStorage.setItem(key, text);
     return true;
@@ -102,15 +102,15 @@ function taken(key: string, text: string): boolean {
  * Deletes cache records and the copy of the diary. Cache records are in local storage only when an older version of the
  * app left them there.
  */
-function makeRoom(): void {
+function deleteExpendableKeys(): void {
   for (const key of listLocalStorageKeys())
     if (isCacheRecord(getRecordNameOfKey(key) ?? key)) deleteFromLocalStorage(key);
-  if (diaryIsCopy) deleteFromLocalStorage(DIARY_KEY);
+  if (isDiaryKeyCopy) deleteFromLocalStorage(DIARY_KEY);
 }
 
 /** When the storage is full, makes room and tries once more. */
 export function writeLocalStorage(key: string, text: string): boolean {
-  if (taken(key, text)) return true;
-  makeRoom();
-  return taken(key, text);
+  if (trySetItem(key, text)) return true;
+  deleteExpendableKeys();
+  return trySetItem(key, text);
 }

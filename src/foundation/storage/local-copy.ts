@@ -5,20 +5,20 @@
  */
 import { deleteFromLocalStorage, DIARY_KEY, readLocalStorage, writeLocalStorage } from './keys';
 
-const NUMBER_KEY = 'qz-written';
+const WRITE_NUMBER_KEY = 'qz-written';
 /** In characters. No browser's local storage holds more, and each refused write blocks the page. */
 export const MAX_LOCAL_COPY_LENGTH = 5 * 1024 * 1024;
 
 /** Returns 0 if the diary has never been written to this browser's database. */
 export function getLocalCopyWriteNumber(): number {
-  return Number(readLocalStorage(NUMBER_KEY)) || 0;
+  return Number(readLocalStorage(WRITE_NUMBER_KEY)) || 0;
 }
 
 export function saveLocalCopy(text: string | null, writeNumber: number): void {
   if (text === null || text.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, text))
     deleteFromLocalStorage(DIARY_KEY);
   // The number always has the same length, so that it fits even when the storage is full.
-  writeLocalStorage(NUMBER_KEY, writeNumber.toFixed(6).padStart(16, '0'));
+  writeLocalStorage(WRITE_NUMBER_KEY, writeNumber.toFixed(6).padStart(16, '0'));
 }
 
 export function isJsonObject(text: unknown): text is string {

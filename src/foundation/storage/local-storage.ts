@@ -2,11 +2,11 @@
  * Small texts that belong to this device, in local storage. When the storage is missing, blocked or full, a text lasts
  * as long as the page.
  */
-const thisRun = new Map<string, string>();
+const unstoredTexts = new Map<string, string>();
 
 export function getLocalItem(key: string): string | null {
   try {
-    return thisRun.get(key) ?? globalThis.localStorage?.getItem(key) ?? null;
+    return unstoredTexts.get(key) ?? globalThis.localStorage?.getItem(key) ?? null;
   } catch {
     return null;
   }
@@ -14,10 +14,10 @@ export function getLocalItem(key: string): string | null {
 
 /** Returns whether the text was stored. */
 export function setLocalItem(key: string, text: string): boolean {
-  thisRun.set(key, text);
+  unstoredTexts.set(key, text);
   try {
     globalThis.localStorage.setItem(key, text);
-    thisRun.delete(key);
+    unstoredTexts.delete(key);
     return true;
   } catch {
     return false;
@@ -25,7 +25,7 @@ export function setLocalItem(key: string, text: string): boolean {
 }
 
 export function removeLocalItem(key: string): void {
-  thisRun.delete(key);
+  unstoredTexts.delete(key);
   try {
     globalThis.localStorage?.removeItem(key);
   } catch {

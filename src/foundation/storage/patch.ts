@@ -5,10 +5,10 @@
  */
 import { isRecord, recordOrEmpty } from '../type-guards';
 
-type Rec = Record<string, unknown>;
+type JsonRecord = Record<string, unknown>;
 
 /** The fields that can identify the records of a list. The first one that is unique in the list is used. */
-const KEYS = ['id', 'd', 'name'] as const;
+const IDENTIFYING_FIELDS = ['id', 'd', 'name'] as const;
 
 interface ListPatch {
   by: string;
@@ -28,30 +28,30 @@ export type Patch =
 
 const isText = (value: unknown): boolean => typeof value === 'string';
 
-function isListOf(value: unknown, isOne: (one: unknown) => boolean): boolean {
+function isArrayOf(value: unknown, isOne: (one: unknown) => boolean): boolean {
   return Array.isArray(value) && value.every(isOne);
 }
 
-function arePairs(value: unknown, isSecond: (second: unknown) => boolean): boolean {
-  return isListOf(value, (pair) => Array.isArray(pair) && isText(pair[0]) && isSecond(pair[1]));
+function isArrayOfPairs(value: unknown, isSecond: (second: unknown) => boolean): boolean {
+  return isArrayOf(value, (pair) => Array.isArray(pair) && isText(pair[0]) && isSecond(pair[1]));
 }
 
 /** Checks a patch that was read from a storage. */
 export function isPatch(value: unknown): value is Patch {
   if (!isRecord(value)) return false;
   if ('to' in value) return true;
-  const { entries, by, drop, add, inside, order = [] } = value as Rec;
-  if ('entries' in value) return arePairs(entries, (patch) => patch === null || isPatch(patch));
-  const adds = isListOf(add, (one) => isRecord(one) && isRecord(own(one as Rec, 'record')));
-  return isText(by) && isListOf(drop, isText) && adds && arePairs(inside, isPatch) && isListOf(order, isText);
+  const { entries, by, drop, add, inside, order = [] } = value as JsonRecord;
+  if ('entries' in value) return isArrayOfPairs(entries, (patch) => patch === null || isPatch(patch));
+  const adds = isArrayOf(add, (one) => isRecord(one) && isRecord(getOwnProperty(one as JsonRecord, 'record')));
+  return isText(by) && isArrayOf(drop, isText) && adds && isArrayOfPairs(inside, isPatch) && isArrayOf(order, isText);
 }
 
 /** Sets a property even if its name is "__proto__". */
-function put(record: Rec, key: string, value: unknown): void {
+function setOwnProperty(record: JsonRecord, key: string, value: unknown): void {
   Object.defineProperty(record, key, { value, writable: true, enumerable: true, configurable: true });
 }
 
-function own(record: Rec, key: string): unknown {
+function getOwnProperty(record: JsonRecord, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
@@ -59,36 +59,37 @@ function own(record: Rec, key: string): unknown {
  * Compares two values as JSON would represent them: an undefined property counts as absent. Allocates nothing, because
  * most of a diary is unchanged.
  */
-function same(a: unknown, b: unknown): boolean {
+function areJsonEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;
-  if (Array.isArray(a)) return Array.isArray(b) && a.length === b.length && a.every((value, i) => same(value, b[i]));
+  if (Array.isArray(a))
+    return Array.isArray(b) && a.length === b.length && a.every((value, i) => areJsonEqual(value, b[i]));
   if (!isRecord(a) || !isRecord(b)) return Object.is(a, b);
   let unmatched = 0;
   for (const key in a) {
-    if (a[key] !== b[key] && !same(a[key], own(b, key))) return false;
+    if (a[key] !== b[key] && !areJsonEqual(a[key], getOwnProperty(b, key))) return false;
     if (a[key] !== undefined) unmatched++;
   }
   for (const key in b) if (b[key] !== undefined) unmatched--;
   return unmatched === 0;
 }
 
-function indexed(list: readonly unknown[], by: string): Map<string, Rec> | null {
-  const index = new Map<string, Rec>();
+function indexByKey(list: readonly unknown[], by: string): Map<string, JsonRecord> | null {
+  const index = new Map<string, JsonRecord>();
   for (const record of list) {
-    const key = isRecord(record) ? own(record, by) : null;
+    const key = isRecord(record) ? getOwnProperty(record, by) : null;
     if (typeof key !== 'string' || index.has(key)) return null;
-    index.set(key, record as Rec);
+    index.set(key, record as JsonRecord);
   }
   return index;
 }
 
 /** Counts the equal records at the beginning of both lists and at their end. */
-function sameEnds(old: readonly unknown[], now: readonly unknown[]): [head: number, end: number] {
+function countEqualEnds(old: readonly unknown[], now: readonly unknown[]): [head: number, end: number] {
   const shorter = Math.min(old.length, now.length);
   let head = 0;
-  while (head < shorter && same(old[head], now[head])) head++;
+  while (head < shorter && areJsonEqual(old[head], now[head])) head++;
   let end = 0;
-  while (end < shorter - head && same(old.at(-1 - end), now.at(-1 - end))) end++;
+  while (end < shorter - head && areJsonEqual(old.at(-1 - end), now.at(-1 - end))) end++;
   return [head, end];
 }
 
@@ -96,14 +97,14 @@ function sameEnds(old: readonly unknown[], now: readonly unknown[]): [head: numb
  * Most of a long list is unchanged, so only the records between the equal beginning and the equal end are compared by
  * their keys.
  */
-function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch | null {
-  const [head, end] = sameEnds(old, now);
+function createListPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch | null {
+  const [head, end] = countEqualEnds(old, now);
   const around = [...now.slice(0, head), ...now.slice(now.length - end)];
-  for (const by of KEYS) {
-    const before = indexed(old.slice(head, old.length - end), by);
-    const after = before && indexed(now.slice(head, now.length - end), by);
+  for (const by of IDENTIFYING_FIELDS) {
+    const before = indexByKey(old.slice(head, old.length - end), by);
+    const after = before && indexByKey(now.slice(head, now.length - end), by);
     if (!before || !after) continue;
-    const keyOf = (record: unknown): unknown => (isRecord(record) ? own(record, by) : undefined);
+    const keyOf = (record: unknown): unknown => (isRecord(record) ? getOwnProperty(record, by) : undefined);
     const standsApart = (key: unknown): boolean => typeof key === 'string' && !before.has(key) && !after.has(key);
     if (!around.every((record) => standsApart(keyOf(record)))) continue;
 
@@ -130,17 +131,17 @@ function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch 
 
 /** Returns null when both versions are equal. An absent property equals an undefined one, as in JSON. */
 export function createPatch(before: unknown, after: unknown): Patch | null {
-  if (same(before, after)) return null;
+  if (areJsonEqual(before, after)) return null;
   if (Array.isArray(before) && Array.isArray(after)) {
-    const patch = listPatch(before, after);
+    const patch = createListPatch(before, after);
     return patch ?? { to: after };
   }
   if (!isRecord(before) || !isRecord(after)) return { to: after };
 
   const entries: [string, Patch | null][] = [];
   for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
-    const was = own(before, key);
-    const is = own(after, key);
+    const was = getOwnProperty(before, key);
+    const is = getOwnProperty(after, key);
     if (is === undefined && was !== undefined) entries.push([key, null]);
     else {
       const patch = createPatch(was, is);
@@ -150,15 +151,15 @@ export function createPatch(before: unknown, after: unknown): Patch | null {
   return entries.length > 0 ? { entries } : null;
 }
 
-const FEW = 8;
+const MAX_LINEAR_SEARCHES = 8;
 
-function refill(list: unknown[], records: readonly unknown[]): void {
+function replaceItems(list: unknown[], records: readonly unknown[]): void {
   list.length = 0;
   for (const record of records) list.push(record);
 }
 
-function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch): void {
-  const keyOf = (record: unknown): unknown => (isRecord(record) ? own(record, by) : undefined);
+function applyListPatch(list: unknown[], { by, drop, add, inside, order }: ListPatch): void {
+  const keyOf = (record: unknown): unknown => (isRecord(record) ? getOwnProperty(record, by) : undefined);
   const find = (key: unknown): number => list.findIndex((record) => keyOf(record) === key);
 
   for (const [key, patch] of inside) {
@@ -167,13 +168,13 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
   }
   if (drop.length > 0) {
     const gone = new Set<unknown>(drop);
-    refill(
+    replaceItems(
       list,
       list.filter((record) => !gone.has(keyOf(record))),
     );
   }
   // A few new records are searched for one by one; for many an index is faster.
-  const there = add.length > FEW ? new Set(list.map(keyOf)) : null;
+  const there = add.length > MAX_LINEAR_SEARCHES ? new Set(list.map(keyOf)) : null;
   for (const { record, after } of add) {
     const before = after == null ? -1 : find(after);
     const at = there?.has(keyOf(record)) === false ? -1 : find(keyOf(record));
@@ -187,7 +188,7 @@ function patchList(list: unknown[], { by, drop, add, inside, order }: ListPatch)
   const places = new Map<unknown, number>(order.map((key, i) => [key, i]));
   let place = -1;
   const ranked = list.map((record) => ({ record, place: (place = places.get(keyOf(record)) ?? place) }));
-  refill(
+  replaceItems(
     list,
     ranked.toSorted((a, b) => a.place - b.place).map(({ record }) => record),
   );
@@ -202,14 +203,14 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
   if ('entries' in patch) {
     const record = recordOrEmpty(value);
     for (const [key, change] of patch.entries) {
-      const there = own(record, key);
+      const there = getOwnProperty(record, key);
       if (change === null) delete record[key];
       // An entry that was deleted elsewhere isn't restored in part.
-      else if ('to' in change || there !== undefined) put(record, key, applyPatch(there, change));
+      else if ('to' in change || there !== undefined) setOwnProperty(record, key, applyPatch(there, change));
     }
     return record;
   }
   const list = Array.isArray(value) ? value : [];
-  patchList(list, patch);
+  applyListPatch(list, patch);
   return list;
 }

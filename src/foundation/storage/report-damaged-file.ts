@@ -1,18 +1,18 @@
 /** Tells the user that a damaged portfolio file was saved under another name. */
 import { utf8Encode } from '../bytes';
-import { errorMessage } from '../helpers';
+import { getErrorMessage } from '../helpers';
 import { T } from '../i18n';
 import { showAlert } from '../ui/sheets/dialogs';
 import { toast } from '../ui/toasts';
 import { saveFile } from './file-dialogs';
 
 /** Offers the damaged file as a download, because the user can't reach the app's own storage. */
-async function handOver(name: string, text: string): Promise<void> {
+async function saveFileForUser(name: string, text: string): Promise<void> {
   try {
     const saved = await saveFile(`${name}.json`, 'application/json', utf8Encode(text));
     if (saved.ok) toast(T('Сохранено: {f}', { f: saved.name ?? name }), 'ok');
   } catch (error) {
-    toast(errorMessage(error), 'err');
+    toast(getErrorMessage(error), 'err');
   }
 }
 
@@ -28,5 +28,5 @@ export function reportDamagedFile(name: string, file: string, isPartlyReadable: 
         { name },
       );
   const title = isPartlyReadable ? T('Портфель открылся не полностью') : T('Портфель не читается');
-  void showAlert(title, text, 'OK', [{ text: T('Сохранить файл'), onClick: () => void handOver(name, file) }]);
+  void showAlert(title, text, 'OK', [{ text: T('Сохранить файл'), onClick: () => void saveFileForUser(name, file) }]);
 }

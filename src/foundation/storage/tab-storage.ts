@@ -16,7 +16,7 @@ import { TabStorage } from './tab/tab';
  * A newer version of the app was started in another tab. This page reloads into the new version as soon as its changes
  * are on the disk.
  */
-async function becomeNewer(): Promise<void> {
+async function reloadIntoNewVersion(): Promise<void> {
   if (tabStorage.saves.tryFlush() && (await tabStorage.browserFiles.waitUntilWritten())) reload.now();
 }
 
@@ -26,17 +26,17 @@ export const tabStorage: TabStorage = new TabStorage({
   tabs: browserTabs,
   disk: {
     initialDisk: localStorageDisk,
-    open: () => openDisk(() => void becomeNewer()),
+    open: () => openDisk(() => void reloadIntoNewVersion()),
     getLastWriteNumber: getLocalCopyWriteNumber,
   },
-  person: {
+  userMessages: {
     canSeeMessages: () => !globalThis.document?.getElementById('splash'),
     showSaveError: () => toast(T('Не удалось сохранить портфель'), 'err'),
-    reportDamagedFile: reportDamagedFile,
+    reportDamagedFile,
   },
   page: {
     reload: () => reload.now(),
-    isReloading: () => reload.wanted,
+    isReloading: () => reload.isReloading,
     onDiarySynced: () => QZ.emit('diary:followed'),
     onRecordChanged: (name) => QZ.emit('aux:changed', name),
   },

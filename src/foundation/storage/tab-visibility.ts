@@ -4,22 +4,22 @@
  */
 import { joinChannel } from './channel';
 
-type Word = 'hidden' | 'seen';
+type VisibilityMessage = 'hidden' | 'seen';
 
-let tell: (word: Word) => void = () => {};
+let sendMessage: (word: VisibilityMessage) => void = () => {};
 
 /** Offers the leadership to visible tabs if this tab is the leader and hidden. */
-export function offerLeadIfHidden(isLeader: boolean): void {
-  if (isLeader && document.hidden) tell('hidden');
+export function offerLeadershipIfHidden(isLeader: boolean): void {
+  if (isLeader && document.hidden) sendMessage('hidden');
 }
 
-export function passLeadToVisibleTab(isLeader: () => boolean, requestLeadership: () => void): void {
-  tell = joinChannel<Word>('jovimar-sight', (word) => {
-    if (word === 'seen') offerLeadIfHidden(isLeader());
+export function passLeadershipToVisibleTab(isLeader: () => boolean, requestLeadership: () => void): void {
+  sendMessage = joinChannel<VisibilityMessage>('jovimar-sight', (word) => {
+    if (word === 'seen') offerLeadershipIfHidden(isLeader());
     else if (!document.hidden) requestLeadership();
   });
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) offerLeadIfHidden(isLeader());
-    else if (!isLeader()) tell('seen');
+    if (document.hidden) offerLeadershipIfHidden(isLeader());
+    else if (!isLeader()) sendMessage('seen');
   });
 }

@@ -2,9 +2,9 @@
 
 type Names = Pick<Intl.DisplayNames, 'of'>;
 
-const byLocale = new Map<string, Names | null>();
+const displayNamesByKey = new Map<string, Names | null>();
 
-function namesIn(locale: string, type: 'language' | 'region'): Names | null {
+function createDisplayNames(locale: string, type: 'language' | 'region'): Names | null {
   try {
     return new Intl.DisplayNames([locale], { type });
   } catch {
@@ -13,10 +13,10 @@ function namesIn(locale: string, type: 'language' | 'region'): Names | null {
 }
 
 /** Returns an empty text if the browser has no name for the code. */
-export function displayName(locale: string, type: 'language' | 'region', code: string): string {
+export function getDisplayName(locale: string, type: 'language' | 'region', code: string): string {
   const key = `${type} ${locale}`;
-  const names = byLocale.get(key) ?? namesIn(locale, type);
-  byLocale.set(key, names);
+  const names = displayNamesByKey.get(key) ?? createDisplayNames(locale, type);
+  displayNamesByKey.set(key, names);
   const name = names?.of(code) ?? '';
   return name === code ? '' : name;
 }

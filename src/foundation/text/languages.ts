@@ -33,7 +33,7 @@ export type LanguageCode = (typeof ROWS)[number][0];
 
 const LANGUAGES = new Map<string, Language>(ROWS);
 
-const AT_HAND = ['ru', 'en', 'zh'];
+const BUILT_IN = ['ru', 'en', 'zh'];
 
 /** The code and own name of each language, in the order of the language menu. */
 export const LANGS: readonly (readonly [code: string, name: string])[] = [...LANGUAGES].map(([code, language]) => [
@@ -42,7 +42,7 @@ export const LANGS: readonly (readonly [code: string, name: string])[] = [...LAN
 ]);
 
 /** Languages whose dictionary is a separate file, loaded when the language is chosen. */
-export const LAZY: readonly string[] = [...LANGUAGES.keys()].filter((code) => !AT_HAND.includes(code));
+export const LAZY: readonly string[] = [...LANGUAGES.keys()].filter((code) => !BUILT_IN.includes(code));
 
 export const LOCALE: Readonly<Record<string, string>> = Object.assign(
   Object.create(null),
@@ -54,7 +54,7 @@ export function known(code: string): boolean {
 }
 
 /** The language for texts that a module itself has in Russian, English and Chinese. */
-export function baseOf(code: string): 'ru' | 'en' | 'zh' {
+export function getBuiltInLanguage(code: string): 'ru' | 'en' | 'zh' {
   return code === 'ru' || code === 'zh' ? code : 'en';
 }
 

@@ -23,12 +23,12 @@ export function lowercaseFirstLetter(text: string, language: string): string {
  * Letters and their replacements on other keyboards. Unicode doesn't treat these letters as a base letter with an
  * accent.
  */
-const PLAIN = new Map(
+const REPLACEMENT_LETTERS = new Map(
   'ł=l ø=o đ=d ı=i ə=e ß=ss æ=ae œ=oe і=и є=е ґ=г ә=а ғ=г қ=к ң=н ө=о ү=у ұ=у һ=х ҳ=х ҷ=ч և=եվ'
     .split(' ')
     .map((pair) => pair.split('=') as [string, string]),
 );
-const LACKED = new RegExp(`[${[...PLAIN.keys()].join('')}]`, 'g');
+const REPLACED_LETTERS = new RegExp(`[${[...REPLACEMENT_LETTERS.keys()].join('')}]`, 'g');
 
 /**
  * Prepares a text for comparison in searches: ignores capitals, accents and apostrophes, so that "jezyk" finds "Język".
@@ -42,7 +42,7 @@ export function normalizeForSearch(text: string): string {
       // own.
       .replace(/и\u0306/g, (letter) => letter.normalize('NFC'))
       .replace(/[\p{Mark}'’‘`´ʻʼ]+/gu, '')
-      .replace(LACKED, (letter) => PLAIN.get(letter) ?? letter)
+      .replace(REPLACED_LETTERS, (letter) => REPLACEMENT_LETTERS.get(letter) ?? letter)
       .replaceAll('\u00a0', ' ')
   );
 }

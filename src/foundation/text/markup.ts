@@ -14,37 +14,39 @@ export function esc(text: string): string {
   return String(text).replace(/[&<>"]/g, (char) => ENTITIES[char] ?? char);
 }
 
-function write(part: MarkupPart): string {
+function renderPart(part: MarkupPart): string {
   if (part == null || part === false) return '';
   if (part instanceof Markup) return part.toString();
-  if (Array.isArray(part)) return part.map(write).join('');
+  if (Array.isArray(part)) return part.map(renderPart).join('');
   return esc(String(part));
 }
 
-const OPEN_STYLE = /(?:^|\s)(?:style|fill|stroke|stop-color)="[^"]*$/;
+const INSIDE_STYLE_ATTRIBUTE = /(?:^|\s)(?:style|fill|stroke|stop-color)="[^"]*$/;
 /**
  * Matches numbers, words, colours and references to style tokens. Such a value can't start another declaration or
  * contain a URL.
  */
-const ONE_VALUE = /^(?:(?:rgba?|hsla?|var)\(|url\(#|[\w .,%#)+-])*$/;
+const SAFE_STYLE_VALUE = /^(?:(?:rgba?|hsla?|var)\(|url\(#|[\w .,%#)+-])*$/;
 
 /**
  * Renders a value inside a style. Escaping doesn't protect a style, so anything but a single plain value is left out.
  */
-function writeInStyle(part: MarkupPart): string {
-  if (Array.isArray(part)) return part.map(writeInStyle).join('');
-  const text = write(part);
-  return part instanceof Markup || ONE_VALUE.test(text) ? text : '';
+function renderPartInStyle(part: MarkupPart): string {
+  if (Array.isArray(part)) return part.map(renderPartInStyle).join('');
+  const text = renderPart(part);
+  return part instanceof Markup || SAFE_STYLE_VALUE.test(text) ? text : '';
 }
 
-const writersOf = new WeakMap<TemplateStringsArray, (typeof write)[]>();
+const rendererCache = new WeakMap<TemplateStringsArray, (typeof renderPart)[]>();
 
 /** Returns the function that renders each placeholder of a template. */
-function writers(strings: TemplateStringsArray): (typeof write)[] {
-  let found = writersOf.get(strings);
+function getPartRenderers(strings: TemplateStringsArray): (typeof renderPart)[] {
+  let found = rendererCache.get(strings);
   if (!found) {
-    found = strings.map((_, i) => (OPEN_STYLE.test(strings.slice(0, i + 1).join('')) ? writeInStyle : write));
-    writersOf.set(strings, found);
+    found = strings.map((_, i) =>
+      INSIDE_STYLE_ATTRIBUTE.test(strings.slice(0, i + 1).join('')) ? renderPartInStyle : renderPart,
+    );
+    rendererCache.set(strings, found);
   }
   return found;
 }
@@ -55,9 +57,9 @@ function writers(strings: TemplateStringsArray): (typeof write)[] {
  * `style="--c:${color};width:${share}%"`.
  */
 export function html(strings: TemplateStringsArray, ...parts: readonly MarkupPart[]): Markup {
-  const fill = writers(strings);
+  const fill = getPartRenderers(strings);
   let text = strings[0] ?? '';
-  for (let i = 0; i < parts.length; i++) text += (fill[i] ?? write)(parts[i]) + (strings[i + 1] ?? '');
+  for (let i = 0; i < parts.length; i++) text += (fill[i] ?? renderPart)(parts[i]) + (strings[i + 1] ?? '');
   return new Markup(text);
 }
 

@@ -64,35 +64,37 @@ export const CUR: Readonly<Record<string, string>> = Object.assign(Object.create
   ZAR: 'R',
 });
 
-const codes = (text: string): ReadonlySet<string> => new Set(text.split(' '));
+const parseCodes = (text: string): ReadonlySet<string> => new Set(text.split(' '));
 
 /** Currencies whose sign stands before the amount in English and Chinese. */
-const CUR_FIRST = codes('USD BTC EUR GBP CNY JPY INR KRW ILS CAD AUD HKD SGD BRL MXN NGN TRY');
+const SIGN_FIRST_CURRENCIES = parseCodes('USD BTC EUR GBP CNY JPY INR KRW ILS CAD AUD HKD SGD BRL MXN NGN TRY');
 /** Currencies of which a dollar buys dozens or more. Their large amounts are written without decimals. */
-const CUR_SMALL = codes('RUB KZT UZS KGS AMD HUF JPY KRW IDR VND UAH INR TRY RSD NGN ARS EGP THB CZK TJS MDL ISK');
+const LOW_VALUE_CURRENCIES = parseCodes(
+  'RUB KZT UZS KGS AMD HUF JPY KRW IDR VND UAH INR TRY RSD NGN ARS EGP THB CZK TJS MDL ISK',
+);
 /** Currencies whose sign is a Cyrillic word. Languages with other scripts write the code instead. */
-const CUR_LAT = codes('UZS KGS TJS');
-const CYRILLIC = codes('ru uk be kk ky tg');
+const CYRILLIC_SIGN_CURRENCIES = parseCodes('UZS KGS TJS');
+const CYRILLIC_LANGUAGES = parseCodes('ru uk be kk ky tg');
 
 /** Whether the current language is written in Cyrillic. */
 export function cyrillic(): boolean {
-  return CYRILLIC.has(i18n.lang);
+  return CYRILLIC_LANGUAGES.has(i18n.lang);
 }
 
 /** The currency's sign in the current language. */
 export function curSym(code?: string | null): string {
   if (!code) return '$';
-  return CUR_LAT.has(code) && !cyrillic() ? code : (CUR[code] ?? code);
+  return CYRILLIC_SIGN_CURRENCIES.has(code) && !cyrillic() ? code : (CUR[code] ?? code);
 }
 
 /** Whether the currency's sign stands before the amount in the current language. */
 export function curFirst(code: string): boolean {
-  return latin() && CUR_FIRST.has(code);
+  return latin() && SIGN_FIRST_CURRENCIES.has(code);
 }
 
 /** Whether the currency's unit has a low value, so that large amounts need no decimals. */
 export function curSmall(code: string): boolean {
-  return CUR_SMALL.has(code);
+  return LOW_VALUE_CURRENCIES.has(code);
 }
 
 /** The number of decimals for an amount in this currency. */

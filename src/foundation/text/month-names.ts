@@ -5,9 +5,10 @@ export type CalendarNameKind = 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_AXIS' | 'MONT
 type Names = Record<string, readonly string[]>;
 
 const list = (names: string): readonly string[] => names.split(', ');
-const numbered = (mark: string): readonly string[] => Array.from({ length: 12 }, (_, i) => `${i + 1}${mark}`);
+const createNumberedNames = (mark: string): readonly string[] =>
+  Array.from({ length: 12 }, (_, i) => `${i + 1}${mark}`);
 
-function table(rows: Record<string, readonly string[]>): Names {
+function createNamesTable(rows: Record<string, readonly string[]>): Names {
   return Object.assign(Object.create(null) as Names, rows);
 }
 
@@ -22,34 +23,34 @@ const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, De
  * created with `Intl` and added at their first use.
  */
 export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
-  MONTHS: table({
+  MONTHS: createNamesTable({
     ru: list('января, февраля, марта, апреля, мая, июня, июля, августа, сентября, октября, ноября, декабря'),
     en: EN_FULL,
-    zh: numbered('月'),
+    zh: createNumberedNames('月'),
   }),
-  MONTHS_SHORT: table({
+  MONTHS_SHORT: createNamesTable({
     ru: list('янв, фев, мар, апр, мая, июн, июл, авг, сен, окт, ноя, дек'),
     en: EN_SHORT,
-    zh: numbered('月'),
+    zh: createNumberedNames('月'),
   }),
-  MONTHS_AXIS: table({
+  MONTHS_AXIS: createNamesTable({
     ru: list('янв, фев, мар, апр, май, июн, июл, авг, сен, окт, ноя, дек'),
     en: EN_SHORT,
-    zh: numbered('月'),
+    zh: createNumberedNames('月'),
   }),
-  MONTHS_NOM: table({
+  MONTHS_NOM: createNamesTable({
     ru: list('Январь, Февраль, Март, Апрель, Май, Июнь, Июль, Август, Сентябрь, Октябрь, Ноябрь, Декабрь'),
     en: EN_FULL,
     zh: list('一月, 二月, 三月, 四月, 五月, 六月, 七月, 八月, 九月, 十月, 十一月, 十二月'),
   }),
-  WEEKDAYS: table({
+  WEEKDAYS: createNamesTable({
     ru: list('вс, пн, вт, ср, чт, пт, сб'),
     en: list('Sun, Mon, Tue, Wed, Thu, Fri, Sat'),
     zh: list('周日, 周一, 周二, 周三, 周四, 周五, 周六'),
   }),
 };
 
-const FALLBACK_MONTHS = table({
+const FALLBACK_MONTHS = createNamesTable({
   be: list(
     'студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня',
   ),
@@ -66,7 +67,7 @@ const FALLBACK_MONTHS = table({
   ),
 });
 
-const FALLBACK_SHORT = table({
+const FALLBACK_SHORT = createNamesTable({
   be: list('студ, лют, сак, крас, мая, чэрв, ліп, жн, вер, каст, ліст, снеж'),
   kk: list('қаң, ақп, нау, сәу, мам, мау, шіл, там, қыр, қаз, қар, жел'),
   uz: list('yan, fev, mar, apr, may, iyn, iyl, avg, sen, okt, noy, dek'),
@@ -81,11 +82,11 @@ const FALLBACK_SHORT = table({
 export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: FALLBACK_MONTHS,
   MONTHS_SHORT: FALLBACK_SHORT,
-  MONTHS_AXIS: table({
+  MONTHS_AXIS: createNamesTable({
     ...FALLBACK_SHORT,
     be: list('студ, лют, сак, крас, май, чэрв, ліп, жн, вер, каст, ліст, снеж'),
   }),
-  MONTHS_NOM: table({
+  MONTHS_NOM: createNamesTable({
     ...Object.fromEntries(
       Object.entries(FALLBACK_MONTHS).map(([code, names]) => [
         code,
@@ -99,7 +100,7 @@ export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
       'Հունվար, Փետրվար, Մարտ, Ապրիլ, Մայիս, Հունիս, Հուլիս, Օգոստոս, Սեպտեմբեր, Հոկտեմբեր, Նոյեմբեր, Դեկտեմբեր',
     ),
   }),
-  WEEKDAYS: table({
+  WEEKDAYS: createNamesTable({
     be: list('нд, пн, аў, ср, чц, пт, сб'),
     kk: list('жс, дс, сс, ср, бс, жм, сб'),
     uz: list('Ya, Du, Se, Ch, Pa, Ju, Sh'),
@@ -111,11 +112,11 @@ export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
   }),
 };
 
-const dated = new Map<string, boolean>();
+const intlSupportByLanguage = new Map<string, boolean>();
 
 /** Whether the browser can format dates in the language. Some browsers use English or numbers instead. */
 export function hasIntlDateSupport(code: string): boolean {
-  const before = dated.get(code);
+  const before = intlSupportByLanguage.get(code);
   if (before !== undefined) return before;
   let answer = false;
   try {
@@ -125,19 +126,19 @@ export function hasIntlDateSupport(code: string): boolean {
   } catch {
     // The browser doesn't know the language.
   }
-  dated.set(code, answer);
+  intlSupportByLanguage.set(code, answer);
   return answer;
 }
 
-function bare(name: string): string {
+function removeFinalDot(name: string): string {
   return name.replace(/\.$/, '');
 }
 
-function platformNames(kind: CalendarNameKind, code: string): readonly string[] {
+function createIntlNames(kind: CalendarNameKind, code: string): readonly string[] {
   const locale = LOCALE[code] ?? code;
   if (kind === 'WEEKDAYS') {
     const format = new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' });
-    return Array.from({ length: 7 }, (_, i) => bare(format.format(Date.UTC(2023, 0, 1 + i))));
+    return Array.from({ length: 7 }, (_, i) => removeFinalDot(format.format(Date.UTC(2023, 0, 1 + i))));
   }
   const month = kind === 'MONTHS' || kind === 'MONTHS_NOM' ? 'long' : 'short';
   const besideDay = kind === 'MONTHS' || kind === 'MONTHS_SHORT';
@@ -145,8 +146,10 @@ function platformNames(kind: CalendarNameKind, code: string): readonly string[] 
   return Array.from({ length: 12 }, (_, i) => {
     const date = Date.UTC(2023, i, 15);
     if (!besideDay)
-      return kind === 'MONTHS_NOM' ? capitalizeFirstLetter(bare(format.format(date)), code) : bare(format.format(date));
-    return bare(format.formatToParts(date).find((part) => part.type === 'month')?.value ?? String(i + 1));
+      return kind === 'MONTHS_NOM'
+        ? capitalizeFirstLetter(removeFinalDot(format.format(date)), code)
+        : removeFinalDot(format.format(date));
+    return removeFinalDot(format.formatToParts(date).find((part) => part.type === 'month')?.value ?? String(i + 1));
   });
 }
 
@@ -157,7 +160,7 @@ export function getCalendarNames(kind: CalendarNameKind, code: string): readonly
   let names = FALLBACK[kind][code] ?? english;
   if (hasIntlDateSupport(code)) {
     try {
-      names = platformNames(kind, code);
+      names = createIntlNames(kind, code);
     } catch {
       names = english;
     }

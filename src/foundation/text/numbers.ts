@@ -12,7 +12,7 @@ export function latin(): boolean {
 }
 
 /** Abbreviations of a thousand millions for languages in which a "billion" is a million millions. */
-const THOUSAND_MILLIONS: Readonly<Record<string, string>> = {
+const BILLION_SUFFIXES: Readonly<Record<string, string>> = {
   de: 'Mrd',
   fr: 'Md',
   es: 'mM',
@@ -23,7 +23,7 @@ const THOUSAND_MILLIONS: Readonly<Record<string, string>> = {
 
 /** The suffix for an amount in thousand millions. */
 export function getBillionSuffix(): string {
-  return THOUSAND_MILLIONS[i18n.lang] ?? 'B';
+  return BILLION_SUFFIXES[i18n.lang] ?? 'B';
 }
 
 export interface NumberOptions {

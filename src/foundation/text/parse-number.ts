@@ -7,39 +7,39 @@ import { type OptionalNumber, latin, MINUS, num } from './numbers';
  * Languages in which a point separates thousands, so that "1.500" is fifteen hundred. The app itself separates them
  * with spaces, which are accepted in every language.
  */
-const GROUP_BY_POINTS: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'az']);
+const POINT_GROUPING_LANGUAGES: ReadonlySet<string> = new Set(['de', 'es', 'it', 'pt', 'az']);
 
 /** A number with separated thousands. In India, commas also separate pairs of digits. */
-const GROUPED = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
-const DECIMAL = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
+const GROUPED_NUMBER = /^[-+]?[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{2,3})*,\d{3})$/;
+const DECIMAL_NUMBER = /^[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?$/i;
 /** Spaces separate thousands, and so do apostrophes in Switzerland. */
 const SPACES = /[\s'’]/g;
 /** Invisible formatting characters, which are often copied together with an amount. */
 const INVISIBLE = /\p{Cf}/gu;
 /** A space between digits after a decimal mark, as in "1.500 000", makes a number unclear. */
-const MIXED = /[.,]\d*[\s'’]+\d/;
+const SPACE_AFTER_MARK = /[.,]\d*[\s'’]+\d/;
 /** A number with a single mark before three digits, which may separate thousands or begin the fraction. */
-const TWO_WAYS = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
+const AMBIGUOUS_NUMBER = /^[-+]?([1-9]\d*)([.,])(\d{3})$/;
 
-function joined(typed: string): string {
+function removeSpaces(typed: string): string {
   return typed.replace(INVISIBLE, '').replace(SPACES, '').replace(MINUS, '-');
 }
 
-function groupsBy(mark: string): boolean {
-  return mark === ',' ? latin() : GROUP_BY_POINTS.has(i18n.lang);
+function isGroupSeparator(mark: string): boolean {
+  return mark === ',' ? latin() : POINT_GROUPING_LANGUAGES.has(i18n.lang);
 }
 
 /** Converts a typed number to plain digits with a decimal point. Returns an empty text if it isn't a number. */
 export function normalizeNumberText(typed: string): string {
-  const text = joined(typed);
+  const text = removeSpaces(typed);
   const [first = ',', ...more] = text.match(/[.,]/g) ?? [];
   // With several marks, only the last one can begin the fraction, and only if it differs from the others.
-  const groups = more.length > 0 || (GROUPED.test(text) && groupsBy(first));
+  const groups = more.length > 0 || (GROUPED_NUMBER.test(text) && isGroupSeparator(first));
   const group = groups === (first === ',') ? ',' : '.';
   const [whole = '', ...fraction] = text.split(group === ',' ? '.' : ',');
-  if (MIXED.test(typed) || (whole.includes(group) && !GROUPED.test(whole))) return '';
+  if (SPACE_AFTER_MARK.test(typed) || (whole.includes(group) && !GROUPED_NUMBER.test(whole))) return '';
   const digits = [whole.replaceAll(group, ''), ...fraction].join('.');
-  return DECIMAL.test(digits) ? digits : '';
+  return DECIMAL_NUMBER.test(digits) ? digits : '';
 }
 
 /** Returns NaN if the text isn't a number. */
@@ -50,7 +50,7 @@ export function parseNum(typed: string | OptionalNumber): number {
 }
 
 /** The signs and abbreviations of each currency, as they are written beside amounts. USDT counts as dollars. */
-const SIGNS = [
+const CURRENCY_SIGNS = [
   ...Object.entries(CUR),
   ['$', 'USD', 'US$', 'USDT'],
   ['RUB', 'руб.', 'руб'],
@@ -58,7 +58,8 @@ const SIGNS = [
   ['UZS', 'soʻm', 'so‘m', 'so’m', "so'm", 'so`m'],
 ];
 
-const signsOf = (currency: string): string[] => SIGNS.filter((names) => names.includes(currency)).flat();
+const listCurrencySigns = (currency: string): string[] =>
+  CURRENCY_SIGNS.filter((names) => names.includes(currency)).flat();
 
 /**
  * The number before or after a currency's sign; undefined if the text has no such sign or no number. `currency` is a
@@ -67,7 +68,7 @@ const signsOf = (currency: string): string[] => SIGNS.filter((names) => names.in
 export function findNumberBesideCurrency(typed: string, currency = ''): string | undefined {
   const text = typed.replace(INVISIBLE, '').trim();
   const [, minus = '', size = ''] = /^([-+−]?)\s*(.*)$/s.exec(text) ?? [];
-  const numbers = signsOf(currency).flatMap((sign) => [
+  const numbers = listCurrencySigns(currency).flatMap((sign) => [
     text.endsWith(sign) ? text.slice(0, -sign.length).trim() : '',
     size.startsWith(sign) ? minus + size.slice(sign.length).trim() : '',
   ]);
@@ -94,22 +95,22 @@ export function localizeDecimalMark(digits: string): string {
 
 /** Shows how an ambiguous number was understood, for example "= 1 500,00". Empty for any other text. */
 export function describeParsedNumber(typed: string): string {
-  if (!TWO_WAYS.test(joined(typed))) return '';
+  if (!AMBIGUOUS_NUMBER.test(removeSpaces(typed))) return '';
   const value = parseNum(typed);
   return `= ${num(value, Number(value.toFixed(2)) === value ? 2 : 4)}`;
 }
 
-type Doubt = [whole: string, broken: string];
+type AmbiguousReadings = [whole: string, broken: string];
 
 /** Both possible meanings of an ambiguous number, in the notation of the current language. */
-function meaningsOf(typed: string): Doubt | null {
-  const [, whole = '', , fraction = ''] = TWO_WAYS.exec(joined(typed)) ?? [];
+function getBothReadings(typed: string): AmbiguousReadings | null {
+  const [, whole = '', , fraction = ''] = AMBIGUOUS_NUMBER.exec(removeSpaces(typed)) ?? [];
   return whole ? [whole + fraction, localizeDecimalMark(`${whole}.${fraction}`.replace(/\.?0+$/, ''))] : null;
 }
 
 /** Both possible meanings of a number; null if its mark is the decimal mark of the current language. */
-export function getAmbiguousReadings(typed: string): Doubt | null {
-  return typed.includes(localizeDecimalMark('.')) ? null : meaningsOf(typed);
+export function getAmbiguousReadings(typed: string): AmbiguousReadings | null {
+  return typed.includes(localizeDecimalMark('.')) ? null : getBothReadings(typed);
 }
 
 /**
@@ -117,8 +118,8 @@ export function getAmbiguousReadings(typed: string): Doubt | null {
  * copied from an English page and mean thousands, but "$2,345" may be the price of a coin. Amounts in bitcoin aren't
  * ambiguous, because they often have thousandths.
  */
-export function getAmbiguousAmountReadings(typed: string, currency = ''): Doubt | null {
+export function getAmbiguousAmountReadings(typed: string, currency = ''): AmbiguousReadings | null {
   const number = findNumberBesideCurrency(typed, currency) ?? '';
-  const isFraction = GROUPED.test(joined(number)) && normalizeNumberText(number).includes('.');
-  return isFraction && !latin() && !signsOf(currency).includes('BTC') ? meaningsOf(number) : null;
+  const isFraction = GROUPED_NUMBER.test(removeSpaces(number)) && normalizeNumberText(number).includes('.');
+  return isFraction && !latin() && !listCurrencySigns(currency).includes('BTC') ? getBothReadings(number) : null;
 }

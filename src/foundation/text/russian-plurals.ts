@@ -4,7 +4,7 @@
  */
 
 /** The forms of each noun beside the numbers one and two. */
-const NOUNS: Readonly<Record<string, { one: string; few: string }>> = {
+const NOUN_FORMS: Readonly<Record<string, { one: string; few: string }>> = {
   дней: { one: 'день', few: 'дня' },
   операций: { one: 'операция', few: 'операции' },
   активов: { one: 'актив', few: 'актива' },
@@ -20,20 +20,23 @@ const NOUNS: Readonly<Record<string, { one: string; few: string }>> = {
  * Matches a number with its noun, except after a preposition, where the form doesn't depend on the number: "от 2
  * отзывов".
  */
-const COUNTED = new RegExp(`(?<!(?:из|от|больше) )\\{(\\w+)\\} (${Object.keys(NOUNS).join('|')})(?![а-яё])`, 'g');
-const RULES = new Intl.PluralRules('ru');
+const COUNTED_NOUN = new RegExp(
+  `(?<!(?:из|от|больше) )\\{(\\w+)\\} (${Object.keys(NOUN_FORMS).join('|')})(?![а-яё])`,
+  'g',
+);
+const PLURAL_RULES = new Intl.PluralRules('ru');
 
 /** The form of a Russian noun beside a number. Any other word is returned unchanged. */
 export function getRussianNounForm(count: unknown, noun: string): string {
   const digits = String(count).replace(/\s/g, '');
-  const form = /^\d+$/.test(digits) ? RULES.select(Number(digits)) : 'many';
-  return form === 'one' || form === 'few' ? (NOUNS[noun]?.[form] ?? noun) : noun;
+  const form = /^\d+$/.test(digits) ? PLURAL_RULES.select(Number(digits)) : 'many';
+  return form === 'one' || form === 'few' ? (NOUN_FORMS[noun]?.[form] ?? noun) : noun;
 }
 
 /** Replaces the nouns of a phrase by the forms that the values need. */
 export function inflectRussianNouns(phrase: string, values: Readonly<Record<string, unknown>>): string {
   return phrase.replace(
-    COUNTED,
+    COUNTED_NOUN,
     (_, name: string, noun: string) => `{${name}} ${getRussianNounForm(values[name], noun)}`,
   );
 }

@@ -5,8 +5,8 @@ import { MINUTE } from './durations';
 import { pad } from '../helpers';
 import { QZ } from '../qz';
 
-const QUARTER = 15 * MINUTE;
-const OFFSETS_KEPT = 4000;
+const QUARTER_HOUR = 15 * MINUTE;
+const MAX_CACHED_OFFSETS = 4000;
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 const offsets = new Map<string, number>();
@@ -17,7 +17,7 @@ export function tz(): string {
   return stringOrEmpty(zone);
 }
 
-function wallClock(ms: number, zone: string): number {
+function getWallClockMs(ms: number, zone: string): number {
   let format = formats.get(zone);
   if (!format) {
     format = new Intl.DateTimeFormat('en-US', {
@@ -42,12 +42,12 @@ function wallClock(ms: number, zone: string): number {
 export function tzOffset(ms: number, zone = tz()): number {
   const device = (): number => -new Date(ms).getTimezoneOffset();
   if (!zone) return device();
-  const key = `${zone} ${Math.floor(ms / QUARTER)}`;
+  const key = `${zone} ${Math.floor(ms / QUARTER_HOUR)}`;
   const known = offsets.get(key);
   if (known !== undefined) return known;
   try {
-    const offset = Math.round((wallClock(ms, zone) - Math.floor(ms / 1000) * 1000) / MINUTE);
-    if (offsets.size >= OFFSETS_KEPT) offsets.clear();
+    const offset = Math.round((getWallClockMs(ms, zone) - Math.floor(ms / 1000) * 1000) / MINUTE);
+    if (offsets.size >= MAX_CACHED_OFFSETS) offsets.clear();
     offsets.set(key, offset);
     return offset;
   } catch {
@@ -59,7 +59,7 @@ export function tzOffset(ms: number, zone = tz()): number {
  * A date whose fields show the time of another zone. It stores that time as UTC, because the device's own time zone may
  * skip some hours.
  */
-class WallDate extends Date {
+class ZonedDate extends Date {
   override getFullYear(): number {
     return this.getUTCFullYear();
   }
@@ -92,7 +92,7 @@ class WallDate extends Date {
  */
 export function zd(ms: number): Date {
   const zone = tz();
-  return zone ? new WallDate(ms + tzOffset(ms, zone) * MINUTE) : new Date(ms);
+  return zone ? new ZonedDate(ms + tzOffset(ms, zone) * MINUTE) : new Date(ms);
 }
 
 /** The day of a moment in the chosen time zone, as "YYYY-MM-DD". */

@@ -4,7 +4,7 @@ import { LOCALE } from '../text/languages';
 
 export type DateStyle = 'short' | 'num' | 'numfull' | 'month' | 'since' | 'long';
 
-const FIELDS: Record<DateStyle, Intl.DateTimeFormatOptions> = {
+const FORMAT_OPTIONS: Record<DateStyle, Intl.DateTimeFormatOptions> = {
   short: { day: 'numeric', month: 'short' },
   num: { day: '2-digit', month: '2-digit', year: '2-digit' },
   numfull: { day: '2-digit', month: '2-digit', year: 'numeric' },
@@ -15,14 +15,15 @@ const FIELDS: Record<DateStyle, Intl.DateTimeFormatOptions> = {
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-function byPlatform(day: string, style: DateStyle): string {
+function formatWithIntl(day: string, style: DateStyle): string {
   const key = `${i18n.lang} ${style}`;
-  const format = formats.get(key) ?? new Intl.DateTimeFormat(LOCALE[i18n.lang], { ...FIELDS[style], timeZone: 'UTC' });
+  const format =
+    formats.get(key) ?? new Intl.DateTimeFormat(LOCALE[i18n.lang], { ...FORMAT_OPTIONS[style], timeZone: 'UTC' });
   formats.set(key, format);
   return format.format(Date.parse(day));
 }
 
-function chinese(day: string, style: DateStyle): string {
+function formatChinese(day: string, style: DateStyle): string {
   const [year, month, date] = day.split('-');
   switch (style) {
     case 'short':
@@ -39,7 +40,7 @@ function chinese(day: string, style: DateStyle): string {
   }
 }
 
-function byNames(day: string, style: DateStyle): string {
+function formatWithNames(day: string, style: DateStyle): string {
   const [year = '', month = '', date = ''] = day.split('-');
   const english = i18n.lang === 'en';
   const name = (kind: 'MONTHS' | 'MONTHS_SHORT' | 'MONTHS_NOM'): string => i18n.names(kind)[Number(month) - 1] ?? month;
@@ -62,15 +63,15 @@ function byNames(day: string, style: DateStyle): string {
 /** Formats a day in the current language. The style "since" gives the form after a preposition: «с февраля 2024». */
 export function fmtDate(day: string | null | undefined, style: DateStyle = 'long'): string {
   if (!day) return '';
-  if (i18n.lang === 'zh') return chinese(day, style);
+  if (i18n.lang === 'zh') return formatChinese(day, style);
   if (i18n.LAZY.includes(i18n.lang) && i18n.intlLang()) {
     try {
-      return byPlatform(day, style);
+      return formatWithIntl(day, style);
     } catch {
       // The names from our own tables are used instead.
     }
   }
-  return byNames(day, style);
+  return formatWithNames(day, style);
 }
 
 /** How long ago a moment was, in words. A future moment counts as now. */

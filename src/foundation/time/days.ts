@@ -4,13 +4,13 @@ import { pad } from '../helpers';
 
 /** The serial number of 1970-01-01 in spreadsheets. */
 const SERIAL_1970 = 25_569;
-const MIDNIGHTS_KEPT = 20_000;
+const MAX_CACHED_MIDNIGHTS = 20_000;
 
-function parts(day: string): [year: number, month: number, date: number] {
+function parseDay(day: string): [year: number, month: number, date: number] {
   return [Number(day.slice(0, 4)), Number(day.slice(5, 7)) - 1, Number(day.slice(8, 10))];
 }
 
-function utcDay(ms: number): string {
+function formatUtcDay(ms: number): string {
   const date = new Date(ms);
   return `${String(date.getUTCFullYear()).padStart(4, '0')}-${pad(date.getUTCMonth() + 1)}-${pad(date.getUTCDate())}`;
 }
@@ -21,7 +21,7 @@ export function isoDate(date: Date): string {
 
 /** Whether a value is an existing day: "2026-02-30" isn't one. */
 export function isCalendarDay(value: unknown): value is string {
-  return typeof value === 'string' && value.length === 10 && utcDay(Date.UTC(...parts(value))) === value;
+  return typeof value === 'string' && value.length === 10 && formatUtcDay(Date.UTC(...parseDay(value))) === value;
 }
 
 export function dayNow(): string {
@@ -30,23 +30,23 @@ export function dayNow(): string {
 
 export function addDays(day: string, count = 0): string {
   if (!count) return day;
-  const [year, month, date] = parts(day);
-  return utcDay(Date.UTC(year, month, date + count));
+  const [year, month, date] = parseDay(day);
+  return formatUtcDay(Date.UTC(year, month, date + count));
 }
 
 export function diffDays(from: string, to: string): number {
-  return Math.round((Date.UTC(...parts(to)) - Date.UTC(...parts(from))) / DAY);
+  return Math.round((Date.UTC(...parseDay(to)) - Date.UTC(...parseDay(from))) / DAY);
 }
 
 const midnights = new Map<string, number>();
 let deviceZone = '';
-let zoneChecked = false;
+let isZoneChecked = false;
 
 /**
  * Returns a text that differs between time zones: their offsets in the winters and summers since 2010. Asking for the
  * zone's name would be more exact but is slow.
  */
-function zoneNow(): string {
+function getZoneFingerprint(): string {
   const now = new Date();
   let offsets = String(now.getTimezoneOffset());
   for (let year = 2010; year <= now.getFullYear(); year++) {
@@ -56,24 +56,24 @@ function zoneNow(): string {
 }
 
 /** Clears the cache if the device's time zone has changed. Checks once per task. */
-function checkZone(): void {
-  if (zoneChecked) return;
-  zoneChecked = true;
+function clearCacheOnZoneChange(): void {
+  if (isZoneChecked) return;
+  isZoneChecked = true;
   queueMicrotask(() => {
-    zoneChecked = false;
+    isZoneChecked = false;
   });
-  const zone = zoneNow();
+  const zone = getZoneFingerprint();
   if (zone !== deviceZone) midnights.clear();
   deviceZone = zone;
 }
 
 /** The moment at which the day begins in the device's time zone. */
 export function dayStartMs(day: string): number {
-  checkZone();
+  clearCacheOnZoneChange();
   const known = midnights.get(day);
   if (known !== undefined) return known;
-  const ms = new Date(...parts(day)).getTime();
-  if (midnights.size >= MIDNIGHTS_KEPT) midnights.clear();
+  const ms = new Date(...parseDay(day)).getTime();
+  if (midnights.size >= MAX_CACHED_MIDNIGHTS) midnights.clear();
   midnights.set(day, ms);
   return ms;
 }
@@ -95,14 +95,14 @@ export function firstOfMonth(day: string): string {
 }
 
 export function lastOfMonth(day: string): string {
-  const [year, month] = parts(day);
-  return utcDay(Date.UTC(year, month + 1, 0));
+  const [year, month] = parseDay(day);
+  return formatUtcDay(Date.UTC(year, month + 1, 0));
 }
 
 export function excelSerialToIso(serial: number): string {
-  return utcDay(Math.round((serial - SERIAL_1970) * DAY));
+  return formatUtcDay(Math.round((serial - SERIAL_1970) * DAY));
 }
 
 export function isoToExcelSerial(day: string): number {
-  return Date.UTC(...parts(day)) / DAY + SERIAL_1970;
+  return Date.UTC(...parseDay(day)) / DAY + SERIAL_1970;
 }

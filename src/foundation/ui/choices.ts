@@ -8,7 +8,12 @@ import './choices.css';
 /** The value, the label as translated text or markup, and optionally an icon. */
 export type ChoiceOption = readonly [value: string | number, label: MarkupPart, icon?: string];
 
-function choiceButtons(items: readonly ChoiceOption[], active: unknown, attr: string, className: string): Markup[] {
+function renderChoiceButtons(
+  items: readonly ChoiceOption[],
+  active: unknown,
+  attr: string,
+  className: string,
+): Markup[] {
   return items.map(([value, label, name]) => {
     const isOn = value === active;
     return html`<button type="button" class="${className} ${isOn && 'active'}" aria-pressed="${String(isOn)}" data-${attr}="${value}">${name && icon(name)}${label}</button>`;
@@ -17,11 +22,11 @@ function choiceButtons(items: readonly ChoiceOption[], active: unknown, attr: st
 
 /** Renders a segmented control. */
 export function seg(items: readonly ChoiceOption[], active: unknown, attr: string): Markup {
-  return html`<div class="seg" role="group">${choiceButtons(items, active, attr, '')}</div>`;
+  return html`<div class="seg" role="group">${renderChoiceButtons(items, active, attr, '')}</div>`;
 }
 
 export function chips(items: readonly ChoiceOption[], active: unknown, attr: string, className = ''): Markup {
-  return html`<div class="chips ${className}" role="group">${choiceButtons(items, active, attr, 'chip')}</div>`;
+  return html`<div class="chips ${className}" role="group">${renderChoiceButtons(items, active, attr, 'chip')}</div>`;
 }
 
 /** Renders a switch. `label` is its name for screen readers. */
@@ -30,7 +35,7 @@ export function toggle(isOn: boolean, attr: string, label?: string): Markup {
 }
 
 /** Renders a switch with a title and a description, for a form. */
-export function switchRow(isOn: boolean, attr: string, title: string, note?: string): Markup {
+export function renderSwitchRow(isOn: boolean, attr: string, title: string, note?: string): Markup {
   return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(isOn, attr, title)}</div>`;
 }
 

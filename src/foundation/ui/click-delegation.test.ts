@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it } from 'vitest';
-import { closestTarget } from './click-delegation';
+import { findClosestTarget } from './click-delegation';
 
 const listening = new AbortController();
 
@@ -14,7 +14,7 @@ it('a press finds the nearest button inside what listens, and never what stands 
   for (const place of [document, document.querySelector('main')])
     place?.addEventListener(
       'click',
-      (event) => found.push(closestTarget(event, '[data-row]')?.dataset['row']),
+      (event) => found.push(findClosestTarget(event, '[data-row]')?.dataset['row']),
       listening,
     );
   for (const id of ['in', 'beside', 'out']) document.getElementById(id)?.click();

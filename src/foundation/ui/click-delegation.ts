@@ -10,7 +10,7 @@ export type ClickHandlers = Readonly<
  * Finds the closest ancestor of the clicked element that matches, within `root` or the element that listens. Never
  * returns the page's root element, because themes set data attributes there.
  */
-export function closestTarget(
+export function findClosestTarget(
   { target, currentTarget }: Event,
   selector: string,
   root: EventTarget | null = currentTarget,
@@ -22,7 +22,7 @@ export function closestTarget(
 /** Returns the handler of the first attribute that the clicked element or an ancestor has; null if there is none. */
 export function findClickHandler(event: MouseEvent, handlers: ClickHandlers, root?: Element): (() => void) | null {
   for (const [name, act] of Object.entries(handlers)) {
-    const button = closestTarget(event, `[data-${name}]`, root);
+    const button = findClosestTarget(event, `[data-${name}]`, root);
     if (button) return () => void act(button.dataset[name] ?? '', button, event);
   }
   return null;

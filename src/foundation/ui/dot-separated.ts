@@ -2,25 +2,25 @@
 import { html, type Markup, type MarkupPart } from '../text/markup';
 import './dot-separated.css';
 
-const whole = (item: MarkupPart): Markup => html`<span>${item}</span>`;
+const wrapItem = (item: MarkupPart): Markup => html`<span>${item}</span>`;
 
 /** Adds a separator to every item but the last. Texts that contain " · " are split into several items. */
-function signed(items: readonly MarkupPart[], render: (item: MarkupPart) => MarkupPart): MarkupPart[] {
+function addSeparators(items: readonly MarkupPart[], render: (item: MarkupPart) => MarkupPart): MarkupPart[] {
   return items
     .flatMap((item): readonly MarkupPart[] => (typeof item === 'string' ? item.split(' · ') : [item]))
     .filter((item) => item !== '' && item != null && item !== false)
     .map((item, i, { length }) => [render(item), i < length - 1 && html`<i class="dot"> ·</i>`]);
 }
 
-const spaced = (items: readonly MarkupPart[]): Markup =>
+const addSpaces = (items: readonly MarkupPart[]): Markup =>
   html`${items.map((item, i) => [i > 0 && html`<i class="dot-gap"> </i>`, item])}`;
 
 /** Renders the items as continuous text, which may break anywhere. */
 export function renderDotSeparatedText(items: readonly MarkupPart[]): Markup {
-  return spaced(signed(items, (item) => item));
+  return addSpaces(addSeparators(items, (item) => item));
 }
 
 /** Renders short items, which wrap to the next line as a whole. */
 export function renderDotSeparatedList(items: readonly MarkupPart[]): Markup {
-  return html`<span class="facts">${spaced(signed(items, whole).map(whole))}</span>`;
+  return html`<span class="facts">${addSpaces(addSeparators(items, wrapItem).map(wrapItem))}</span>`;
 }

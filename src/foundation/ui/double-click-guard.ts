@@ -5,19 +5,19 @@
  */
 import { isIdentityAttribute } from './markup-pieces';
 import { isTimePickerOpen } from './menus/time-picker';
-import { changedAt, getTopSheet } from './sheets/stack';
+import { getLastSheetChangeTime, getTopSheet } from './sheets/stack';
 
-const AGAIN_MS = 500;
+const DOUBLE_CLICK_MS = 500;
 /**
  * A dialog that has been open for less than this hasn't been read yet. Enter may still be pressed out of habit after
  * typing.
  */
-const UNREAD_MS = 1000;
+const MIN_READING_MS = 1000;
 /** After this time a click is always meant for what is visible. */
-const HURRY_MS = 1500;
-const NEAR_PX = 30;
+const MAX_REPEAT_MS = 1500;
+const MAX_DISTANCE_PX = 30;
 
-interface Thing {
+interface ClickedControl {
   element: Element;
   /** The child of the body that contains the control: the page, a sheet or a menu. */
   layer: Element | null;
@@ -25,28 +25,28 @@ interface Thing {
    * A selector for controls of the same kind: the control's id and data attributes, without values that are numbers,
    * because these are positions in a list or page numbers. Empty if it has none.
    */
-  kind: string;
+  selector: string;
   /** The number of rows with such a control. If a row was deleted, the next row has taken its place. */
-  rows: number;
+  rowCount: number;
   /** Whether this control may be clicked repeatedly even when another one has taken its place (`data-more-presses`). */
-  isForMore: boolean;
+  isRepeatable: boolean;
 }
 
-interface Press {
+interface UserInput {
   at: number;
   /** The sheet or time picker that was in front after this click or key press. */
-  front: unknown;
+  frontLayer: unknown;
   /** Only for a click of a mouse or finger. */
-  hit?: { began: number; x: number; y: number; on: Thing };
+  click?: { began: number; x: number; y: number; on: ClickedControl };
 }
 
-let last: Press | null = null;
-let byMouse = false;
+let lastInput: UserInput | null = null;
+let isMouse = false;
 
-const namesOf = (element: Element): string[] => element.getAttributeNames().filter(isIdentityAttribute);
+const listIdentityAttributes = (element: Element): string[] => element.getAttributeNames().filter(isIdentityAttribute);
 
-function kindOf(element: Element): string {
-  const named = namesOf(element).map((name) => {
+function createSelector(element: Element): string {
+  const named = listIdentityAttributes(element).map((name) => {
     const value = element.getAttribute(name) ?? '';
     return /^-?\d+$/.test(value) ? `[${name}]` : `[${name}="${CSS.escape(value)}"]`;
   });
@@ -57,127 +57,139 @@ function kindOf(element: Element): string {
  * Returns the control that a click on this element activates, or else the closest ancestor with an id or data
  * attribute.
  */
-function pressedAt(clicked: Element): Element {
+function findControl(clicked: Element): Element {
   const control = clicked.closest('button, a, label, summary, select, input, textarea');
   if (control) return (control instanceof HTMLLabelElement && control.control) || control;
   let around = clicked;
-  while (namesOf(around).length === 0 && around.parentElement && around.parentElement !== document.body)
+  while (listIdentityAttributes(around).length === 0 && around.parentElement && around.parentElement !== document.body)
     around = around.parentElement;
   return around;
 }
 
 /** Whether a control is made for repeated clicks, such as the close buttons of tabs that move up. */
-const isForMore = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
+const isRepeatable = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
 
-function thingAt(clicked: Element): Thing {
-  const element = pressedAt(clicked);
-  const kind = kindOf(element);
+function describeControl(clicked: Element): ClickedControl {
+  const element = findControl(clicked);
+  const kind = createSelector(element);
   const rows = kind === '' ? [] : [...document.querySelectorAll(kind)].map(({ parentElement }) => parentElement);
-  return { element, layer: element.closest('body > *'), kind, rows: new Set(rows).size, isForMore: isForMore(element) };
+  return {
+    element,
+    layer: element.closest('body > *'),
+    selector: kind,
+    rowCount: new Set(rows).size,
+    isRepeatable: isRepeatable(element),
+  };
 }
 
 /** Whether a click there would hit the same control as the first one, even if it was rendered again. */
-function isStill(first: Thing, clicked: Element | null): boolean {
+function isSameControl(first: ClickedControl, clicked: Element | null): boolean {
   if (!clicked) return false;
-  const now = thingAt(clicked);
-  if (first.isForMore && now.isForMore) return true;
+  const now = describeControl(clicked);
+  if (first.isRepeatable && now.isRepeatable) return true;
   const same =
-    now.element === first.element || (now.kind !== '' && now.kind === first.kind && now.layer === first.layer);
-  return same && now.rows >= first.rows;
+    now.element === first.element ||
+    (now.selector !== '' && now.selector === first.selector && now.layer === first.layer);
+  return same && now.rowCount >= first.rowCount;
 }
 
 /**
  * Whether an event follows a click too closely. If a sheet has opened or closed since, `minReadingMs` milliseconds must
  * have passed after that.
  */
-function soonAfter({ at }: Press, { timeStamp }: Event, minReadingMs: number): boolean {
-  return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < minReadingMs;
+function isSoonAfter({ at }: UserInput, { timeStamp }: Event, minReadingMs: number): boolean {
+  return timeStamp - at < DOUBLE_CLICK_MS || timeStamp - getLastSheetChangeTime() < minReadingMs;
 }
 
 /**
  * Whether a click hits a button in the footer of a sheet that has just opened. The rest of the sheet can be clicked at
  * once.
  */
-function answersUnread({ target, timeStamp }: Event): boolean {
+function hitsUnreadSheetFooter({ target, timeStamp }: Event): boolean {
   const sheet = getTopSheet();
-  return sheet !== null && timeStamp - sheet.openedAt < UNREAD_MS && sheet.foot.contains(target as Node);
+  return sheet !== null && timeStamp - sheet.openedAt < MIN_READING_MS && sheet.foot.contains(target as Node);
 }
 
 /**
  * Whether a click belongs to a double click. For a mouse the system counts the clicks, with the speed that the user has
  * set. For touch the time is compared, because Safari on phones always counts one.
  */
-function isAgain(press: Press, event: MouseEvent): boolean {
-  return byMouse ? event.detail > 1 : soonAfter(press, event, AGAIN_MS) || answersUnread(event);
+function isRepeatedClick(press: UserInput, event: MouseEvent): boolean {
+  return isMouse ? event.detail > 1 : isSoonAfter(press, event, DOUBLE_CLICK_MS) || hitsUnreadSheetFooter(event);
 }
 
-function drop(event: Event): void {
+function cancelEvent(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }
 
 /** The sheet or time picker that receives the Enter key. */
-const front = (): unknown => (isTimePickerOpen() ? 'time' : getTopSheet());
+const getFrontLayer = (): unknown => (isTimePickerOpen() ? 'time' : getTopSheet());
 
-let unfollowed: Press | null = null;
+let inputWithoutFrontLayer: UserInput | null = null;
 
-function followUp(): void {
-  if (unfollowed) unfollowed.front = front();
-  unfollowed = null;
+function recordFrontLayer(): void {
+  if (inputWithoutFrontLayer) inputWithoutFrontLayer.frontLayer = getFrontLayer();
+  inputWithoutFrontLayer = null;
 }
 
 /**
  * Remembers what is in front after a click or key press, because a sheet that it opens or closes at once is expected by
  * the user.
  */
-function expectItsDeed(press: Press): void {
-  unfollowed = press;
+function recordFrontLayerLater(press: UserInput): void {
+  inputWithoutFrontLayer = press;
   // On a busy page the next key press may be handled before this timer.
-  setTimeout(followUp);
+  setTimeout(recordFrontLayer);
 }
 
 function onPointer(event: MouseEvent): void {
   const { target, clientX: x, clientY: y, timeStamp, type } = event;
   // Clicks without a pointer come from the keyboard, a screen reader or the app itself.
   if (!(target instanceof Element) || (type === 'click' && event.detail === 0)) return;
-  const clicked = last?.hit;
+  const clicked = lastInput?.click;
   if (
-    last &&
+    lastInput &&
     clicked &&
-    timeStamp - Math.max(clicked.began, changedAt()) < HURRY_MS &&
-    Math.hypot(x - clicked.x, y - clicked.y) < NEAR_PX &&
-    isAgain(last, event) &&
+    timeStamp - Math.max(clicked.began, getLastSheetChangeTime()) < MAX_REPEAT_MS &&
+    Math.hypot(x - clicked.x, y - clicked.y) < MAX_DISTANCE_PX &&
+    isRepeatedClick(lastInput, event) &&
     // Other controls that were there before can be clicked at once.
-    !isStill(clicked.on, target) &&
-    !isStill(clicked.on, document.elementFromPoint(clicked.x, clicked.y))
+    !isSameControl(clicked.on, target) &&
+    !isSameControl(clicked.on, document.elementFromPoint(clicked.x, clicked.y))
   ) {
-    drop(event);
+    cancelEvent(event);
     // A third click right after an ignored one is compared with the second.
-    last.at = timeStamp;
+    lastInput.at = timeStamp;
   } else if (type === 'click') {
-    last = { at: timeStamp, front: front(), hit: { began: timeStamp, x, y, on: thingAt(target) } };
-    expectItsDeed(last);
+    lastInput = {
+      at: timeStamp,
+      frontLayer: getFrontLayer(),
+      click: { began: timeStamp, x, y, on: describeControl(target) },
+    };
+    recordFrontLayerLater(lastInput);
   }
 }
 
 function onKey(event: KeyboardEvent): void {
-  followUp();
-  const now = front();
+  recordFrontLayer();
+  const now = getFrontLayer();
   const isEnter = event.key === 'Enter';
-  if (isEnter && last && last.front !== now && soonAfter(last, event, UNREAD_MS)) return drop(event);
-  last = { at: event.timeStamp, front: now };
-  if (!isEnter) expectItsDeed(last);
+  if (isEnter && lastInput && lastInput.frontLayer !== now && isSoonAfter(lastInput, event, MIN_READING_MS))
+    return cancelEvent(event);
+  lastInput = { at: event.timeStamp, frontLayer: now };
+  if (!isEnter) recordFrontLayerLater(lastInput);
 }
 
 /** Handles typing on phones, where some keyboards send no key events. */
 function onInput({ timeStamp }: Event): void {
-  last ??= { at: timeStamp, front: null };
-  last.front = front();
+  lastInput ??= { at: timeStamp, frontLayer: null };
+  lastInput.frontLayer = getFrontLayer();
 }
 
 /** Listens in the capturing phase of the window, before any other handler. */
 export function guardDoubleClicks(): void {
-  addEventListener('pointerdown', ({ pointerType }) => (byMouse = pointerType === 'mouse'), { capture: true });
+  addEventListener('pointerdown', ({ pointerType }) => (isMouse = pointerType === 'mouse'), { capture: true });
   for (const type of ['mousedown', 'click'] as const) addEventListener(type, onPointer, { capture: true });
   addEventListener('keydown', onKey, { capture: true });
   addEventListener('input', onInput, { capture: true });

@@ -18,7 +18,7 @@ export function el<E extends HTMLElement = HTMLElement>(markup: Markup): E {
   return document.importNode(first, true) as unknown as E;
 }
 
-const written = new WeakMap<Element, string>();
+const lastMarkup = new WeakMap<Element, string>();
 
 /**
  * Writes markup only if it differs from what this function has last written to the element, because an unchanged one
@@ -26,8 +26,8 @@ const written = new WeakMap<Element, string>();
  */
 export function setHtml(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();
-  if (!element || written.get(element) === text) return false;
-  written.set(element, text);
+  if (!element || lastMarkup.get(element) === text) return false;
+  lastMarkup.set(element, text);
   setInnerHtml(element, markup);
   return true;
 }

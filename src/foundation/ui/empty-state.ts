@@ -3,18 +3,18 @@ import { icon } from '../pictures/icon';
 import { html, type Markup, type MarkupPart } from '../text/markup';
 import './empty-state.css';
 
-interface Words {
+interface EmptyStateContent {
   title?: string;
   text?: string | false;
   /** Content below the text, usually a button to add the first data. */
   more?: MarkupPart;
 }
 
-export function emptyState(iconName: string, { title, text, more }: Words): Markup {
+export function renderEmptyState(iconName: string, { title, text, more }: EmptyStateContent): Markup {
   return html`<div class="empty">${icon(iconName)}${title && html`<h3>${title}</h3>`}${text && html`<p>${text}</p>`}${more}</div>`;
 }
 
 /** Renders the placeholder while the data is loading. */
-export function loadingState(text: string): Markup {
+export function renderLoadingState(text: string): Markup {
   return html`<div class="empty"><i class="spinner"></i><p>${text}</p></div>`;
 }

@@ -5,7 +5,7 @@ export interface FitTextItem {
   min: number;
 }
 
-interface Tight {
+interface OverflowingText {
   el: HTMLElement;
   min: number;
   available: number;
@@ -17,32 +17,32 @@ interface Tight {
  * The text and width of each element when it was last fitted, to skip unchanged ones. All digits have the same width,
  * so they are replaced by zeros.
  */
-let fitted = new WeakMap<Element, string>();
+let fittedKeys = new WeakMap<Element, string>();
 
-function keyOf(el: Element): string {
+function getFittedKey(el: Element): string {
   return `${el.textContent.replace(/\d/g, '0')}|${el.clientWidth}`;
 }
 
-function tooWide({ available, needed }: Tight): boolean {
+function isTooWide({ available, needed }: OverflowingText): boolean {
   return needed > available + 0.5;
 }
 
 /** Returns null for a text that fits and for a hidden element, which is measured again when it is shown. */
-function measure({ el, min }: FitTextItem): Tight | null {
+function measureOverflow({ el, min }: FitTextItem): OverflowingText | null {
   if (!el || el.clientWidth === 0) return null;
-  fitted.set(el, keyOf(el));
+  fittedKeys.set(el, getFittedKey(el));
   const tight = { el, min, available: el.clientWidth, needed: el.scrollWidth, size: 16 };
-  if (!tooWide(tight)) return null;
+  if (!isTooWide(tight)) return null;
   tight.size = parseFloat(getComputedStyle(el).fontSize) || 16;
   return tight;
 }
 
 /** The font size at which the text should fit, rounded down to half a pixel. */
-function proportional({ size, available, needed }: Tight): number {
+function getProportionalSize({ size, available, needed }: OverflowingText): number {
   return Math.floor(((size * (available - 0.5)) / needed) * 2) / 2;
 }
 
-function write(item: Tight, size: number): void {
+function setFontSize(item: OverflowingText, size: number): void {
   item.size = Math.max(item.min, size);
   item.el.style.fontSize = `${item.size}px`;
 }
@@ -51,17 +51,17 @@ function write(item: Tight, size: number): void {
  * Fits several texts. All sizes are read before any is written, so that a whole screen needs only one or two layouts.
  */
 export function fitList(items: readonly FitTextItem[]): void {
-  const fresh = items.filter(({ el }) => el?.isConnected && fitted.get(el) !== keyOf(el));
+  const fresh = items.filter(({ el }) => el?.isConnected && fittedKeys.get(el) !== getFittedKey(el));
   for (const { el } of fresh) el?.style.removeProperty('font-size');
-  let tight = fresh.map(measure).filter((item) => item !== null);
-  for (const item of tight) write(item, proportional(item));
+  let tight = fresh.map(measureOverflow).filter((item) => item !== null);
+  for (const item of tight) setFontSize(item, getProportionalSize(item));
 
   // The width isn't exactly proportional to the font size, so the result is checked up to two times.
   for (let look = 0; look < 2 && tight.length > 0; look++) {
     tight = tight.filter((item) => item.size > item.min);
     for (const item of tight) item.needed = item.el.scrollWidth;
-    tight = tight.filter(tooWide);
-    for (const item of tight) write(item, Math.min(item.size - 0.5, proportional(item)));
+    tight = tight.filter(isTooWide);
+    for (const item of tight) setFontSize(item, Math.min(item.size - 0.5, getProportionalSize(item)));
   }
 }
 
@@ -73,11 +73,13 @@ export function fit(el: HTMLElement | null | undefined, min = 11): void {
  * An element with `data-either` contains a wide and a narrow control for the same choice. Shows the wide one where it
  * fits.
  */
-function chooseForms(root: ParentNode): void {
-  const rows = [...root.querySelectorAll<HTMLElement>('[data-either]')].filter((row) => fitted.get(row) !== keyOf(row));
+function chooseWideOrNarrow(root: ParentNode): void {
+  const rows = [...root.querySelectorAll<HTMLElement>('[data-either]')].filter(
+    (row) => fittedKeys.get(row) !== getFittedKey(row),
+  );
   for (const row of rows) row.classList.remove('narrow');
   const tight = rows.filter((row) => row.scrollWidth > row.clientWidth);
-  for (const row of rows) fitted.set(row, keyOf(row));
+  for (const row of rows) fittedKeys.set(row, getFittedKey(row));
   for (const row of tight) row.classList.add('narrow');
 }
 
@@ -86,13 +88,13 @@ function chooseForms(root: ParentNode): void {
  * `data-either`.
  */
 export function fitAll(root: ParentNode = document): void {
-  chooseForms(root);
+  chooseWideOrNarrow(root);
   const marked = [...root.querySelectorAll<HTMLElement>('[data-fit]')];
   fitList(marked.map((el) => ({ el, min: Number(el.dataset['fit']) || 11 })));
 }
 
 /** Fits all texts again, because a font has loaded and their widths have changed. */
 export function refitAllText(): void {
-  fitted = new WeakMap();
+  fittedKeys = new WeakMap();
   fitAll();
 }

@@ -1,6 +1,6 @@
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, iframe, [contenteditable], [tabindex]';
 
-function takesFocus(element: HTMLElement): boolean {
+function isFocusable(element: HTMLElement): boolean {
   return element.tabIndex >= 0 && !element.matches(':disabled') && element.getClientRects().length > 0;
 }
 
@@ -20,7 +20,7 @@ export function makeKeyboardScrollable(element: HTMLElement): void {
 }
 
 /** The topmost sheet, or the page if none is open. */
-function inFront(): HTMLElement | null {
+function getFrontElement(): HTMLElement | null {
   return [...document.querySelectorAll<HTMLElement>('main, .sheet:not([inert])')].at(-1) ?? null;
 }
 
@@ -32,14 +32,14 @@ export function restoreFocus(dialog: Element, opener: Element | null): void {
   const now = document.activeElement;
   if (now && now !== document.body && !dialog.contains(now)) return;
   if (!(opener instanceof HTMLElement)) return;
-  const place = opener.isConnected ? opener : inFront();
+  const place = opener.isConnected ? opener : getFrontElement();
   if (place && place !== opener) place.tabIndex = -1;
   place?.focus({ preventScroll: true });
 }
 
 /** Keeps the Tab key within the dialog. */
 export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
-  const focusable = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesFocus);
+  const focusable = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isFocusable);
   const first = focusable[0];
   const last = focusable.at(-1);
   if (!first || !last) {

@@ -8,7 +8,7 @@ let overlay: HTMLElement | null = null;
 let opener: Element | null = null;
 
 /** Blocks the keyboard as the overlay blocks the mouse. Otherwise a second Enter would start the work again. */
-function holdKeys(cover: HTMLElement): void {
+function blockKeyboard(cover: HTMLElement): void {
   cover.addEventListener('keydown', (event) => {
     event.stopPropagation();
     if (event.key === 'Tab') event.preventDefault();
@@ -28,7 +28,7 @@ export function loading(on: boolean, text = T('Загрузка…')): void {
   if (!overlay) {
     overlay = el(html`<div class="loading-overlay" role="status" tabindex="-1"><i class="spinner"></i><p></p></div>`);
     document.body.append(overlay);
-    holdKeys(overlay);
+    blockKeyboard(overlay);
   }
   const line = overlay.querySelector('p');
   if (line) line.textContent = text;

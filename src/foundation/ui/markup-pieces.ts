@@ -16,7 +16,7 @@ export function unescapeHtml(piece: string): string | null {
 }
 
 /** The attributes of an opening tag. The tag's name is the first entry. */
-function attributes(tag: string): Map<string, string> {
+function parseAttributes(tag: string): Map<string, string> {
   return new Map(
     Array.from(tag.matchAll(/([^\s="<>/]+)(?:="([^"]*)")?/g), ([, name = '', value = '']) => [name, value]),
   );
@@ -29,7 +29,7 @@ export function isIdentityAttribute(name: string): boolean {
 
 /** The attributes that differ between two tags; null if the second tag is another element or needs an HTML parser. */
 export function diffTagAttributes(before: string, after: string): [name: string, value: string][] | null {
-  const [old, next] = [attributes(before), attributes(after)];
+  const [old, next] = [parseAttributes(before), parseAttributes(after)];
   const changes: [string, string][] = [];
   if (old.size !== next.size || [...old.keys()].join() !== [...next.keys()].join()) return null;
   for (const [name, value] of next) {

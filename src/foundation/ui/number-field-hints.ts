@@ -7,29 +7,29 @@ import {
 } from '../text/parse-number';
 
 /** All number fields but the browser's own, which parse the number themselves. */
-const FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
+const NUMBER_FIELDS = 'input[inputmode="decimal"]:not([type="number"])';
 
 /** The fields that show a hint, each with the text that the hint belongs to. */
-const telling = new Map<HTMLInputElement, string>();
-let watching = false;
+const shownHints = new Map<HTMLInputElement, string>();
+let isWatching = false;
 
-function say(field: HTMLInputElement, reading: string): void {
+function showHint(field: HTMLInputElement, reading: string): void {
   const box = field.closest<HTMLElement>('.in');
   if (reading) {
     box?.setAttribute('data-reading', reading);
     field.setAttribute('aria-description', reading);
-    telling.set(field, field.value);
-  } else if (telling.delete(field)) {
+    shownHints.set(field, field.value);
+  } else if (shownHints.delete(field)) {
     box?.removeAttribute('data-reading');
     field.removeAttribute('aria-description');
   }
 }
 
 /** Removes hints of fields that the app has changed or removed, for which there is no event. */
-function watch(): void {
-  for (const [field, text] of telling) if (field.value !== text || !field.isConnected) say(field, '');
-  watching = telling.size > 0;
-  if (watching) requestAnimationFrame(watch);
+function removeOutdatedHints(): void {
+  for (const [field, text] of shownHints) if (field.value !== text || !field.isConnected) showHint(field, '');
+  isWatching = shownHints.size > 0;
+  if (isWatching) requestAnimationFrame(removeOutdatedHints);
 }
 
 /** The typed number without the sign of the field's currency (`data-money`). */
@@ -46,14 +46,14 @@ export function showParsedNumber(field: HTMLInputElement): void {
   const readings =
     getAmbiguousAmountReadings(field.value, field.dataset['money']) ??
     ('sure' in field.dataset && getAmbiguousReadings(number));
-  say(field, readings ? `${readings.join(' / ')}?` : describeParsedNumber(number));
-  if (!watching) watch();
+  showHint(field, readings ? `${readings.join(' / ')}?` : describeParsedNumber(number));
+  if (!isWatching) removeOutdatedHints();
 }
 
-function typed({ target }: Event): void {
-  if (target instanceof HTMLInputElement && target.matches(FIELDS)) showParsedNumber(target);
+function onInput({ target }: Event): void {
+  if (target instanceof HTMLInputElement && target.matches(NUMBER_FIELDS)) showParsedNumber(target);
 }
 
 export function installNumberFieldHints(): void {
-  document.addEventListener('input', typed, { capture: true });
+  document.addEventListener('input', onInput, { capture: true });
 }

@@ -1,22 +1,22 @@
 import { type Markup, setInnerHtml } from '../text/markup';
 import { splitMarkupAtTags, unescapeHtml, diffTagAttributes, isIdentityAttribute } from './markup-pieces';
 
-interface Written {
+interface RenderedMarkup {
   text: string;
   /**
    * A copy of the markup as it was last written. It isn't on the page, so later changes of the page's elements don't
    * affect it.
    */
-  shape: Node;
+  copy: Node;
   /** The text split at its tags, and the node of the copy for each part; null until it is needed. */
-  cut: { parts: string[]; nodes: (Node | null)[] } | null;
+  parts: { parts: string[]; nodes: (Node | null)[] } | null;
 }
 
-const written = new WeakMap<Element, Written>();
+const renderedMarkup = new WeakMap<Element, RenderedMarkup>();
 /** Maps each node of a copy to the node on the page. */
-const shown = new WeakMap<Node, ChildNode>();
+const liveNodes = new WeakMap<Node, ChildNode>();
 /** The element by which a browser replaces texts when it translates the page. */
-const TRANSLATED = 'FONT';
+const TRANSLATION_TAG = 'FONT';
 
 function parse(markup: Markup): Node {
   const template = document.createElement('template');
@@ -24,11 +24,11 @@ function parse(markup: Markup): Node {
   return template.content;
 }
 
-type Changes = [name: string, value: string | null][];
+type AttributeChanges = [name: string, value: string | null][];
 
 /** Returns null if the second element isn't a new version of the first. */
-function attributeChanges(before: Element, after: Element): Changes | null {
-  const changes: Changes = [];
+function diffAttributes(before: Element, after: Element): AttributeChanges | null {
+  const changes: AttributeChanges = [];
   if (before.nodeName !== after.nodeName) return null;
   for (const { name, value } of after.attributes) if (before.getAttribute(name) !== value) changes.push([name, value]);
   if (before.attributes.length > after.attributes.length - changes.length) {
@@ -37,36 +37,36 @@ function attributeChanges(before: Element, after: Element): Changes | null {
   return changes.some(([name]) => isIdentityAttribute(name)) ? null : changes;
 }
 
-function apply(changes: Changes, element: Element): void {
+function applyAttributes(changes: AttributeChanges, element: Element): void {
   for (const [name, value] of changes) {
     if (value === null) element.removeAttribute(name);
     else element.setAttribute(name, value);
   }
 }
 
-function pair(shape: Node, live: ChildNode): void {
-  shown.set(shape, live);
+function linkNodes(shape: Node, live: ChildNode): void {
+  liveNodes.set(shape, live);
   for (
     let one = shape.firstChild, other = live.firstChild;
     one && other;
     one = one.nextSibling, other = other.nextSibling
   )
-    pair(one, other);
+    linkNodes(one, other);
 }
 
-function fresh(shape: Node): ChildNode {
+function createLiveNode(shape: Node): ChildNode {
   const live = document.importNode(shape, true) as ChildNode;
-  pair(shape, live);
+  linkNodes(shape, live);
   return live;
 }
 
 /**
  * Removes the browser's translation of an element that is about to change. The browser then translates the new text.
  */
-function untranslate(shape: Node, live: Element): void {
-  const foreign = [...live.children].filter(({ nodeName }) => nodeName === TRANSLATED);
+function removeBrowserTranslation(shape: Node, live: Element): void {
+  const foreign = [...live.children].filter(({ nodeName }) => nodeName === TRANSLATION_TAG);
   if (foreign.length === 0) return;
-  const own = [...shape.childNodes].map((one) => shown.get(one));
+  const own = [...shape.childNodes].map((one) => liveNodes.get(one));
   // The page's code may have removed some of the elements itself.
   const stay = own.filter((one) => one && (one.nodeType === Node.TEXT_NODE || live.contains(one))) as ChildNode[];
   for (const one of foreign) one.remove();
@@ -78,65 +78,65 @@ function untranslate(shape: Node, live: Element): void {
 }
 
 /** Updates a node of the copy and the node on the page. Returns false if the node has to be replaced. */
-function renewNode(before: Node, after: Node, live: Node): boolean {
+function updateNode(before: Node, after: Node, live: Node): boolean {
   if (before.nodeType !== after.nodeType) return false;
   if (before instanceof Element && after instanceof Element && live instanceof Element) {
-    const changes = attributeChanges(before, after);
+    const changes = diffAttributes(before, after);
     if (!changes) return false;
-    apply(changes, before);
-    apply(changes, live);
-    renewChildren(before, after, live);
+    applyAttributes(changes, before);
+    applyAttributes(changes, live);
+    updateChildren(before, after, live);
   } else if (before.nodeValue !== after.nodeValue) before.nodeValue = live.nodeValue = after.nodeValue;
   return true;
 }
 
 /** The page's node before which a new one is inserted: the first of the following nodes that is still on the page. */
-function firstThere(shapes: readonly Node[], from: number, live: Node): Node | null {
+function findInsertionPoint(shapes: readonly Node[], from: number, live: Node): Node | null {
   for (const shape of shapes.slice(from)) {
-    const node = shown.get(shape);
+    const node = liveNodes.get(shape);
     if (node?.parentNode === live) return node;
   }
   return null;
 }
 
 /** The index in the list of the element with the same identity; -1 if there is none. */
-function placeNow(list: readonly Node[], from: number, next: Node): number {
+function findCurrentIndex(list: readonly Node[], from: number, next: Node): number {
   if (!(next instanceof Element) || !next.getAttributeNames().some(isIdentityAttribute)) return -1;
-  return list.findIndex((one, i) => i >= from && one instanceof Element && attributeChanges(one, next) !== null);
+  return list.findIndex((one, i) => i >= from && one instanceof Element && diffAttributes(one, next) !== null);
 }
 
-function renewChildren(before: Node, after: Node, live: Element): void {
-  untranslate(before, live);
+function updateChildren(before: Node, after: Node, live: Element): void {
+  removeBrowserTranslation(before, live);
   const old = [...before.childNodes];
   const next = [...after.childNodes];
   next.forEach((child, i) => {
     // Rows that change their order are moved instead of created again.
-    const now = placeNow(old, i, child);
+    const now = findCurrentIndex(old, i, child);
     const [moved] = now > i ? old.splice(now, 1) : [];
     if (moved) {
-      const there = shown.get(moved);
-      if (there?.parentNode === live) live.insertBefore(there, firstThere(old, i, live));
+      const there = liveNodes.get(moved);
+      if (there?.parentNode === live) live.insertBefore(there, findInsertionPoint(old, i, live));
       before.insertBefore(moved, old[i] ?? null);
       old.splice(i, 0, moved);
     }
     const was = old[i];
     if (was?.isEqualNode(child)) return;
-    const there = was && shown.get(was);
-    if (was && there && renewNode(was, child, there)) return;
-    live.insertBefore(fresh(child), firstThere(old, i, live));
+    const there = was && liveNodes.get(was);
+    if (was && there && updateNode(was, child, there)) return;
+    live.insertBefore(createLiveNode(child), findInsertionPoint(old, i, live));
     if (was) was.replaceWith(child);
     else before.appendChild(child);
     if (there?.parentNode === live) there.remove();
   });
   for (const gone of old.slice(next.length)) {
-    const there = shown.get(gone);
+    const there = liveNodes.get(gone);
     if (there?.parentNode === live) there.remove();
     gone.remove();
   }
 }
 
 /** Returns null if the parser has changed the structure of the markup. */
-function cut({ text, shape }: Written): Written['cut'] {
+function mapPartsToNodes({ text, copy: shape }: RenderedMarkup): RenderedMarkup['parts'] {
   const parts = splitMarkupAtTags(text);
   const walker = document.createTreeWalker(shape);
   const nodes: (Node | null)[] = [];
@@ -150,12 +150,12 @@ function cut({ text, shape }: Written): Written['cut'] {
 }
 
 /** Updates texts and attributes without parsing the markup. Returns false if more than these has changed. */
-function rewrite(before: Written, text: string): boolean {
-  before.cut ??= cut(before);
+function updateWithoutParsing(before: RenderedMarkup, text: string): boolean {
+  before.parts ??= mapPartsToNodes(before);
   const parts = splitMarkupAtTags(text);
-  if (!before.cut || before.cut.parts.length !== parts.length) return false;
-  const { parts: old, nodes } = before.cut;
-  const changed: [node: Node, changes: string | Changes][] = [];
+  if (!before.parts || before.parts.parts.length !== parts.length) return false;
+  const { parts: old, nodes } = before.parts;
+  const changed: [node: Node, changes: string | AttributeChanges][] = [];
   for (const [i, part] of parts.entries()) {
     const was = old[i] ?? '';
     if (part === was) continue;
@@ -165,15 +165,15 @@ function rewrite(before: Written, text: string): boolean {
     changed.push([node, changes]);
   }
   for (const [node, changes] of changed) {
-    const live = shown.get(node);
+    const live = liveNodes.get(node);
     const parent = live?.parentNode ? null : node.parentNode;
-    if (parent) untranslate(parent, shown.get(parent) as Element);
+    if (parent) removeBrowserTranslation(parent, liveNodes.get(parent) as Element);
     for (const one of [node, live]) {
-      if (typeof changes !== 'string') apply(changes, one as Element);
+      if (typeof changes !== 'string') applyAttributes(changes, one as Element);
       else if (one) one.nodeValue = changes;
     }
   }
-  before.cut.parts = parts;
+  before.parts.parts = parts;
   return true;
 }
 
@@ -183,19 +183,19 @@ function rewrite(before: Written, text: string): boolean {
  */
 export function renew(element: Element | null | undefined, markup: Markup): boolean {
   const text = markup.toString();
-  const before = element ? written.get(element) : undefined;
+  const before = element ? renderedMarkup.get(element) : undefined;
   if (!element || before?.text === text) return false;
   if (before) {
-    if (!rewrite(before, text)) {
-      renewChildren(before.shape, parse(markup), element);
-      before.cut = null;
+    if (!updateWithoutParsing(before, text)) {
+      updateChildren(before.copy, parse(markup), element);
+      before.parts = null;
     }
     before.text = text;
   } else {
     const shape = parse(markup);
-    element.replaceChildren(...[...shape.childNodes].map(fresh));
-    shown.set(shape, element);
-    written.set(element, { text, shape, cut: null });
+    element.replaceChildren(...[...shape.childNodes].map(createLiveNode));
+    liveNodes.set(shape, element);
+    renderedMarkup.set(element, { text, copy: shape, parts: null });
   }
   return true;
 }

@@ -9,25 +9,25 @@ export type ToastKind = 'ok' | 'err' | 'alert' | '';
 
 const ICONS: Partial<Record<ToastKind, string>> = { ok: 'check', err: 'info' };
 
-const USUAL_MS = 2600;
+const DEFAULT_MS = 2600;
 
 /** Toasts that the lock screen has covered. They are shown again after it is opened. */
-const waiting = new Map<string, () => unknown>();
+const waitingToasts = new Map<string, () => unknown>();
 
 on('lock:open', () => {
-  const all = [...waiting.values()];
-  waiting.clear();
+  const all = [...waitingToasts.values()];
+  waitingToasts.clear();
   for (const showAgain of all) showAgain();
 });
 
-const isCovered = (): boolean => Boolean(QZ.lock?.isLocked());
+const isLockScreenShown = (): boolean => Boolean(QZ.lock?.isLocked());
 
 /** Keeps only the last of several alerts, because all alerts are listed in their history. */
-function wait(message: string, kind: ToastKind, showAgain: () => unknown): void {
-  waiting.set(kind === 'alert' ? kind : message, showAgain);
+function queueToast(message: string, kind: ToastKind, showAgain: () => unknown): void {
+  waitingToasts.set(kind === 'alert' ? kind : message, showAgain);
 }
 
-function show(
+function showToast(
   message: string,
   kind: ToastKind,
   ms: number,
@@ -46,8 +46,8 @@ function show(
     });
   $('#toast-root')?.append(element);
   const end = (): void => {
-    if (isRepeatedAfterUnlock && isCovered() && element.isConnected)
-      wait(message, kind, () => show(message, kind, ms, onClick));
+    if (isRepeatedAfterUnlock && isLockScreenShown() && element.isConnected)
+      queueToast(message, kind, () => showToast(message, kind, ms, onClick));
     element.classList.add('out');
     setTimeout(() => element.remove(), 320);
   };
@@ -62,9 +62,9 @@ function show(
  * Shows a short message for a few seconds. With `press`, a click on it calls that function. Screen readers read the
  * message aloud.
  */
-export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, onClick?: () => void): void {
-  const showAgain = (): unknown => show(message, kind, ms || USUAL_MS, onClick);
-  if (isCovered()) wait(message, kind, showAgain);
+export function toast(message: string, kind: ToastKind = '', ms = DEFAULT_MS, onClick?: () => void): void {
+  const showAgain = (): unknown => showToast(message, kind, ms || DEFAULT_MS, onClick);
+  if (isLockScreenShown()) queueToast(message, kind, showAgain);
   else showAgain();
 }
 
@@ -73,13 +73,13 @@ export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, onCl
  * changed by then.
  */
 export function showStatusToast(message: string, kind: ToastKind, ms: number): void {
-  show(message, kind, ms, undefined, false);
+  showToast(message, kind, ms, undefined, false);
 }
 
 let lastHint: HTMLElement | null = null;
 
 /** Shows a message that replaces the previous hint, so that repeated clicks don't fill the screen with toasts. */
-export function hint(message: string): void {
+export function showHint(message: string): void {
   lastHint?.remove();
-  lastHint = show(message, '', USUAL_MS);
+  lastHint = showToast(message, '', DEFAULT_MS);
 }

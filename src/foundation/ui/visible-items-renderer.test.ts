@@ -23,9 +23,9 @@ test('every row is written when it comes, then only in sight, and the others cat
   document.body.append(list);
   const tick = (price: number, names: readonly string[]): string[] => {
     const row = (name: string): Markup =>
-      html`<li data-row="${name}">${sight.later(name, () => html`${name}${price}`)}</li>`;
+      html`<li data-row="${name}">${sight.deferItem(name, () => html`${name}${price}`)}</li>`;
     renew(list, html`${names.map(row)}`);
-    sight.draw(list);
+    sight.render(list);
     return texts();
   };
   const texts = (): string[] => $$('li', list).map(({ textContent }) => textContent);

@@ -7,43 +7,43 @@ import { renew } from './reconcile-html';
  * added, and later only while it is visible. An item that was hidden is updated when it scrolls into view.
  */
 export class VisibleItemsRenderer {
-  private readonly latest = new Map<string, () => Markup>();
+  private readonly renderers = new Map<string, () => Markup>();
   /** Maps each item on the page to whether it is visible. */
-  private readonly pieces = new Map<HTMLElement, boolean>();
+  private readonly itemVisibility = new Map<HTMLElement, boolean>();
   private readonly observer = new IntersectionObserver((entries) => {
     for (const { target, isIntersecting } of entries) {
       const item = target as HTMLElement;
-      if (!this.pieces.has(item)) continue;
-      this.pieces.set(item, isIntersecting);
-      if (isIntersecting) this.fill(item);
+      if (!this.itemVisibility.has(item)) continue;
+      this.itemVisibility.set(item, isIntersecting);
+      if (isIntersecting) this.renderItem(item);
     }
   });
 
   /** `attribute` is the name of the data attribute whose value identifies an item. */
-  constructor(private readonly mark: string) {}
+  constructor(private readonly attribute: string) {}
 
   /**
    * Returns an empty placeholder for the item's markup. `render` fills it after the list itself was rendered with
    * `renew`.
    */
-  readonly later = (key: string, renderMarkup: () => Markup): null => {
-    this.latest.set(key, renderMarkup);
+  readonly deferItem = (key: string, renderMarkup: () => Markup): null => {
+    this.renderers.set(key, renderMarkup);
     return null;
   };
 
-  draw(root: Element): void {
-    for (const item of this.pieces.keys()) {
+  render(root: Element): void {
+    for (const item of this.itemVisibility.keys()) {
       if (item.isConnected) continue;
-      this.pieces.delete(item);
+      this.itemVisibility.delete(item);
       this.observer.unobserve(item);
     }
-    for (const item of $$(`[data-${this.mark}]`, root)) {
-      const known = this.pieces.get(item);
+    for (const item of $$(`[data-${this.attribute}]`, root)) {
+      const known = this.itemVisibility.get(item);
       if (known === undefined) {
-        this.pieces.set(item, false);
+        this.itemVisibility.set(item, false);
         this.observer.observe(item);
       }
-      if (known !== false || !item.hasChildNodes()) this.fill(item);
+      if (known !== false || !item.hasChildNodes()) this.renderItem(item);
     }
   }
 
@@ -51,8 +51,8 @@ export class VisibleItemsRenderer {
     this.observer.disconnect();
   }
 
-  private fill(item: HTMLElement): void {
-    const renderMarkup = this.latest.get(item.dataset[this.mark] ?? '');
+  private renderItem(item: HTMLElement): void {
+    const renderMarkup = this.renderers.get(item.dataset[this.attribute] ?? '');
     if (renderMarkup) renew(item, renderMarkup());
   }
 }

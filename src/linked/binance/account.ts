@@ -1,23 +1,23 @@
 /** Fetches the permissions of a Binance key and the holdings of its spot wallet. */
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { EPS, hold, totals } from '../link/coins';
+import { EPS, createHolding, sumByCode } from '../link/coins';
 import { createBadResponseError, isRefusal } from '../link/errors';
 import { toCoinCode, parseNumberOrZero, type ResponseRow, toRows, toText } from '../link/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
-import { get } from './get';
+import { fetchFromBinance } from './binance-client';
 import { type PairPrices, usd } from './pairs';
 
-async function account(signedFetch: SignedFetch): Promise<ResponseRow> {
-  return recordOrEmpty(await get(signedFetch, '/api/v3/account', 'omitZeroBalances=true'));
+async function fetchAccount(signedFetch: SignedFetch): Promise<ResponseRow> {
+  return recordOrEmpty(await fetchFromBinance(signedFetch, '/api/v3/account', 'omitZeroBalances=true'));
 }
 
 /**
  * Null if Binance refuses to return the permissions, as it does for the keys of some brokers. After a timeout an error
  * is thrown instead, because the key might allow withdrawals.
  */
-async function restrictions(signedFetch: SignedFetch): Promise<ResponseRow | null> {
+async function fetchKeyRestrictions(signedFetch: SignedFetch): Promise<ResponseRow | null> {
   try {
-    const restrictions = recordOrEmpty(await get(signedFetch, '/sapi/v1/account/apiRestrictions'));
+    const restrictions = recordOrEmpty(await fetchFromBinance(signedFetch, '/sapi/v1/account/apiRestrictions'));
     if (typeof restrictions['enableWithdrawals'] !== 'boolean') throw createBadResponseError(200);
     return restrictions;
   } catch (error) {
@@ -26,8 +26,8 @@ async function restrictions(signedFetch: SignedFetch): Promise<ResponseRow | nul
   }
 }
 
-export async function check(signedFetch: SignedFetch): Promise<KeyPermissions> {
-  const [{ uid }, rights] = await Promise.all([account(signedFetch), restrictions(signedFetch)]);
+export async function fetchBinanceKeyPermissions(signedFetch: SignedFetch): Promise<KeyPermissions> {
+  const [{ uid }, rights] = await Promise.all([fetchAccount(signedFetch), fetchKeyRestrictions(signedFetch)]);
   const hasRight = (right: string): boolean => rights?.[right] === true;
   return {
     known: rights !== null,
@@ -39,24 +39,24 @@ export async function check(signedFetch: SignedFetch): Promise<KeyPermissions> {
 }
 
 /** Coins in Binance Earn have the prefix "LD". LDO is a coin of its own. */
-function outOfEarn(code: string, px: PairPrices): string {
+function removeEarnPrefix(code: string, px: PairPrices): string {
   return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
 }
 
-export async function holdings(
+export async function fetchBinanceHoldings(
   signedFetch: SignedFetch,
   prices: PairPrices | Promise<PairPrices> = null,
 ): Promise<Holding[]> {
-  const [{ balances }, px] = await Promise.all([account(signedFetch), prices]);
+  const [{ balances }, px] = await Promise.all([fetchAccount(signedFetch), prices]);
   if (!Array.isArray(balances)) throw createBadResponseError(200);
   const rows = toRows(balances)
     .map(
       ({ asset, free, locked }) =>
-        [outOfEarn(toCoinCode(asset), px), parseNumberOrZero(free) + parseNumberOrZero(locked)] as const,
+        [removeEarnPrefix(toCoinCode(asset), px), parseNumberOrZero(free) + parseNumberOrZero(locked)] as const,
     )
     .filter(([code, qty]) => /^[A-Z0-9]{1,20}$/.test(code) && Math.abs(qty) > EPS);
-  return [...totals(rows)].map(([code, qty]) => ({
-    ...hold(code, qty, `${code}USDT`, 'binance'),
+  return [...sumByCode(rows)].map(([code, qty]) => ({
+    ...createHolding(code, qty, `${code}USDT`, 'binance'),
     px: usd(code, px) || null,
   }));
 }

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AccountLink } from '../../diary/types';
-import { day, exchange, type Reply, HttpReply, trade } from '../fixture';
+import { getNoonOfDay, createFakeExchange, type Reply, HttpReply, createTrade } from '../fixture';
 import { LinkError } from '../link/errors';
-import { check, holdings } from './account';
-import { createTradePageLimiter, snapshot } from './snapshot';
+import { fetchBinanceKeyPermissions, fetchBinanceHoldings } from './account';
+import { createTradePageLimiter, fetchBinanceSnapshot } from './snapshot';
 import { avgCost } from './trades';
 
 afterEach(() => void vi.useRealTimers());
@@ -13,13 +13,13 @@ const REFUSED = new HttpReply(401, { code: -2015 });
 const balances = (units: Record<string, number>) => () => ({
   balances: Object.entries(units).map(([asset, free]) => ({ asset, free })),
 });
-const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, insertTime: day(9), ...more });
+const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, insertTime: getNoonOfDay(9), ...more });
 
 function account(replies: Record<string, Reply>) {
-  const { ask: signedFetch, asked } = exchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
-  const source = { ask: signedFetch, prices, refused: {}, turn: createTradePageLimiter() };
-  async function read(link: AccountLink, deep = false, at = day(10)) {
-    const found = await snapshot(source, link, at, deep);
+  const { ask: signedFetch, asked } = createFakeExchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
+  const source = { signedFetch, prices, refusedLists: {}, waitForPage: createTradePageLimiter() };
+  async function read(link: AccountLink, deep = false, at = getNoonOfDay(10)) {
+    const found = await fetchBinanceSnapshot(source, link, at, deep);
     found.commit?.(link);
     return found;
   }
@@ -28,8 +28,8 @@ function account(replies: Record<string, Reply>) {
 
 const synced = (more: Partial<AccountLink> = {}): AccountLink => ({
   ex: 'binance',
-  since: day(1),
-  lastOk: day(5),
+  since: getNoonOfDay(1),
+  lastOk: getNoonOfDay(5),
   bal: { USDT: 4 },
   ...more,
 });
@@ -47,21 +47,21 @@ test.each<[answer: unknown, outcome: unknown]>([
   [new HttpReply(200, {}), { code: 'bad' }],
   [new HttpReply(429, { code: -1003 }), { code: 'binance-1003' }],
 ])('rights answered with %j give %j', async (answer, outcome) => {
-  expect(await check(account({ apiRestrictions: () => answer }).ask).catch((error: unknown) => error)).toMatchObject(
-    outcome as object,
-  );
+  expect(
+    await fetchBinanceKeyPermissions(account({ apiRestrictions: () => answer }).ask).catch((error: unknown) => error),
+  ).toMatchObject(outcome as object);
 });
 
 test('a coin in Earn counts as itself, and a balance without its list is no empty one', async () => {
   const { ask: signedFetch } = account({ 'v3/account': balances({ BTC: 1, LDBTC: 2, LDO: 3, LDUSDT: 4, ODD: 1 }) });
-  const found = (await holdings(signedFetch, prices)).map(({ code, qty, px }) => [code, qty, px]);
+  const found = (await fetchBinanceHoldings(signedFetch, prices)).map(({ code, qty, px }) => [code, qty, px]);
   expect(found).toEqual([
     ['BTC', 3, 100],
     ['LDO', 3, 2],
     ['USDT', 4, 1],
     ['ODD', 1, 50],
   ]);
-  await expect(holdings(account({ 'v3/account': () => ({}) }).ask)).rejects.toMatchObject({ code: 'bad' });
+  await expect(fetchBinanceHoldings(account({ 'v3/account': () => ({}) }).ask)).rejects.toMatchObject({ code: 'bad' });
 });
 
 test('a withdrawal stands where it was applied for; the funding wallet and a lone list of deposits are left out', async () => {
@@ -86,14 +86,14 @@ test('a withdrawal stands where it was applied for; the funding wallet and a lon
 
 test('moves that do not come fail a whole reading; an ordinary one asks for their span again', async () => {
   let down = true;
-  const { read } = account({ hisrec: () => (down ? new HttpReply(503) : [deposit({ insertTime: day(4) })]) });
+  const { read } = account({ hisrec: () => (down ? new HttpReply(503) : [deposit({ insertTime: getNoonOfDay(4) })]) });
   const link = synced();
   await expect(read(link, true)).rejects.toMatchObject({ status: 503 });
   await read(link);
   expect(link.bal).toEqual({ USDT: 4 });
   down = false;
-  link.lastOk = day(10);
-  expect((await read(link, false, day(11))).moves).toHaveLength(1);
+  link.lastOk = getNoonOfDay(10);
+  expect((await read(link, false, getNoonOfDay(11))).moves).toHaveLength(1);
   expect([link.bal, link.unread]).toEqual([{ USDT: 5 }, undefined]);
 });
 
@@ -101,7 +101,7 @@ test('a refused list of transfers rests, and nothing is asked while the app is o
   const { read, asked } = account({ subUserHistory: () => REFUSED });
   const link = synced();
   await read(link);
-  link.lastOk = day(10);
+  link.lastOk = getNoonOfDay(10);
   await read(link);
   expect(asked('hisrec')).toHaveLength(1);
   await read(synced());
@@ -109,11 +109,11 @@ test('a refused list of transfers rests, and nothing is asked while the app is o
 });
 
 test('a coin bought and sold between two readings is found, and a trade from during the reading is taken', async () => {
-  const rows = [8, 11].map((n) => ({ id: n, time: day(n), qty: '1', price: '10', isBuyer: n === 8 }));
+  const rows = [8, 11].map((n) => ({ id: n, time: getNoonOfDay(n), qty: '1', price: '10', isBuyer: n === 8 }));
   const myTrades: Reply = (query) => (query.get('symbol') === 'ETHUSDT' ? rows : new HttpReply(400, { code: -1121 }));
   const { read, asked } = account({ myTrades });
   const link = synced({ cur: { ETHUSDT: 7, ETHBTC: 3, BTCUSDT: -1, LDOUSDT: 1 } });
-  expect((await read(link)).trades.map(({ ts }) => ts)).toEqual([day(8), day(10)]);
+  expect((await read(link)).trades.map(({ ts }) => ts)).toEqual([getNoonOfDay(8), getNoonOfDay(10)]);
   expect(asked('myTrades').map((request) => /symbol=(\w+&fromId=\d+)/.exec(request)?.[1])).toEqual([
     'ETHUSDT&fromId=8',
     'LDOUSDT&fromId=2',
@@ -122,28 +122,31 @@ test('a coin bought and sold between two readings is found, and a trade from dur
 });
 
 test('a coin bought for the first time and withdrawn between two readings has its purchase', async () => {
-  const bought = { id: 1, time: day(7), qty: '1', price: '10', isBuyer: true };
+  const bought = { id: 1, time: getNoonOfDay(7), qty: '1', price: '10', isBuyer: true };
   const { read } = account({
     myTrades: (query) => (query.get('symbol') === 'ETHUSDT' ? [bought] : []),
-    'withdraw/history': () => [{ id: 'w', coin: 'ETH', amount: '1', status: 6, applyTime: day(8) }],
+    'withdraw/history': () => [{ id: 'w', coin: 'ETH', amount: '1', status: 6, applyTime: getNoonOfDay(8) }],
   });
   const { trades, moves } = await read(synced());
-  expect([trades, moves]).toMatchObject([[{ base: 'ETH', ts: day(7) }], [{ code: 'ETH', ts: day(8) }]]);
+  expect([trades, moves]).toMatchObject([
+    [{ base: 'ETH', ts: getNoonOfDay(7) }],
+    [{ code: 'ETH', ts: getNoonOfDay(8) }],
+  ]);
 });
 
 test('what came, was traded and left again while the app was closed is found, though the balances are the same', async () => {
-  const bought = { id: 1, time: day(7), qty: '1', price: '10', isBuyer: true };
+  const bought = { id: 1, time: getNoonOfDay(7), qty: '1', price: '10', isBuyer: true };
   const { read } = account({
-    hisrec: () => [deposit({ coin: 'USDT', amount: '10', insertTime: day(6) })],
+    hisrec: () => [deposit({ coin: 'USDT', amount: '10', insertTime: getNoonOfDay(6) })],
     myTrades: (query) => (query.get('symbol') === 'ETHUSDT' ? [bought] : []),
-    'withdraw/history': () => [{ id: 'w', coin: 'ETH', amount: '1', status: 6, applyTime: day(8) }],
+    'withdraw/history': () => [{ id: 'w', coin: 'ETH', amount: '1', status: 6, applyTime: getNoonOfDay(8) }],
   });
   const { trades, moves } = await read(synced({ bal: { USDT: 5 } }));
   expect([trades, moves]).toMatchObject([[{ base: 'ETH' }], [{ code: 'USDT' }, { code: 'ETH' }]]);
 });
 
 test('a coin that was wholly sold before the account was connected is read when a record names it', async () => {
-  const row = { time: day(2), qty: '1', price: '10' };
+  const row = { time: getNoonOfDay(2), qty: '1', price: '10' };
   const { read } = account({
     dribblet: () => ({ userAssetDribblets: [{ userAssetDribbletDetails: [{ fromAsset: 'ETH' }] }] }),
     assetDividend: () => REFUSED,
@@ -164,8 +167,8 @@ test('a coin that was wholly sold before the account was connected is read when 
 test('a year’s history begins with what the trades before it had cost', async () => {
   const row = { qty: '1', isBuyer: true };
   const trades = [
-    { ...row, id: 1, time: day(-500), price: '30' },
-    { ...row, id: 2, time: day(5), price: '90' },
+    { ...row, id: 1, time: getNoonOfDay(-500), price: '30' },
+    { ...row, id: 2, time: getNoonOfDay(5), price: '90' },
   ];
   const { read } = account({
     myTrades: (query) => (query.get('symbol') === 'BTCUSDT' ? trades : []),
@@ -192,8 +195,12 @@ test('many pairs are read within the minute’s allowance, also by two readings,
 });
 
 test('the average cost survives a sale and counts fees', () => {
-  const trades = [trade('', 1, { px: 100 }), trade('', 3, { side: 'sell' }), trade('', 2, { px: 200 })];
+  const trades = [
+    createTrade('', 1, { px: 100 }),
+    createTrade('', 3, { side: 'sell' }),
+    createTrade('', 2, { px: 200 }),
+  ];
   expect(avgCost(trades, 'BTC')).toBe(150);
-  expect(avgCost([trade('', 1, { px: 100, fee: 0.001, feeCcy: 'BTC' })], 'BTC')).toBeCloseTo(100 / 0.999);
-  expect(avgCost([trade('', 1, { side: 'sell' })], 'BTC')).toBeNull();
+  expect(avgCost([createTrade('', 1, { px: 100, fee: 0.001, feeCcy: 'BTC' })], 'BTC')).toBeCloseTo(100 / 0.999);
+  expect(avgCost([createTrade('', 1, { side: 'sell' })], 'BTC')).toBeNull();
 });

@@ -15,21 +15,21 @@ import {
   toText,
 } from '../link/parse-fields';
 import type { AccountMove, SignedFetch } from '../link/types';
-import { get } from './get';
+import { fetchFromBinance } from './binance-client';
 
 /** The longest time span of one request, and the number of requests for the whole history. */
-const WINDOW = 89 * DAY;
-const WINDOWS = 4;
-const RETRY_MS = 1500;
+const MAX_REQUEST_SPAN = 89 * DAY;
+const REQUEST_COUNT = 4;
+const RETRY_DELAY = 1500;
 const FUNDING_WALLET = 1;
 
 /** Statuses of deposits that are credited. Some of them can't be withdrawn yet. */
-const CREDITED = [1, 6];
+const CREDITED_STATUSES = [1, 6];
 /**
  * Statuses of withdrawals that were cancelled, rejected or failed, so that the money is back in the wallet. All other
  * withdrawals are deducted as soon as they are requested.
  */
-const REFUSED = [1, 3, 5];
+const REFUSED_STATUSES = [1, 3, 5];
 
 export interface DepositsAndWithdrawals {
   moves: AccountMove[];
@@ -41,7 +41,7 @@ export interface DepositsAndWithdrawals {
 }
 
 /** Parses times such as "2024-03-05 14:30:00", which are in UTC. Returns 0 for an invalid time. */
-export function utc(value: unknown): EpochMilliseconds {
+export function parseUtcTime(value: unknown): EpochMilliseconds {
   const text = toText(value);
   if (/^\d+$/.test(text)) return Number(text);
   return /^\d{4}-\d\d-\d\d \d\d:\d\d/.test(text) ? Date.parse(`${text.replace(' ', 'T')}Z`) || 0 : 0;
@@ -52,18 +52,22 @@ export function buildTimeRangeQuery(from: EpochMilliseconds, to: EpochMillisecon
 }
 
 /** Removes duplicates and incomplete entries, and those outside the time span. */
-export function within(all: readonly AccountMove[], since: EpochMilliseconds, until: EpochMilliseconds): AccountMove[] {
+export function filterMoves(
+  all: readonly AccountMove[],
+  since: EpochMilliseconds,
+  until: EpochMilliseconds,
+): AccountMove[] {
   const sound = all.filter(({ code, qty, ts }) => code && qty > 0 && ts > 0 && since <= ts && ts <= until);
   return [...new Map(sound.map((move) => [move.kind + move.id, move])).values()];
 }
 
 /** Null if the key may not read the list. */
-async function list(signedFetch: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
+async function fetchList(signedFetch: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
   try {
-    const body = await get(signedFetch, path, query).catch(async (error: unknown) => {
+    const body = await fetchFromBinance(signedFetch, path, query).catch(async (error: unknown) => {
       if (!isRateLimited(error)) throw error;
-      await pause(RETRY_MS);
-      return get(signedFetch, path, query);
+      await pause(RETRY_DELAY);
+      return fetchFromBinance(signedFetch, path, query);
     });
     if (!Array.isArray(body)) throw createBadResponseError(200);
     return toRows(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
@@ -73,10 +77,10 @@ async function list(signedFetch: SignedFetch, path: string, query: string): Prom
   }
 }
 
-function deposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountMove {
+function parseDeposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountMove {
   return {
     id: `d${toText(id, txId, insertTime)}`,
-    ts: utc(insertTime),
+    ts: parseUtcTime(insertTime),
     code: toCoinCode(coin),
     kind: 'in',
     qty: parseNonNegativeNumber(amount),
@@ -88,8 +92,16 @@ function deposit({ id, txId, insertTime, coin, amount }: ResponseRow): AccountMo
  * The time is that of the request, because the balance changes then and not when the network has confirmed the
  * transfer.
  */
-function withdrawal({ id, txId, applyTime, completeTime, coin, amount, transactionFee }: ResponseRow): AccountMove {
-  const ts = utc(applyTime) || utc(completeTime);
+function parseWithdrawal({
+  id,
+  txId,
+  applyTime,
+  completeTime,
+  coin,
+  amount,
+  transactionFee,
+}: ResponseRow): AccountMove {
+  const ts = parseUtcTime(applyTime) || parseUtcTime(completeTime);
   return {
     id: `w${toText(id, txId, applyTime)}`,
     ts,
@@ -100,7 +112,7 @@ function withdrawal({ id, txId, applyTime, completeTime, coin, amount, transacti
   };
 }
 
-function isIn(states: readonly number[], { status }: ResponseRow): boolean {
+function hasStatus(states: readonly number[], { status }: ResponseRow): boolean {
   return states.includes(parseNumberOrZero(status));
 }
 
@@ -108,7 +120,7 @@ function isIn(states: readonly number[], { status }: ResponseRow): boolean {
  * Leaves deposits out if the withdrawals can't be read, because the portfolio would otherwise keep money that was
  * withdrawn. Corrections then cover both.
  */
-function told(
+function combineLists(
   all: readonly AccountMove[],
   refused: readonly AccountMove[],
   { okIn, okOut }: Pick<DepositsAndWithdrawals, 'okIn' | 'okOut'>,
@@ -122,43 +134,47 @@ function told(
   };
 }
 
-export async function moves(
+export async function fetchDepositsAndWithdrawals(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,
   until: EpochMilliseconds,
 ): Promise<DepositsAndWithdrawals> {
-  const from = Math.max(since, until - WINDOW);
+  const from = Math.max(since, until - MAX_REQUEST_SPAN);
   const query = `${buildTimeRangeQuery(from, until)}&limit=1000`;
   const [deposits, withdrawals] = await Promise.all([
-    list(signedFetch, '/sapi/v1/capital/deposit/hisrec', query),
-    list(signedFetch, '/sapi/v1/capital/withdraw/history', query),
+    fetchList(signedFetch, '/sapi/v1/capital/deposit/hisrec', query),
+    fetchList(signedFetch, '/sapi/v1/capital/withdraw/history', query),
   ]);
   const all = [
-    ...(deposits ?? []).filter((row) => isIn(CREDITED, row)).map(deposit),
-    ...(withdrawals ?? []).filter((row) => !isIn(REFUSED, row)).map(withdrawal),
+    ...(deposits ?? []).filter((row) => hasStatus(CREDITED_STATUSES, row)).map(parseDeposit),
+    ...(withdrawals ?? []).filter((row) => !hasStatus(REFUSED_STATUSES, row)).map(parseWithdrawal),
   ];
-  const refused = (withdrawals ?? []).filter((row) => isIn(REFUSED, row)).map(withdrawal);
-  return told(within(all, from, until), within(refused, from, until), {
+  const refused = (withdrawals ?? []).filter((row) => hasStatus(REFUSED_STATUSES, row)).map(parseWithdrawal);
+  return combineLists(filterMoves(all, from, until), filterMoves(refused, from, until), {
     okIn: deposits !== null,
     okOut: withdrawals !== null,
   });
 }
 
-export async function movesDeep(
+export async function fetchAllDepositsAndWithdrawals(
   signedFetch: SignedFetch,
   at: EpochMilliseconds,
 ): Promise<DepositsAndWithdrawals & { from: EpochMilliseconds }> {
   const read: DepositsAndWithdrawals[] = [];
-  for (let k = 0; k < WINDOWS; k++) {
-    const part = await moves(signedFetch, at - (k + 1) * WINDOW, at - k * WINDOW);
+  for (let k = 0; k < REQUEST_COUNT; k++) {
+    const part = await fetchDepositsAndWithdrawals(
+      signedFetch,
+      at - (k + 1) * MAX_REQUEST_SPAN,
+      at - k * MAX_REQUEST_SPAN,
+    );
     read.push(part);
     if (k === 0 && !part.okIn && !part.okOut) break;
   }
-  const from = at - WINDOWS * WINDOW;
+  const from = at - REQUEST_COUNT * MAX_REQUEST_SPAN;
   const whole = (list: (part: DepositsAndWithdrawals) => AccountMove[]): AccountMove[] =>
-    within(read.flatMap(list), from, at);
+    filterMoves(read.flatMap(list), from, at);
   return {
-    ...told(
+    ...combineLists(
       whole((part) => part.moves),
       whole((part) => part.refused),
       { okIn: read.every(({ okIn }) => okIn), okOut: read.every(({ okOut }) => okOut) },

@@ -7,9 +7,9 @@ import { recordOrEmpty } from '../../foundation/type-guards';
 import { getLinkErrorCode, isRefusal } from '../link/errors';
 import { toCoinCode, type ResponseRow, toRows } from '../link/parse-fields';
 import type { SignedFetch } from '../link/types';
-import { get } from './get';
+import { fetchFromBinance } from './binance-client';
 
-const RECORDS: readonly (readonly [path: string, query: string, codes: (body: ResponseRow) => unknown[]])[] = [
+const COIN_LISTS: readonly (readonly [path: string, query: string, codes: (body: ResponseRow) => unknown[]])[] = [
   [
     '/sapi/v1/asset/dribblet',
     '',
@@ -23,9 +23,9 @@ const RECORDS: readonly (readonly [path: string, query: string, codes: (body: Re
 /** Lists that the key may not read, or that the native host doesn't allow, are skipped. */
 export async function discoverCoins(signedFetch: SignedFetch): Promise<string[]> {
   const found = await Promise.all(
-    RECORDS.map(async ([path, query, codes]) => {
+    COIN_LISTS.map(async ([path, query, codes]) => {
       try {
-        return codes(recordOrEmpty(await get(signedFetch, path, query)));
+        return codes(recordOrEmpty(await fetchFromBinance(signedFetch, path, query)));
       } catch (error) {
         if (isRefusal(error) || ['denied', 'bad'].includes(getLinkErrorCode(error))) return [];
         throw error;

@@ -24,20 +24,20 @@ export interface TradingPair {
 /** Prices by symbol, or null if the list was never loaded. */
 export type PairPrices = ReadonlyMap<string, number> | null;
 
-const KEPT_MS = 6 * HOUR;
-let known: { at: EpochMilliseconds; px: PairPrices } = { at: 0, px: null };
+const MAX_AGE = 6 * HOUR;
+let cachedPrices: { at: EpochMilliseconds; px: PairPrices } = { at: 0, px: null };
 
 /** Returns the list of pairs, cached for some hours. Returns the old list if the request fails. */
-export async function market(): Promise<typeof known> {
-  if (known.px && !isOlderThan(known.at, KEPT_MS)) return known;
+export async function market(): Promise<typeof cachedPrices> {
+  if (cachedPrices.px && !isOlderThan(cachedPrices.at, MAX_AGE)) return cachedPrices;
   try {
     const listed = await ex.guarded('binance', () => ex.adapters.binance.symbols());
     const px = new Map(listed.map(({ sym, p }) => [sym.toUpperCase(), parseNumberOrZero(p)]));
-    if (px.size > 0) known = { at: Date.now(), px };
+    if (px.size > 0) cachedPrices = { at: Date.now(), px };
   } catch {
     // An old list is better than none. The next call tries again.
   }
-  return known;
+  return cachedPrices;
 }
 
 /** The pairs in which a coin can be traded against the quote currencies. */

@@ -7,44 +7,44 @@ import { MINUTE } from '../../foundation/time/durations';
 import { getDustThreshold, EPS } from '../link/coins';
 import { getLinkErrorCode, isTransient } from '../link/errors';
 import { toNumberMap, parseNonNegativeNumber } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME, getReadingStart } from '../link/link';
+import { MAX_TRANSIT_TIME, getReadingStart } from '../link/account-link';
 import { createRateLimiter, poolFailFast } from '../link/rate-limit';
 import type { SignedFetch, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
-import { holdings } from './account';
-import { moves, movesDeep } from './deposits-withdrawals';
+import { fetchBinanceHoldings } from './account';
+import { fetchDepositsAndWithdrawals, fetchAllDepositsAndWithdrawals } from './deposits-withdrawals';
 import { discoverCoins } from './discover-coins';
 import { type TradingPair, parsePairSymbol, type PairPrices, pairs } from './pairs';
-import { avgCost, trades } from './trades';
-import { type RefusedLists, transfers } from './transfers';
+import { avgCost, fetchTrades } from './trades';
+import { type RefusedLists, fetchTransfers } from './transfers';
 
 /**
  * Each page of trades counts 20 towards Binance's limit of 6,000 per minute and IP address, which the app's price
  * requests share.
  */
-const PAGES_A_MINUTE = 200;
-const UNKNOWN_KEPT = 300;
+const MAX_PAGES_PER_MINUTE = 200;
+const MAX_UNKNOWN_SYMBOLS = 300;
 /**
  * After this time without a sync, money may have been deposited, traded and withdrawn without a change in the balances.
  */
-const AWAY = 15 * MINUTE;
+const MAX_UNCHECKED_TIME = 15 * MINUTE;
 
-export const createTradePageLimiter = (): (() => Promise<void>) => createRateLimiter(PAGES_A_MINUTE, MINUTE);
+export const createTradePageLimiter = (): (() => Promise<void>) => createRateLimiter(MAX_PAGES_PER_MINUTE, MINUTE);
 
 export interface BinanceSource {
-  ask: SignedFetch;
+  signedFetch: SignedFetch;
   prices: PairPrices | Promise<PairPrices>;
-  refused?: RefusedLists;
+  refusedLists?: RefusedLists;
   /**
    * Waits until another page of trades may be requested. All readings on a device share this limiter, because Binance
    * counts requests by IP address.
    */
-  turn?: () => Promise<void>;
+  waitForPage?: () => Promise<void>;
   /** Called with the share of pairs that have been read, from 0 to 1. */
-  progress?: (part: number) => void;
+  onProgress?: (part: number) => void;
 }
 
 /** The coins whose quantity has changed since the last reading. */
-function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number>): string[] {
+function findChangedCoins(held: readonly Holding[], before: ReadonlyMap<string, number>): string[] {
   const changed = held.filter(
     ({ code, qty }) => Math.abs(qty - (before.get(code) ?? Infinity)) > getDustThreshold(qty),
   );
@@ -56,8 +56,8 @@ function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number
  * Fetches the trades since the last reading. Updates `cursors`, and adds symbols that Binance doesn't know to
  * `unknown`.
  */
-async function newTrades(
-  { ask: signedFetch, turn: waitForPage = createTradePageLimiter(), progress: onProgress }: BinanceSource,
+async function fetchNewTrades(
+  { signedFetch, waitForPage = createTradePageLimiter(), onProgress }: BinanceSource,
   wanted: readonly TradingPair[],
   cursors: Map<string, number>,
   unknown: Set<string>,
@@ -69,7 +69,7 @@ async function newTrades(
     onProgress?.(read++ / each.length);
     const cursor = cursors.get(pair.sym) ?? -1;
     try {
-      const list = await trades(limitedFetch, pair, cursor + 1);
+      const list = await fetchTrades(limitedFetch, pair, cursor + 1);
       cursors.set(
         pair.sym,
         list.reduce((last, { n = -1 }) => Math.max(last, n), cursor),
@@ -88,28 +88,28 @@ async function newTrades(
  * The average cost of each coin at the beginning of the history. Trades are available from the first one on, deposits
  * and withdrawals aren't.
  */
-function costsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
+function calculateCostsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string, number> {
   const earlier = all.filter(({ ts }) => ts < from);
   return new Map([...new Set(earlier.map(({ base }) => base))].map((code) => [code, avgCost(earlier, code) ?? 0]));
 }
 
-async function wholeMoves({ ask: signedFetch, refused: refusedLists }: BinanceSource, at: EpochMilliseconds) {
-  const { moves: own, refused: sentBack, from, ok } = await movesDeep(signedFetch, at);
-  const between = (await transfers(signedFetch, from, at, refusedLists)).moves;
+async function fetchAllMoves({ signedFetch, refusedLists }: BinanceSource, at: EpochMilliseconds) {
+  const { moves: own, refused: sentBack, from, ok } = await fetchAllDepositsAndWithdrawals(signedFetch, at);
+  const between = (await fetchTransfers(signedFetch, from, at, refusedLists)).moves;
   return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
 }
 
 /** If the request fails temporarily, the balances are still used, and `unread` makes the next reading try again. */
-async function recentMoves(
-  { ask: signedFetch, refused: refusedLists }: BinanceSource,
+async function fetchRecentMoves(
+  { signedFetch, refusedLists }: BinanceSource,
   since: EpochMilliseconds,
   at: EpochMilliseconds,
 ): Promise<Pick<LinkedAccountSnapshot, 'moves' | 'refused'> & { unread?: EpochMilliseconds }> {
   let own: Pick<LinkedAccountSnapshot, 'moves' | 'refused'> = { moves: [] };
   try {
     // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
-    own = await moves(signedFetch, since - MAX_TRANSIT_TIME, at);
-    const between = (await transfers(signedFetch, since, at, refusedLists)).moves;
+    own = await fetchDepositsAndWithdrawals(signedFetch, since - MAX_TRANSIT_TIME, at);
+    const between = (await fetchTransfers(signedFetch, since, at, refusedLists)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
     if (!isTransient(error)) throw error;
@@ -117,23 +117,27 @@ async function recentMoves(
   }
 }
 
-export async function snapshot(
+export async function fetchBinanceSnapshot(
   source: BinanceSource,
   link: AccountLink,
   at: EpochMilliseconds,
   isWholeHistory: boolean,
 ): Promise<LinkedAccountSnapshot> {
-  const [held, px] = await Promise.all([holdings(source.ask, source.prices), source.prices]);
-  const allMoves = isWholeHistory ? await wholeMoves(source, at) : null;
-  const changed = movedCoins(held, toNumberMap(link.bal));
+  const [held, px] = await Promise.all([fetchBinanceHoldings(source.signedFetch, source.prices), source.prices]);
+  const allMoves = isWholeHistory ? await fetchAllMoves(source, at) : null;
+  const changed = findChangedCoins(held, toNumberMap(link.bal));
   const since = Math.min(getReadingStart(link), parseNonNegativeNumber(link.unread) || Infinity);
-  const isDue = changed.length > 0 || link.unread || at - parseNonNegativeNumber(link.lastOk) > AWAY;
+  const isDue = changed.length > 0 || link.unread || at - parseNonNegativeNumber(link.lastOk) > MAX_UNCHECKED_TIME;
   const mustFetchMoves = !allMoves && since > 0 && isDue;
-  const recent = mustFetchMoves ? await recentMoves(source, since, at) : null;
+  const recent = mustFetchMoves ? await fetchRecentMoves(source, since, at) : null;
   // A coin that was bought and withdrawn since the last reading isn't in the balances.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
   const moved = allMoves
-    ? [...[...held, ...allMoves.moves].map(({ code }) => code), ...changed, ...(await discoverCoins(source.ask))]
+    ? [
+        ...[...held, ...allMoves.moves].map(({ code }) => code),
+        ...changed,
+        ...(await discoverCoins(source.signedFetch)),
+      ]
     : [...changed, ...passed];
 
   // A coin that was bought and sold since the last reading has only changed the balance of the coin that paid for it.
@@ -144,7 +148,7 @@ export async function snapshot(
   ];
   const cursors = toNumberMap(isWholeHistory ? null : link.cur);
   const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
-  const found = await newTrades(source, wanted, cursors, unknown);
+  const found = await fetchNewTrades(source, wanted, cursors, unknown);
 
   return {
     at,
@@ -153,10 +157,10 @@ export async function snapshot(
     trades: found.map((trade) => (trade.ts > at ? { ...trade, ts: at } : trade)),
     moves: recent?.moves ?? [],
     refused: recent?.refused ?? [],
-    ...(allMoves && { ...allMoves, deep: isWholeHistory, costs: costsBefore(found, allMoves.from) }),
+    ...(allMoves && { ...allMoves, deep: isWholeHistory, costs: calculateCostsBefore(found, allMoves.from) }),
     commit(into) {
       into.cur = Object.fromEntries(cursors);
-      into.bad = [...unknown].slice(-UNKNOWN_KEPT);
+      into.bad = [...unknown].slice(-MAX_UNKNOWN_SYMBOLS);
       if (recent?.unread) into.unread = recent.unread;
       else {
         into.bal = Object.fromEntries(held.map(({ code, qty }) => [code, qty]));

@@ -9,13 +9,13 @@ import {
   toText,
 } from '../link/parse-fields';
 import type { SignedFetch, Trade } from '../link/types';
-import { get } from './get';
+import { fetchFromBinance } from './binance-client';
 import type { TradingPair } from './pairs';
 
 const PAGE = 1000;
-const MOST_PAGES = 30;
+const MAX_PAGES = 30;
 
-function tradeOf({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
+function parseTrade({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   return {
     id: `b${sym}-${toText(row['id'])}`,
     n: parseNumberOrZero(row['id']),
@@ -30,11 +30,13 @@ function tradeOf({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   };
 }
 
-export async function trades(signedFetch: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
+export async function fetchTrades(signedFetch: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
   const all: Trade[] = [];
-  for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MOST_PAGES; read++) {
-    const page = toRows(await get(signedFetch, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`));
-    all.push(...page.map((row) => tradeOf(pair, row)));
+  for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MAX_PAGES; read++) {
+    const page = toRows(
+      await fetchFromBinance(signedFetch, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`),
+    );
+    all.push(...page.map((row) => parseTrade(pair, row)));
     if (page.length < PAGE) break;
     from = (all.at(-1)?.n ?? 0) + 1;
   }

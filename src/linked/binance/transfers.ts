@@ -9,19 +9,19 @@ import { getLinkErrorCode, isRefusal } from '../link/errors';
 import { toCoinCode, parseNonNegativeNumber, type ResponseRow, toRows, toText } from '../link/parse-fields';
 import { poolFailFast } from '../link/rate-limit';
 import type { AccountMove, SignedFetch } from '../link/types';
-import { get } from './get';
-import { buildTimeRangeQuery, utc, within } from './deposits-withdrawals';
+import { fetchFromBinance } from './binance-client';
+import { buildTimeRangeQuery, parseUtcTime, filterMoves } from './deposits-withdrawals';
 
-const XFER_DAYS = 30;
-const MOST_WINDOWS = 24;
+const MAX_SPAN_DAYS = 30;
+const MAX_SPANS = 24;
 /** Binance returns transfers between wallets only for the last half year. */
-const WALLETS_KEPT = 179 * DAY;
+const MAX_WALLET_TRANSFER_AGE = 179 * DAY;
 const PAGE = 100;
-const MOST_PAGES = 10;
+const MAX_PAGES = 10;
 
 type Kind = AccountMove['kind'];
 
-const XFER_TYPES: readonly (readonly [type: string, kind: Kind, note: string])[] = [
+const WALLET_TRANSFER_TYPES: readonly (readonly [type: string, kind: Kind, note: string])[] = [
   ['MAIN_UMFUTURE', 'out', 'Перевод на фьючерсы'],
   ['UMFUTURE_MAIN', 'in', 'Перевод с фьючерсов'],
   ['MAIN_CMFUTURE', 'out', 'Перевод на фьючерсы'],
@@ -32,7 +32,7 @@ const XFER_TYPES: readonly (readonly [type: string, kind: Kind, note: string])[]
   ['MARGIN_MAIN', 'in', 'Перевод с маржинального счёта'],
 ];
 
-const BROKER = {
+const BROKER_TRANSFERS = {
   out: {
     type: 2,
     side: 'fromAccountType',
@@ -51,23 +51,27 @@ const BROKER = {
 export type RefusedLists = Partial<Record<'sub' | 'uni', EpochMilliseconds>>;
 
 /** Splits a time span into the spans of single requests, newest first. */
-function windows(since: EpochMilliseconds, until: EpochMilliseconds): string[] {
+function createTimeRangeQueries(since: EpochMilliseconds, until: EpochMilliseconds): string[] {
   const spans: string[] = [];
-  for (let to = until; to > since && spans.length < MOST_WINDOWS; to -= XFER_DAYS * DAY)
-    spans.push(buildTimeRangeQuery(Math.max(since, to - XFER_DAYS * DAY), to));
+  for (let to = until; to > since && spans.length < MAX_SPANS; to -= MAX_SPAN_DAYS * DAY)
+    spans.push(buildTimeRangeQuery(Math.max(since, to - MAX_SPAN_DAYS * DAY), to));
   return spans;
 }
 
-async function withBroker(signedFetch: SignedFetch, kind: Kind, span: string): Promise<AccountMove[]> {
-  const { type, side, master, other } = BROKER[kind];
+async function fetchBrokerTransfers(signedFetch: SignedFetch, kind: Kind, span: string): Promise<AccountMove[]> {
+  const { type, side, master, other } = BROKER_TRANSFERS[kind];
   const rows = toRows(
-    await get(signedFetch, '/sapi/v1/sub-account/transfer/subUserHistory', `type=${type}&${span}&limit=500`),
+    await fetchFromBinance(
+      signedFetch,
+      '/sapi/v1/sub-account/transfer/subUserHistory',
+      `type=${type}&${span}&limit=500`,
+    ),
   );
   return rows
     .filter((row) => toText(row['status'], 'SUCCESS') === 'SUCCESS' && toText(row[side], 'SPOT') === 'SPOT')
     .map(({ tranId, time, asset, qty, counterParty }) => ({
       id: `s${toText(tranId, time)}`,
-      ts: utc(time),
+      ts: parseUtcTime(time),
       code: toCoinCode(asset),
       kind,
       qty: parseNonNegativeNumber(qty),
@@ -76,21 +80,25 @@ async function withBroker(signedFetch: SignedFetch, kind: Kind, span: string): P
     }));
 }
 
-async function betweenWallets(
+async function fetchWalletTransfers(
   signedFetch: SignedFetch,
-  [type, kind, note]: (typeof XFER_TYPES)[number],
+  [type, kind, note]: (typeof WALLET_TRANSFER_TYPES)[number],
   span: string,
 ): Promise<AccountMove[]> {
   const rows: ResponseRow[] = [];
-  for (let page = 1; page <= MOST_PAGES && rows.length === (page - 1) * PAGE; page++) {
-    const body = await get(signedFetch, '/sapi/v1/asset/transfer', `type=${type}&${span}&size=${PAGE}&current=${page}`);
+  for (let page = 1; page <= MAX_PAGES && rows.length === (page - 1) * PAGE; page++) {
+    const body = await fetchFromBinance(
+      signedFetch,
+      '/sapi/v1/asset/transfer',
+      `type=${type}&${span}&size=${PAGE}&current=${page}`,
+    );
     rows.push(...toRows(recordOrEmpty(body)['rows']));
   }
   return rows
     .filter(({ status }) => toText(status, 'CONFIRMED') === 'CONFIRMED')
     .map(({ tranId, timestamp, asset, amount }) => ({
       id: `u${toText(tranId, timestamp)}`,
-      ts: utc(timestamp),
+      ts: parseUtcTime(timestamp),
       code: toCoinCode(asset),
       kind,
       qty: parseNonNegativeNumber(amount),
@@ -100,7 +108,7 @@ async function betweenWallets(
 }
 
 /** If the key may not read a list, the result says so. Temporary failures are thrown. */
-export async function transfers(
+export async function fetchTransfers(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,
   until: EpochMilliseconds,
@@ -116,7 +124,7 @@ export async function transfers(
   ): Promise<boolean> {
     if (!isOlderThan(refusedLists[list], DAY)) return false;
     try {
-      for (const span of windows(from, until)) found.push(...(await read(span)));
+      for (const span of createTimeRangeQueries(from, until)) found.push(...(await read(span)));
       return true;
     } catch (error) {
       if (!isRefusal(error) && getLinkErrorCode(error) !== 'denied') throw error;
@@ -127,12 +135,12 @@ export async function transfers(
 
   // Incoming transfers are only used if the outgoing ones can be read too.
   const okSub =
-    (await readList('sub', since, (span) => withBroker(signedFetch, 'out', span))) &&
-    (await readList('sub', since, (span) => withBroker(signedFetch, 'in', span)));
-  const earliest = Math.max(since, until - WALLETS_KEPT);
-  const types = await poolFailFast(XFER_TYPES, 2, (type) =>
-    readList('uni', earliest, (span) => betweenWallets(signedFetch, type, span)),
+    (await readList('sub', since, (span) => fetchBrokerTransfers(signedFetch, 'out', span))) &&
+    (await readList('sub', since, (span) => fetchBrokerTransfers(signedFetch, 'in', span)));
+  const earliest = Math.max(since, until - MAX_WALLET_TRANSFER_AGE);
+  const types = await poolFailFast(WALLET_TRANSFER_TYPES, 2, (type) =>
+    readList('uni', earliest, (span) => fetchWalletTransfers(signedFetch, type, span)),
   );
   const okUni = types.every(Boolean);
-  return { moves: within(found, since, until).toSorted((a, b) => a.ts - b.ts), okSub, okUni, ok: okSub && okUni };
+  return { moves: filterMoves(found, since, until).toSorted((a, b) => a.ts - b.ts), okSub, okUni, ok: okSub && okUni };
 }

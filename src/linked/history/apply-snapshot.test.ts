@@ -3,15 +3,24 @@ import { createTestBackup } from '../../account/merge/fixture';
 import { merge } from '../../account/merge/merge';
 import { ensureCategory } from '../../diary/document/categories';
 import { avgPrice } from '../../diary/figures/cost-basis';
-import { computeDiaryOn, op } from '../../diary/fixture';
-import { resolveCorrections } from '../../diary/ledger/resolve-corrections';
+import { computeDiaryOn, createOperation } from '../../diary/fixture';
+import { convertAccountCorrections } from '../../diary/ledger/resolve-corrections';
 import { flowItems, inflowEdits } from '../../diary/ledger/flows';
-import { migrate } from '../../diary/opening/migrate';
+import { migrateDiary } from '../../diary/opening/migrate';
 import type { Operation } from '../../diary/types';
 import { deepCopy } from '../../foundation/helpers';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
-import { day, ledgerOf, linked, type LinkedDiary, move, snap, trade, createFullSnapshot } from '../fixture';
-import { mixed } from '../link/link';
+import {
+  getNoonOfDay,
+  computeLedger,
+  createLinkedDiary,
+  type LinkedDiary,
+  createMove,
+  createSnapshot,
+  createTrade,
+  createFullSnapshot,
+} from '../fixture';
+import { mixed } from '../link/account-link';
 import type { LinkedAccountSnapshot, Trade } from '../link/types';
 import { applySnapshot } from './apply-snapshot';
 import { findDiscrepancies } from './discrepancies';
@@ -20,16 +29,16 @@ import { recategorize } from './recategorize';
 const FUND = 'Валютный фонд';
 
 function after(ex: string | LinkedDiary, ...snapshots: LinkedAccountSnapshot[]): LinkedDiary {
-  const doc = typeof ex === 'string' ? linked(ex) : ex;
+  const doc = typeof ex === 'string' ? createLinkedDiary(ex) : ex;
   for (const snapshot of snapshots) applySnapshot(doc, doc.api, snapshot);
   return doc;
 }
 
 /** Daily closes of BTC. */
 const rising = (first: number) =>
-  new Map([['BTC', [-90, 0, 3, 5, 9].map((n) => ({ t: day(n) - HOUR, c: first + Math.max(0, n) }))]]);
+  new Map([['BTC', [-90, 0, 3, 5, 9].map((n) => ({ t: getNoonOfDay(n) - HOUR, c: first + Math.max(0, n) }))]]);
 const tagged = (doc: LinkedDiary, tag: string): Operation[] => doc.ops.filter(({ api }) => api === tag);
-const units = (doc: LinkedDiary) => ({ ...ledgerOf(doc).final.q });
+const units = (doc: LinkedDiary) => ({ ...computeLedger(doc).finalState.q });
 
 describe('the operation of a trade', () => {
   const swap = { base: 'ETH', quote: 'BTC', qty: 2, px: 0.05 };
@@ -58,50 +67,61 @@ describe('the operation of a trade', () => {
     ],
     ['an odd source id', 'okx', { id: 'a b/я:1' }, { id: 'api-okx-trade-ab:1' }],
   ])('with %s', (_, ex, fields, expected) => {
-    const doc = after(ex, createFullSnapshot(day(5), { OKB: 1 }, { trades: [trade('1', day(1), fields)] }));
+    const doc = after(
+      ex,
+      createFullSnapshot(getNoonOfDay(5), { OKB: 1 }, { trades: [createTrade('1', getNoonOfDay(1), fields)] }),
+    );
     expect(tagged(doc, 'trade')).toMatchObject([expected]);
   });
 });
 
 describe('a whole history', () => {
   test('opens with what its events lack and what the account holds beyond them', () => {
-    const sale = trade('1', day(1), { side: 'sell' });
-    const doc = after('okx', createFullSnapshot(day(5), { BTC: 0.5, USDT: 80 }, { trades: [sale, sale] }));
+    const sale = createTrade('1', getNoonOfDay(1), { side: 'sell' });
+    const doc = after('okx', createFullSnapshot(getNoonOfDay(5), { BTC: 0.5, USDT: 80 }, { trades: [sale, sale] }));
     expect(doc.ops).toMatchObject([
-      { id: 'api-okx-open-BTC', qty: 1.5, price: 80, t: day(1) - MINUTE, run: day(5) },
+      { id: 'api-okx-open-BTC', qty: 1.5, price: 80, t: getNoonOfDay(1) - MINUTE, run: getNoonOfDay(5) },
       { type: 'sell' },
     ]);
-    expect(doc.api).toMatchObject({ since: day(5), from: day(1) - MINUTE, hist: 2 });
+    expect(doc.api).toMatchObject({ since: getNoonOfDay(5), from: getNoonOfDay(1) - MINUTE, hist: 2 });
   });
 
   test('makes up the deposits that a key can not read, but not one of the same millisecond', () => {
-    const trades = [trade('1', day(1)), trade('2', day(2))];
+    const trades = [createTrade('1', getNoonOfDay(1)), createTrade('2', getNoonOfDay(2))];
     const doc = after(
       'binance',
-      createFullSnapshot(day(5), { BTC: 2 }, { trades, moves: [move('d', day(2), 'USDT', 80)], movesOk: false }),
+      createFullSnapshot(
+        getNoonOfDay(5),
+        { BTC: 2 },
+        { trades, moves: [createMove('d', getNoonOfDay(2), 'USDT', 80)], movesOk: false },
+      ),
     );
-    expect(tagged(doc, 'gap')).toMatchObject([{ asset: 'USDT', qty: 80, t: day(1) - 1 }]);
+    expect(tagged(doc, 'gap')).toMatchObject([{ asset: 'USDT', qty: 80, t: getNoonOfDay(1) - 1 }]);
     expect([doc.api.gaps, doc.ops.length, mixed(doc)]).toEqual([1, 4, false]);
-    doc.api.since = day(6);
+    doc.api.since = getNoonOfDay(6);
     expect(mixed(doc)).toBe(true);
   });
 
   test.each(['okx', 'binance'])(
     'on %s, what left unseen goes before the deposit that brought it back, or after the last sight of it',
     (ex) => {
-      const moves = [move('d1', day(1), 'USDT', 1000), move('d2', day(10), 'USDT', 1000), move('d3', day(1), 'BTC', 1)];
-      const closes = new Map([['BTC', [{ t: day(5) - HOUR, c: 70 }]]]);
-      const doc = linked(ex, {
+      const moves = [
+        createMove('d1', getNoonOfDay(1), 'USDT', 1000),
+        createMove('d2', getNoonOfDay(10), 'USDT', 1000),
+        createMove('d3', getNoonOfDay(1), 'BTC', 1),
+      ];
+      const closes = new Map([['BTC', [{ t: getNoonOfDay(5) - HOUR, c: 70 }]]]);
+      const doc = createLinkedDiary(ex, {
         marks: [
-          [day(3), { BTC: 1 }],
-          [day(5), { BTC: 1 }],
-          [day(7), { BTC: 0.1 }],
+          [getNoonOfDay(3), { BTC: 1 }],
+          [getNoonOfDay(5), { BTC: 1 }],
+          [getNoonOfDay(7), { BTC: 0.1 }],
         ],
       });
-      after(doc, createFullSnapshot(day(20), { USDT: 1000 }, { moves, closes }));
+      after(doc, createFullSnapshot(getNoonOfDay(20), { USDT: 1000 }, { moves, closes }));
       expect(tagged(doc, 'gapout')).toMatchObject([
-        { id: `api-${ex}-gapout-BTC-adep-d3`, qty: 1, t: day(5) + 1000, price: 70 },
-        { id: `api-${ex}-gapout-USDT-bdep-d2`, qty: 1000, t: day(10) - 1 },
+        { id: `api-${ex}-gapout-BTC-adep-d3`, qty: 1, t: getNoonOfDay(5) + 1000, price: 70 },
+        { id: `api-${ex}-gapout-USDT-bdep-d2`, qty: 1000, t: getNoonOfDay(10) - 1 },
       ]);
       expect(tagged(doc, 'adjust')).toEqual([]);
     },
@@ -112,19 +132,22 @@ describe('a whole history', () => {
       [
         'BTC',
         [
-          { t: day(1) - HOUR, c: 60 },
-          { t: day(9) - HOUR, c: 99 },
+          { t: getNoonOfDay(1) - HOUR, c: 60 },
+          { t: getNoonOfDay(9) - HOUR, c: 99 },
         ],
       ],
       ['OKB', []],
     ]);
     const moves = [
-      ...[-50, 1, 6, 9].map((n) => move(`d${n}`, day(n), 'BTC', 1)),
-      move('w', day(2), 'BTC', -1, 0.1),
-      move('odd', day(7), 'OKB', 1),
-      move('unread', day(8), 'ETH', 1),
+      ...[-50, 1, 6, 9].map((n) => createMove(`d${n}`, getNoonOfDay(n), 'BTC', 1)),
+      createMove('w', getNoonOfDay(2), 'BTC', -1, 0.1),
+      createMove('odd', getNoonOfDay(7), 'OKB', 1),
+      createMove('unread', getNoonOfDay(8), 'ETH', 1),
     ];
-    const doc = after('okx', createFullSnapshot(day(9) + HOUR, { BTC: 2.9, OKB: 1, ETH: 1 }, { moves, closes }));
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(9) + HOUR, { BTC: 2.9, OKB: 1, ETH: 1 }, { moves, closes }),
+    );
     expect(doc.ops.map(({ price }) => price)).toEqual([60, 60, 60, 60, 100, 50, 0, 100]);
   });
 
@@ -134,11 +157,11 @@ describe('a whole history', () => {
     ['one that tells neither', null, new Map(), 0, 160 / 3],
   ])('what was there before it brings in its worth of that day; what it had cost is known of %s', (...known) => {
     const [, avg, costs, cost, average] = known;
-    const closes = new Map([['BTC', [{ t: day(10) - HOUR, c: 60 }]]]);
+    const closes = new Map([['BTC', [{ t: getNoonOfDay(10) - HOUR, c: 60 }]]]);
     const first = createFullSnapshot(
-      day(100),
+      getNoonOfDay(100),
       { BTC: 3 },
-      { closes, costs, trades: [trade('1', day(10), { px: 40 })] },
+      { closes, costs, trades: [createTrade('1', getNoonOfDay(10), { px: 40 })] },
     );
     for (const holding of first.holdings) holding.avg = avg;
     const doc = after('okx', first);
@@ -146,28 +169,36 @@ describe('a whole history', () => {
     expect(opening).toMatchObject({ qty: 2, price: 60 });
     expect(opening?.cost ?? 0).toBeCloseTo(cost, 9);
     const book = computeDiaryOn(doc, '2030-01-01');
-    expect([book.walk.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
+    expect([book.ledger.steps[0]?.flow, avgPrice(book, 'BTC')]).toEqual([160, expect.closeTo(average, 9)]);
   });
 
   test('a coin bought with another one has cost what that was worth on the day', () => {
-    const trades = [trade('1', day(1), { base: 'ADA', quote: 'BTC', qty: 100, px: 0.01 })];
+    const trades = [createTrade('1', getNoonOfDay(1), { base: 'ADA', quote: 'BTC', qty: 100, px: 0.01 })];
     for (const code of ['BTC', 'ADA']) {
-      const told = new Map([[code, [{ t: day(1) - HOUR, c: code === 'BTC' ? 60 : 0.6 }]]]);
-      const doc = after('okx', createFullSnapshot(day(50), { ADA: 100 }, { trades, closes: told }));
+      const told = new Map([[code, [{ t: getNoonOfDay(1) - HOUR, c: code === 'BTC' ? 60 : 0.6 }]]]);
+      const doc = after('okx', createFullSnapshot(getNoonOfDay(50), { ADA: 100 }, { trades, closes: told }));
       expect(avgPrice(computeDiaryOn(doc, '2030-01-01'), 'ADA')).toBeCloseTo(0.6);
     }
   });
 
   test('read again, it keeps what the exchange no longer gives, and the moves made by hand', () => {
-    const trades = [trade('old', day(1)), trade('new', day(50))];
-    const doc = after('okx', createFullSnapshot(day(60), { BTC: 3 }, { trades }), snap(day(61), { BTC: 3.5 }));
-    const byHand = op('2026-03-10', 'realloc', { asset: 'BTC', qty: 1, fromCat: 'OKX', toCat: FUND });
+    const trades = [createTrade('old', getNoonOfDay(1)), createTrade('new', getNoonOfDay(50))];
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(60), { BTC: 3 }, { trades }),
+      createSnapshot(getNoonOfDay(61), { BTC: 3.5 }),
+    );
+    const byHand = createOperation('2026-03-10', 'realloc', { asset: 'BTC', qty: 1, fromCat: 'OKX', toCat: FUND });
     doc.ops.push(byHand);
     const before = doc.ops.map(({ id }) => id);
 
     after(
       doc,
-      createFullSnapshot(day(200), { BTC: 5 }, { trades: [trade('latest', day(150), { qty: 0.5, side: 'sell' })] }),
+      createFullSnapshot(
+        getNoonOfDay(200),
+        { BTC: 5 },
+        { trades: [createTrade('latest', getNoonOfDay(150), { qty: 0.5, side: 'sell' })] },
+      ),
     );
     const fresh = doc.ops.filter(({ id }) => !before.includes(id));
     expect(doc.ops.length - fresh.length).toBe(before.length);
@@ -176,60 +207,69 @@ describe('a whole history', () => {
       { api: 'trade' },
       { api: 'gapout', asset: 'USDT', qty: 40 },
     ]);
-    expect(doc.api.from).toBe(day(1) - MINUTE);
+    expect(doc.api.from).toBe(getNoonOfDay(1) - MINUTE);
 
     // The kept correction is this history's own; one from another device's isn't.
-    doc.ops.push({ ...op('2026-03-20', 'adjust', { asset: 'BTC', value: 9, api: 'adjust' }), id: 'foreign' });
-    after(doc, snap(day(201), { BTC: 5 }));
+    doc.ops.push({
+      ...createOperation('2026-03-20', 'adjust', { asset: 'BTC', value: 9, api: 'adjust' }),
+      id: 'foreign',
+    });
+    after(doc, createSnapshot(getNoonOfDay(201), { BTC: 5 }));
     expect(tagged(doc, 'adjust').map(({ value }) => value)).toEqual([3.5]);
   });
 
   test('read again, it no longer has the loss and the gain that an earlier version made of money on its way', () => {
-    const deposit = move('d', day(1) - HOUR, 'USDT', 1000);
+    const deposit = createMove('d', getNoonOfDay(1) - HOUR, 'USDT', 1000);
     const doc = after(
       'okx',
-      createFullSnapshot(day(0), { USDT: 500 }),
-      snap(day(1), { USDT: 501 }),
-      snap(day(2), { USDT: 1502 }),
+      createFullSnapshot(getNoonOfDay(0), { USDT: 500 }),
+      createSnapshot(getNoonOfDay(1), { USDT: 501 }),
+      createSnapshot(getNoonOfDay(2), { USDT: 1502 }),
     );
     doc.ops.push({
-      ...op('2026-01-02', 'deposit', { asset: 'USDT', qty: 1000, api: 'move' }),
+      ...createOperation('2026-01-02', 'deposit', { asset: 'USDT', qty: 1000, api: 'move' }),
       id: 'api-okx-dep-d',
       t: deposit.ts,
     });
     for (const correction of tagged(doc, 'adjust')) delete correction.qty;
     const results = () => [...findDiscrepancies(doc).found.values()];
     expect(results()).toEqual([-999, 1001]);
-    after(doc, createFullSnapshot(day(60), { USDT: 1502 }, { moves: [deposit] }));
+    after(doc, createFullSnapshot(getNoonOfDay(60), { USDT: 1502 }, { moves: [deposit] }));
     expect([results(), units(doc)]).toEqual([[1, 1], { USDT: 1502 }]);
   });
 
   test.each(['okx', 'binance'])('read again on %s, it has earned the same, whatever the market says by then', (ex) => {
-    const moves = [move('a', day(3), 'BTC', 1), move('b', day(5), 'BTC', -0.5, 0.1)];
+    const moves = [createMove('a', getNoonOfDay(3), 'BTC', 1), createMove('b', getNoonOfDay(5), 'BTC', -0.5, 0.1)];
     const doc = after(
       ex,
-      createFullSnapshot(day(4), { BTC: 3, USDT: 10 }, { moves: moves.slice(0, 1), closes: rising(60) }),
-      snap(day(5) + HOUR, { BTC: 2.4, USDT: 10 }, { moves }),
-      snap(day(6), { BTC: 2.5, USDT: 11 }),
+      createFullSnapshot(getNoonOfDay(4), { BTC: 3, USDT: 10 }, { moves: moves.slice(0, 1), closes: rising(60) }),
+      createSnapshot(getNoonOfDay(5) + HOUR, { BTC: 2.4, USDT: 10 }, { moves }),
+      createSnapshot(getNoonOfDay(6), { BTC: 2.5, USDT: 11 }),
     );
     const unsigned = () => doc.ops.map(({ run: _, ...op }) => op).toSorted((a, b) => a.id.localeCompare(b.id));
     const before = unsigned();
-    after(doc, createFullSnapshot(day(9), { BTC: 2.5, USDT: 11 }, { moves, closes: rising(70) }));
+    after(doc, createFullSnapshot(getNoonOfDay(9), { BTC: 2.5, USDT: 11 }, { moves, closes: rising(70) }));
     expect(unsigned()).toEqual(before);
   });
 
   test('read again on Binance, it keeps a transfer that the exchange has forgotten', () => {
-    const [forgotten, given] = [move('u1', day(20), 'USDT', 500), move('d1', day(1), 'USDT', 100)];
-    const doc = after('binance', createFullSnapshot(day(30), { USDT: 600 }, { moves: [given, forgotten] }));
+    const [forgotten, given] = [
+      createMove('u1', getNoonOfDay(20), 'USDT', 500),
+      createMove('d1', getNoonOfDay(1), 'USDT', 100),
+    ];
+    const doc = after('binance', createFullSnapshot(getNoonOfDay(30), { USDT: 600 }, { moves: [given, forgotten] }));
     const before = structuredClone(doc.ops);
-    after(doc, createFullSnapshot(day(250), { USDT: 600 }, { from: day(-100), moves: [given] }));
+    after(doc, createFullSnapshot(getNoonOfDay(250), { USDT: 600 }, { from: getNoonOfDay(-100), moves: [given] }));
     expect(doc.ops).toEqual(before);
   });
 
   test('what two devices both find out about the time before the account was connected counts once', () => {
-    const agreed = after('binance', createFullSnapshot(day(0), { USDT: 400 }));
-    const trades = [trade('1', day(-9), { qty: 10, px: 100 }), trade('2', day(-8), { qty: 10, px: 40, side: 'sell' })];
-    const anew = (n: number): LinkedAccountSnapshot => createFullSnapshot(day(n), { USDT: 400 }, { trades });
+    const agreed = after('binance', createFullSnapshot(getNoonOfDay(0), { USDT: 400 }));
+    const trades = [
+      createTrade('1', getNoonOfDay(-9), { qty: 10, px: 100 }),
+      createTrade('2', getNoonOfDay(-8), { qty: 10, px: 40, side: 'sell' }),
+    ];
+    const anew = (n: number): LinkedAccountSnapshot => createFullSnapshot(getNoonOfDay(n), { USDT: 400 }, { trades });
     const [one, other] = [after(deepCopy(agreed), anew(5)), after(deepCopy(agreed), anew(6))];
     const met = merge(createTestBackup(agreed), createTestBackup(one), createTestBackup(other)).db as LinkedDiary;
     for (const doc of [one, met, after(met, anew(7))])
@@ -237,31 +277,42 @@ describe('a whole history', () => {
   });
 
   test('what the person has said about the inflow outlives the correction that it was said of', () => {
-    const doc = after('binance', createFullSnapshot(day(0), { BTC: 1 }), snap(day(1), { BTC: 3 }));
+    const doc = after(
+      'binance',
+      createFullSnapshot(getNoonOfDay(0), { BTC: 1 }),
+      createSnapshot(getNoonOfDay(1), { BTC: 3 }),
+    );
     const [earned] = tagged(doc, 'adjust');
     inflowEdits(doc).items[`op:${earned?.id}`] = 50;
     const inflow = () =>
       flowItems(computeDiaryOn(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
     expect(inflow()).toBe(150);
-    after(doc, snap(day(2), { BTC: 3 }, { moves: [move('d', day(1) - HOUR, 'BTC', 2)] }));
+    after(
+      doc,
+      createSnapshot(getNoonOfDay(2), { BTC: 3 }, { moves: [createMove('d', getNoonOfDay(1) - HOUR, 'BTC', 2)] }),
+    );
     expect([inflow(), tagged(doc, 'adjust')]).toEqual([150, []]);
   });
 
   test('an opening balance in the middle of the diary takes its day’s close, not the average price', () => {
     const again = createFullSnapshot(
-      day(100),
+      getNoonOfDay(100),
       { BTC: 3 },
-      { closes: new Map([['BTC', [{ t: day(10) - HOUR, c: 60 }]]]) },
+      { closes: new Map([['BTC', [{ t: getNoonOfDay(10) - HOUR, c: 60 }]]]) },
     );
     for (const holding of again.holdings) holding.avg = 20;
-    const doc = after('okx', createFullSnapshot(day(0), { BTC: 1 }), again);
-    expect(doc.ops.at(-1)).toMatchObject({ api: 'open', t: day(10), qty: 2, price: 60 });
+    const doc = after('okx', createFullSnapshot(getNoonOfDay(0), { BTC: 1 }), again);
+    expect(doc.ops.at(-1)).toMatchObject({ api: 'open', t: getNoonOfDay(10), qty: 2, price: 60 });
   });
 
   test('its opening balance never falls before a kept correction', () => {
-    const doc = after('okx', createFullSnapshot(day(0), { BTC: 1 }), snap(day(10), { BTC: 2 }));
-    const from = day(10) + 1000;
-    after(doc, createFullSnapshot(from + 90 * DAY, { BTC: 4 }, { moves: [move('d', from + 1000, 'BTC', 1)] }));
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(0), { BTC: 1 }),
+      createSnapshot(getNoonOfDay(10), { BTC: 2 }),
+    );
+    const from = getNoonOfDay(10) + 1000;
+    after(doc, createFullSnapshot(from + 90 * DAY, { BTC: 4 }, { moves: [createMove('d', from + 1000, 'BTC', 1)] }));
     expect([units(doc), tagged(doc, 'adjust').length]).toEqual([{ BTC: 4 }, 1]);
   });
 });
@@ -273,17 +324,32 @@ describe('corrections', () => {
     ['ODD', 1.0004, 1],
     ['BTC', 0, 1],
   ])('%s at %d units where there was one: %i', (code, qty, count) => {
-    const doc = after('okx', createFullSnapshot(day(0), { [code]: 1 }), snap(day(1), qty ? { [code]: qty } : {}));
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(0), { [code]: 1 }),
+      createSnapshot(getNoonOfDay(1), qty ? { [code]: qty } : {}),
+    );
     expect(tagged(doc, 'adjust')).toHaveLength(count);
   });
 
   test('a day has one for a coin that rests, and a new one after a trade', () => {
-    const doc = after('okx', createFullSnapshot(day(0), { BTC: 1, USDT: 500 }), snap(day(1), { BTC: 2, USDT: 501 }));
-    const second = snap(day(1) + HOUR, { BTC: 3, USDT: 501 });
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(0), { BTC: 1, USDT: 500 }),
+      createSnapshot(getNoonOfDay(1), { BTC: 2, USDT: 501 }),
+    );
+    const second = createSnapshot(getNoonOfDay(1) + HOUR, { BTC: 3, USDT: 501 });
     expect(applySnapshot(doc, doc.api, second)).toMatchObject({ added: 0, updated: 1 });
     // The trade stands at the very moment of the snapshot, and the day's correction of its money after it.
-    const at = day(1) + 2 * HOUR;
-    after(doc, snap(at, { BTC: 5, USDT: 422 }, { trades: [trade('1', at), trade('early', day(0))] }));
+    const at = getNoonOfDay(1) + 2 * HOUR;
+    after(
+      doc,
+      createSnapshot(
+        at,
+        { BTC: 5, USDT: 422 },
+        { trades: [createTrade('1', at), createTrade('early', getNoonOfDay(0))] },
+      ),
+    );
     expect(
       tagged(doc, 'adjust')
         .map(({ asset, value }) => [asset, value])
@@ -294,7 +360,7 @@ describe('corrections', () => {
       ['USDT', 422],
     ]);
     expect(units(doc)).toEqual({ BTC: 5, USDT: 422 });
-    expect(doc.api.marks?.map(([moment]) => moment)).toEqual([day(0), at]);
+    expect(doc.api.marks?.map(([moment]) => moment)).toEqual([getNoonOfDay(0), at]);
   });
 
   test.each([
@@ -304,11 +370,11 @@ describe('corrections', () => {
     ['overnight', 'binance', 20],
   ])('an answer that took the account for empty leaves nothing behind: %s, %s', (_, ex, hours) => {
     const held = { BTC: 1.1, ETH: 0.3, USDT: 500 };
-    const doc = after(ex, createFullSnapshot(day(0), held));
+    const doc = after(ex, createFullSnapshot(getNoonOfDay(0), held));
     const { ops } = deepCopy(doc);
-    after(doc, snap(day(1), {}));
+    after(doc, createSnapshot(getNoonOfDay(1), {}));
     expect(tagged(doc, 'adjust')).toHaveLength(3);
-    after(doc, snap(day(1) + hours * HOUR, held));
+    after(doc, createSnapshot(getNoonOfDay(1) + hours * HOUR, held));
     expect(doc.ops).toEqual(ops);
   });
 
@@ -318,11 +384,11 @@ describe('corrections', () => {
   ])(
     'a coin that came unseen, and of which %s was sold before the next reading, has earned nothing',
     (_, qty, held) => {
-      const sale = trade('1', day(2), { side: 'sell', qty, px: 80 });
+      const sale = createTrade('1', getNoonOfDay(2), { side: 'sell', qty, px: 80 });
       const doc = after(
         'binance',
-        createFullSnapshot(day(0), { USDT: 10_000 }),
-        snap(day(20), held, { trades: [sale] }),
+        createFullSnapshot(getNoonOfDay(0), { USDT: 10_000 }),
+        createSnapshot(getNoonOfDay(20), held, { trades: [sale] }),
       );
       const inflow = flowItems(computeDiaryOn(doc, '2030-01-01'), null, null).reduce((all, { flow }) => all + flow, 0);
       expect([inflow, units(doc)]).toEqual([held.USDT + held.BTC * 100, expect.objectContaining(held)]);
@@ -330,9 +396,10 @@ describe('corrections', () => {
   );
 
   test('a loss as large as a deposit, and the gain after it, are no money on its way', () => {
-    const moves = [move('d', day(1) - HOUR, 'USDT', 1000)];
-    const doc = after('okx', createFullSnapshot(day(0), { USDT: 1000 }));
-    for (const [n, USDT] of [2000, 1000, 2000].entries()) after(doc, snap(day(n + 1), { USDT }, { moves }));
+    const moves = [createMove('d', getNoonOfDay(1) - HOUR, 'USDT', 1000)];
+    const doc = after('okx', createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }));
+    for (const [n, USDT] of [2000, 1000, 2000].entries())
+      after(doc, createSnapshot(getNoonOfDay(n + 1), { USDT }, { moves }));
     expect([...findDiscrepancies(doc).found.values()]).toEqual([-1000, 1000]);
   });
 
@@ -348,61 +415,93 @@ describe('corrections', () => {
     ['back', 1000, []],
     ['back, and most of it lost', 700, [['adjust', -300]]],
   ])('the money of a refused withdrawal is %s', (_, USDT, found) => {
-    const moves = [move('w', day(1), 'USDT', -400, 1)];
-    const doc = after('okx', createFullSnapshot(day(0), { USDT: 1000 }), snap(day(1) + HOUR, { USDT: 599 }, { moves }));
-    after(doc, snap(day(3), { USDT }, { refused: moves }));
+    const moves = [createMove('w', getNoonOfDay(1), 'USDT', -400, 1)];
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }),
+      createSnapshot(getNoonOfDay(1) + HOUR, { USDT: 599 }, { moves }),
+    );
+    after(doc, createSnapshot(getNoonOfDay(3), { USDT }, { refused: moves }));
     expect([units(doc), doc.ops.slice(1).map(({ type, qty }) => [type, qty])]).toEqual([{ USDT }, found]);
   });
 
   test('a refused withdrawal is gone, too, when two devices had both read the whole history', () => {
-    const moves = [move('w', day(1), 'USDT', -400, 1)];
+    const moves = [createMove('w', getNoonOfDay(1), 'USDT', -400, 1)];
     const doc = after(
       'binance',
-      createFullSnapshot(day(0), { USDT: 1000 }),
-      snap(day(1) + HOUR, { USDT: 599 }, { moves }),
+      createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }),
+      createSnapshot(getNoonOfDay(1) + HOUR, { USDT: 599 }, { moves }),
     );
-    for (const one of tagged(doc, 'open')) one.run = day(0) - 1;
-    after(doc, createFullSnapshot(day(3), { USDT: 1000 }, { refused: moves }));
+    for (const one of tagged(doc, 'open')) one.run = getNoonOfDay(0) - 1;
+    after(doc, createFullSnapshot(getNoonOfDay(3), { USDT: 1000 }, { refused: moves }));
     expect(doc.ops.map(({ api, qty }) => [api, qty])).toEqual([['open', 1000]]);
   });
 
   test('what was lost before a history was read again hides no deposit that was on its way then', () => {
     const doc = after(
       'okx',
-      createFullSnapshot(day(0), { USDT: 1000 }),
-      snap(day(2), { USDT: 100 }),
-      createFullSnapshot(day(3), { USDT: 100 }),
+      createFullSnapshot(getNoonOfDay(0), { USDT: 1000 }),
+      createSnapshot(getNoonOfDay(2), { USDT: 100 }),
+      createFullSnapshot(getNoonOfDay(3), { USDT: 100 }),
     );
-    after(doc, snap(day(4), { USDT: 600 }, { moves: [move('d', day(3) - HOUR, 'USDT', 500)] }));
+    after(
+      doc,
+      createSnapshot(getNoonOfDay(4), { USDT: 600 }, { moves: [createMove('d', getNoonOfDay(3) - HOUR, 'USDT', 500)] }),
+    );
     expect([tagged(doc, 'open')[0]?.qty, ...findDiscrepancies(doc).found.values()]).toEqual([1000, -900]);
   });
 
   test('a move that nobody could price takes its day’s close once that is told', () => {
-    const moves = [move('w', day(1), 'BTC', -1)];
-    const doc = after('okx', createFullSnapshot(day(0), { BTC: 1 }), snap(day(3), {}, { moves, closes: new Map() }));
+    const moves = [createMove('w', getNoonOfDay(1), 'BTC', -1)];
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(0), { BTC: 1 }),
+      createSnapshot(getNoonOfDay(3), {}, { moves, closes: new Map() }),
+    );
     doc.days.push({ d: '2026-01-01', src: 'auto', assets: { BTC: { p: 61 } } });
     // By the name of the first one, another coin is meant.
     const prices = [200, 60, 70].map((close) => {
-      after(doc, snap(day(4), {}, { moves, closes: new Map([['BTC', [{ t: day(1) - HOUR, c: close }]]]) }));
+      after(
+        doc,
+        createSnapshot(
+          getNoonOfDay(4),
+          {},
+          { moves, closes: new Map([['BTC', [{ t: getNoonOfDay(1) - HOUR, c: close }]]]) },
+        ),
+      );
       return tagged(doc, 'move')[0]?.price;
     });
     expect(prices).toEqual([0, 60, 60]);
   });
 
   test.each([
-    ['read on', snap],
+    ['read on', createSnapshot],
     ['read anew', createFullSnapshot],
   ])('%s, it doesn’t take the price of now where the market has no candles of it any more', (_, read) => {
-    const moves = [move('w', day(1), 'BTC', -1)];
-    const doc = after('okx', createFullSnapshot(day(0), { BTC: 1 }), snap(day(3), {}, { moves, closes: new Map() }));
+    const moves = [createMove('w', getNoonOfDay(1), 'BTC', -1)];
+    const doc = after(
+      'okx',
+      createFullSnapshot(getNoonOfDay(0), { BTC: 1 }),
+      createSnapshot(getNoonOfDay(3), {}, { moves, closes: new Map() }),
+    );
     const closes = new Map([['BTC', []]]);
-    after(doc, read(day(4), {}, { moves, closes }), read(day(5), {}, { moves, closes }));
+    after(doc, read(getNoonOfDay(4), {}, { moves, closes }), read(getNoonOfDay(5), {}, { moves, closes }));
     expect(tagged(doc, 'move').map(({ price }) => price)).toEqual([0]);
   });
 
   test('a deposit that is credited late is not counted twice', () => {
-    const late = snap(day(2), { BTC: 2 }, { moves: [move('d', day(1) - HOUR, 'BTC', 1)] });
-    const doc = after('binance', createFullSnapshot(day(0), { BTC: 1 }), snap(day(1), { BTC: 2 }), late, late);
+    const late = createSnapshot(
+      getNoonOfDay(2),
+      { BTC: 2 },
+      { moves: [createMove('d', getNoonOfDay(1) - HOUR, 'BTC', 1)] },
+    );
+    const doc = after(
+      'binance',
+      createFullSnapshot(getNoonOfDay(0), { BTC: 1 }),
+      createSnapshot(getNoonOfDay(1), { BTC: 2 }),
+      late,
+      late,
+    );
     expect([units(doc), doc.ops.map(({ api }) => api)]).toEqual([{ BTC: 2 }, ['open', 'move']]);
   });
 });
@@ -412,13 +511,13 @@ test.each([
   ['was seen before it was listed', [1, 2, 2]],
   ['was on the account already', [2, 2]],
 ])('a deposit from before the whole history that %s is money brought in, once', (_, balances) => {
-  const doc = linked('okx');
+  const doc = createLinkedDiary('okx');
   for (const [i, BTC] of balances.entries()) {
-    const at = day(5) + i * HOUR;
-    const moves = i === balances.length - 1 ? [move('d', day(5) - HOUR, 'BTC', 1)] : [];
-    after(doc, i ? snap(at, { BTC }, { moves }) : createFullSnapshot(at, { BTC }));
+    const at = getNoonOfDay(5) + i * HOUR;
+    const moves = i === balances.length - 1 ? [createMove('d', getNoonOfDay(5) - HOUR, 'BTC', 1)] : [];
+    after(doc, i ? createSnapshot(at, { BTC }, { moves }) : createFullSnapshot(at, { BTC }));
   }
-  const { final, steps } = ledgerOf(doc);
+  const { finalState: final, steps } = computeLedger(doc);
   expect([final.q['BTC'], steps.reduce((all, { flow }) => all + flow, 0)]).toEqual([2, 200]);
   // As on a device that reads the whole history only now: what both have made up must not count twice.
   expect([...tagged(doc, 'open'), ...tagged(doc, 'move')].map(({ qty }) => qty)).toEqual([1, 1]);
@@ -427,14 +526,14 @@ test.each([
 test.each<[string, Partial<LinkedAccountSnapshot>, Record<string, number>, Record<string, number>, string[]]>([
   [
     'a deposit of which a part was gone at once',
-    { moves: [move('d', day(5) - HOUR, 'USDT', 1000)] },
+    { moves: [createMove('d', getNoonOfDay(5) - HOUR, 'USDT', 1000)] },
     { USDT: 500 },
     { USDT: 1499 },
     ['deposit', 'adjust'],
   ],
   [
     'a withdrawal that still waited',
-    { moves: [move('w', day(5) - HOUR, 'USDT', -400, 1)] },
+    { moves: [createMove('w', getNoonOfDay(5) - HOUR, 'USDT', -400, 1)] },
     { USDT: 500 },
     { USDT: 99 },
     ['withdraw', 'loss'],
@@ -443,9 +542,9 @@ test.each<[string, Partial<LinkedAccountSnapshot>, Record<string, number>, Recor
     'orders placed when the clock had been ahead, beside a trade that was in the balances',
     {
       trades: [
-        trade('old', day(5) - HOUR, { qty: 3 }),
-        trade('1', day(5) - 3, { qty: 2 }),
-        trade('2', day(5) - 2, { side: 'sell' }),
+        createTrade('old', getNoonOfDay(5) - HOUR, { qty: 3 }),
+        createTrade('1', getNoonOfDay(5) - 3, { qty: 2 }),
+        createTrade('2', getNoonOfDay(5) - 2, { side: 'sell' }),
       ],
     },
     { USDT: 500, BTC: 3 },
@@ -453,9 +552,13 @@ test.each<[string, Partial<LinkedAccountSnapshot>, Record<string, number>, Recor
     ['buy', 'sell'],
   ],
 ])('%s, from just before the whole history, is itself and no correction', (_, listed, before, now, types) => {
-  const doc = after('okx', createFullSnapshot(day(5), before));
+  const doc = after('okx', createFullSnapshot(getNoonOfDay(5), before));
   const had = doc.ops.length;
-  after(doc, snap(day(5) + HOUR, now, listed), snap(day(5) + 2 * HOUR, now, listed));
+  after(
+    doc,
+    createSnapshot(getNoonOfDay(5) + HOUR, now, listed),
+    createSnapshot(getNoonOfDay(5) + 2 * HOUR, now, listed),
+  );
   expect([units(doc), doc.ops.slice(had).map(({ type }) => type)]).toEqual([now, types]);
 });
 
@@ -463,38 +566,38 @@ test.each([
   ['okx', ['income', 'loss']],
   ['binance', ['deposit', 'withdraw']],
 ])('%s: once it is no longer linked, its corrections swallow nothing that is entered before them', (ex, types) => {
-  const doc = after(ex, createFullSnapshot(day(0), { BTC: 3, USDT: 500 }));
-  doc.ops.push(op('2026-01-02', 'realloc', { asset: 'USDT', qty: 400, fromCat: FUND, toCat: 'Gift' }));
-  after(doc, snap(day(3), { BTC: 4, USDT: 200 }));
+  const doc = after(ex, createFullSnapshot(getNoonOfDay(0), { BTC: 3, USDT: 500 }));
+  doc.ops.push(createOperation('2026-01-02', 'realloc', { asset: 'USDT', qty: 400, fromCat: FUND, toCat: 'Gift' }));
+  after(doc, createSnapshot(getNoonOfDay(3), { BTC: 4, USDT: 200 }));
   const elsewhere = deepCopy(doc);
-  const days = () => [ledgerOf(doc).steps.map(({ d, flow }) => [d, flow]), ledgerOf(doc).final.alloc];
+  const days = () => [computeLedger(doc).steps.map(({ d, flow }) => [d, flow]), computeLedger(doc).finalState.alloc];
   const before = [days(), units(doc)];
-  doc.ops = resolveCorrections(doc);
+  doc.ops = convertAccountCorrections(doc);
   expect([days(), units(doc), doc.ops.slice(-2).map(({ type }) => type)]).toEqual([...before, types]);
-  doc.ops.push(op('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
+  doc.ops.push(createOperation('2026-01-02', 'deposit', { asset: 'BTC', qty: 1, price: 50 }));
   expect(units(doc)).toEqual({ BTC: 5, USDT: 200 });
 
   // Another device hasn't heard of it yet, and reads on.
-  doc.ops.push(...after(elsewhere, snap(day(4), { BTC: 6, USDT: 200 })).ops.slice(-1));
+  doc.ops.push(...after(elsewhere, createSnapshot(getNoonOfDay(4), { BTC: 6, USDT: 200 })).ops.slice(-1));
   const { api: _, ...ordinary } = doc;
-  migrate(ordinary);
-  expect({ ...ledgerOf(ordinary).final.q }).toEqual({ BTC: 7, USDT: 200 });
+  migrateDiary(ordinary);
+  expect({ ...computeLedger(ordinary).finalState.q }).toEqual({ BTC: 7, USDT: 200 });
 });
 
 test('a coin takes its history to another category; stablecoins and a part moved by hand stay', () => {
   const trades = [
-    trade('1', day(1), { quote: 'FDUSD', qty: 3 }),
-    trade('2', day(2), { base: 'ETH', quote: 'BTC', qty: 10, px: 0.1 }),
+    createTrade('1', getNoonOfDay(1), { quote: 'FDUSD', qty: 3 }),
+    createTrade('2', getNoonOfDay(2), { base: 'ETH', quote: 'BTC', qty: 10, px: 0.1 }),
   ];
-  const doc = after('binance', createFullSnapshot(day(5), { BTC: 2, ETH: 10, FDUSD: 7 }, { trades }));
+  const doc = after('binance', createFullSnapshot(getNoonOfDay(5), { BTC: 2, ETH: 10, FDUSD: 7 }, { trades }));
   for (const name of ['Cold', 'Gift']) ensureCategory(doc, name);
   doc.ops.push(
-    op('2026-01-10', 'realloc', { asset: 'BTC', qty: 1.5, fromCat: 'Binance', toCat: 'Cold' }),
-    op('2026-01-11', 'realloc', { asset: 'BTC', qty: 0.5, fromCat: 'Cold', toCat: 'Gift' }),
+    createOperation('2026-01-10', 'realloc', { asset: 'BTC', qty: 1.5, fromCat: 'Binance', toCat: 'Cold' }),
+    createOperation('2026-01-11', 'realloc', { asset: 'BTC', qty: 0.5, fromCat: 'Cold', toCat: 'Gift' }),
   );
   for (const asset of doc.assets) if (asset.id === 'BTC') asset.cat = 'Long';
   recategorize(doc);
-  const where = Object.entries(ledgerOf(doc).final.alloc).map(([cat, { a }]) => [cat, { ...a }]);
+  const where = Object.entries(computeLedger(doc).finalState.alloc).map(([cat, { a }]) => [cat, { ...a }]);
   expect(Object.fromEntries(where)).toEqual({
     [FUND]: { FDUSD: 7 },
     Binance: { ETH: 10 },

@@ -6,20 +6,20 @@ import { rejectOutliers } from '../../market/average/average';
 import { getDustThreshold } from '../link/coins';
 import { isWallet } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { histVersion, isInferred, SIGNED_HISTORY_VERSION } from '../link/link';
+import { histVersion, isInferred, SIGNED_HISTORY_VERSION } from '../link/account-link';
 import type { LinkedAccountSnapshot } from '../link/types';
-import { Account } from './account';
-import { createEventOps } from './events';
+import { LinkedAccount } from './linked-account';
+import { createEventOps } from './event-ops';
 import { type Discrepancies, findDiscrepancies } from './discrepancies';
-import { keepInflowEdits } from './inflow-edits';
+import { preserveInflowEdits } from './inflow-edits';
 import { getReconciledSince, canTrustEarlierReadings } from './earlier-readings';
 import { findBackdatedEvents } from './backdated-events';
 import { recordDailyHoldings } from './daily-holdings';
 import { mergeNewOps, removeRefusedWithdrawals } from './in-transit';
 import { recategorize } from './recategorize';
-import { reconcile } from './reconcile';
-import { withoutReconciledTrades } from './delayed-trades';
-import { historyOps } from './whole-history';
+import { createCorrections } from './create-corrections';
+import { excludeReconciledTrades } from './delayed-trades';
+import { createHistoryOps } from './whole-history';
 
 export interface ApplyResult {
   added: number;
@@ -30,18 +30,18 @@ export interface ApplyResult {
   rebuilt: boolean;
 }
 
-interface Change {
-  stay: Operation[];
-  come: Operation[];
+interface HistoryUpdate {
+  keptOps: Operation[];
+  newOps: Operation[];
   link?: Partial<AccountLink>;
 }
 
-const EVENTS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
+const EVENT_KINDS: ReadonlySet<unknown> = new Set(['trade', 'move', 'fee']);
 
 /** The operations of earlier readings, and the differences that their corrections have recorded. */
-interface Known {
+interface EarlierReadings {
   ops: Operation[];
-  found: Discrepancies;
+  discrepancies: Discrepancies;
 }
 
 /**
@@ -49,14 +49,14 @@ interface Known {
  * between wallets after half a year and the trades of closed pairs. They are kept with their prices, unless an older
  * version of the app stored them with other ids. The history of a wallet is always rebuilt with closing prices.
  */
-function takenBefore({ link }: Account, { ops, found: discrepancies }: Known): Operation[] {
+function selectStoredEvents({ link }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
   const isKept =
     !isWallet(link) && (link.ex !== 'binance' || parseNonNegativeNumber(link.hist) >= SIGNED_HISTORY_VERSION);
-  return ops.filter(({ id, api }) => discrepancies.has(id) || (isKept && EVENTS.has(api)));
+  return ops.filter(({ id, api }) => discrepancies.has(id) || (isKept && EVENT_KINDS.has(api)));
 }
 
 /** Inferred operations keep the price that they had before, because another price would change past income. */
-function asBefore({ link }: Account, ops: readonly Operation[]): (op: Operation) => Operation {
+function createPriceRestorer({ link }: LinkedAccount, ops: readonly Operation[]): (op: Operation) => Operation {
   const before = new Map(isWallet(link) ? [] : ops.map((op) => [op.id, op]));
   return (op) => {
     const { price, cost, note } = before.get(op.id) ?? {};
@@ -65,17 +65,17 @@ function asBefore({ link }: Account, ops: readonly Operation[]): (op: Operation)
 }
 
 /** Replaces only the operations in the time span for which the exchange returns data. */
-function wholeHistory(account: Account, earlier: Known): Change {
+function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): HistoryUpdate {
   const { link, snapshot } = account;
   const { at, from = at } = snapshot;
   const markWithReading = (op: Operation): Operation =>
     isInferred(op) || isAccountCorrection(op) ? { ...op, run: at } : op;
   const keptOps = earlier.ops.filter(({ api, t }) => !api || t < from).map(markWithReading);
   const kept = keptOps.filter(({ api }) => api);
-  const history = historyOps(account, kept, takenBefore(account, earlier), earlier.found);
+  const history = createHistoryOps(account, kept, selectStoredEvents(account, earlier), earlier.discrepancies);
   return {
-    stay: keptOps,
-    come: history.ops.map(asBefore(account, earlier.ops)).map(markWithReading),
+    keptOps,
+    newOps: history.ops.map(createPriceRestorer(account, earlier.ops)).map(markWithReading),
     link: {
       since: at,
       from: (kept.length > 0 && link.from) || history.from,
@@ -90,7 +90,7 @@ function wholeHistory(account: Account, earlier: Known): Change {
  * Adds prices to deposits and withdrawals for which none was available before. A price far from the closing prices
  * around it is ignored, because it probably belongs to another coin with the same name.
  */
-function priced(account: Account, ops: Operation[]): Operation[] {
+function fillMissingPrices(account: LinkedAccount, ops: Operation[]): Operation[] {
   const open = new Set(ops.filter(({ api, price }) => api === 'move' && !price));
   if (open.size === 0) return ops;
   const moments = new Set([...open].map(({ t }) => t));
@@ -103,23 +103,23 @@ function priced(account: Account, ops: Operation[]): Operation[] {
   });
 }
 
-function newEvents(account: Account): Change {
+function selectNewEvents(account: LinkedAccount): HistoryUpdate {
   const { doc, link, snapshot } = account;
-  const keptOps = priced(account, [...doc.ops]);
+  const keptOps = fillMissingPrices(account, [...doc.ops]);
   const since = parseNonNegativeNumber(link.since);
-  if (!since) return { stay: keptOps, come: [] };
+  if (!since) return { keptOps, newOps: [] };
   const told = snapshot.deep
     ? createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= since, keptOps)
     : [];
   // Trades come first: a correction sets a quantity, so the difference that it has recorded becomes smaller with them.
   const trades = told.filter(({ api }) => api === 'trade');
   const newOps = [...trades, ...createEventOps(account, (ts) => since < ts && ts <= snapshot.at, keptOps)];
-  return { stay: keptOps, come: [...findBackdatedEvents(account, keptOps, newOps), ...newOps] };
+  return { keptOps, newOps: [...findBackdatedEvents(account, keptOps, newOps), ...newOps] };
 }
 
 /** Corrections come after all other operations of the same time. */
-function corrected(account: Account, ops: Operation[]): Operation[] {
-  const corrections = reconcile(account, ops);
+function applyCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
+  const corrections = createCorrections(account, ops);
   if (corrections.length === 0) return ops;
   const replaced = new Set(corrections.map(({ id }) => id));
   // A difference that the next reading has resolved needs no correction.
@@ -127,9 +127,9 @@ function corrected(account: Account, ops: Operation[]): Operation[] {
   return [...ops.filter(({ id }) => !replaced.has(id)), ...found];
 }
 
-function upToNow(account: Account): Operation[] {
-  const { stay: keptOps, come: newOps } = newEvents(account);
-  return corrected(account, mergeNewOps(account, keptOps, newOps));
+function addNewEvents(account: LinkedAccount): Operation[] {
+  const { keptOps, newOps } = selectNewEvents(account);
+  return applyCorrections(account, mergeNewOps(account, keptOps, newOps));
 }
 
 /**
@@ -142,24 +142,24 @@ export function applySnapshot(
   snapshot: LinkedAccountSnapshot,
   livePrice: (id: string) => number | undefined = () => undefined,
 ): ApplyResult {
-  const account = new Account(doc, link, { ...snapshot }, livePrice);
+  const account = new LinkedAccount(doc, link, { ...snapshot }, livePrice);
   const history = snapshot.deep === true;
-  if (canTrustEarlierReadings(account)) account.snapshot.trades = withoutReconciledTrades(account);
+  if (canTrustEarlierReadings(account)) account.snapshot.trades = excludeReconciledTrades(account);
   const before = doc.ops;
   const rebuilt = history && before.some(({ api }) => api);
-  let ops = canTrustEarlierReadings(account) ? upToNow(account) : removeRefusedWithdrawals(account, before);
+  let ops = canTrustEarlierReadings(account) ? addNewEvents(account) : removeRefusedWithdrawals(account, before);
   if (history) {
     // Computed from the quantities, because two devices may have corrected the same difference.
     const discrepancies: Discrepancies = canTrustEarlierReadings(account)
       ? findDiscrepancies(account.doc, ops).found
       : new Map();
-    const { stay: keptOps, come: newOps, link: read } = wholeHistory(account, { ops, found: discrepancies });
-    ops = corrected(account, [...keptOps, ...newOps]);
+    const { keptOps, newOps, link: read } = rebuildHistory(account, { ops, discrepancies });
+    ops = applyCorrections(account, [...keptOps, ...newOps]);
     Object.assign(link, read);
   }
 
   doc.ops = ops;
-  keepInflowEdits(doc, before, snapshot.at);
+  preserveInflowEdits(doc, before, snapshot.at);
   recategorize(doc);
   Object.assign(link, { last: snapshot.at });
   recordDailyHoldings(link, snapshot);

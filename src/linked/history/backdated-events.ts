@@ -5,32 +5,36 @@
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
 import { applyMoveToUnits } from '../../diary/ledger/allocation';
-import { applyOp } from '../../diary/ledger/apply-operation';
+import { applyOperation } from '../../diary/ledger/apply-operation';
 import type { Amounts, Operation } from '../../diary/types';
 import { sum } from '../../foundation/lists';
 import { getDustThreshold, EPS } from '../link/coins';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { isInferred, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../link/link';
-import type { Account } from './account';
-import { createEventOps } from './events';
+import { isInferred, MAX_TRANSIT_TIME, DEPOSIT_LOOKBACK } from '../link/account-link';
+import type { LinkedAccount } from './linked-account';
+import { createEventOps } from './event-ops';
 import { calculateStateAfter } from './whole-history';
 
 /** The holdings after some of the events were added, and how many dollars they still differ from the account. */
-interface Tried {
+interface Candidate {
   units: Amounts;
-  off: number;
-  taken: readonly Operation[];
+  difference: number;
+  includedOps: readonly Operation[];
 }
 
 /** Calculates the holdings with one more event. */
-type Try = (candidate: Tried, op: Operation) => Tried;
+type AddEvent = (candidate: Candidate, op: Operation) => Candidate;
 
-const isNearer = (one: Tried, other: Tried): boolean => one.off < other.off - EPS;
+const isCloser = (one: Candidate, other: Candidate): boolean => one.difference < other.difference - EPS;
 
-function trying(account: Account, listed: readonly Operation[], ops: readonly Operation[]): [Tried, Try] {
+function prepareCandidates(
+  account: LinkedAccount,
+  listed: readonly Operation[],
+  ops: readonly Operation[],
+): [Candidate, AddEvent] {
   const coins = account
-    .coins()
-    .map(([code, { id }]) => ({ id, held: account.held(code), price: account.pxNow(code) || 1 }));
+    .listCoins()
+    .map(([code, { id }]) => ({ id, held: account.getHeldUnits(code), price: account.getCurrentPrice(code) || 1 }));
   const getDifference = (units: Amounts): number =>
     sum(coins, ({ id, held, price }) => Math.abs((units[id] ?? 0) - held) * price);
   // Later corrections are left out, because they may already contain one of the events.
@@ -40,17 +44,17 @@ function trying(account: Account, listed: readonly Operation[], ops: readonly Op
     ops.filter(({ api, t }) => api !== 'adjust' || t <= since),
   );
   const [index, walked] = [new DiaryIndex(account.doc), copyLedgerState(state)];
-  const moves = new Map(listed.map((op) => [op, applyOp(index, op, walked).moves]));
-  const addEvent: Try = ({ units: before, taken }, op) => {
+  const moves = new Map(listed.map((op) => [op, applyOperation(index, op, walked).moves]));
+  const addEvent: AddEvent = ({ units: before, includedOps: taken }, op) => {
     const units = { ...before };
     for (const move of moves.get(op) ?? []) applyMoveToUnits(units, move);
-    return { units, off: getDifference(units), taken: [...taken, op] };
+    return { units, difference: getDifference(units), includedOps: [...taken, op] };
   };
-  return [{ units: state.q, off: getDifference(state.q), taken: [] }, addEvent];
+  return [{ units: state.q, difference: getDifference(state.q), includedOps: [] }, addEvent];
 }
 
 /** Reduces or removes the inferred operation that stood for an event. Returns false if there was none. */
-function takesPlace(keptOps: Operation[], { type, asset, qty = 0 }: Operation): boolean {
+function replaceInferredOp(keptOps: Operation[], { type, asset, qty = 0 }: Operation): boolean {
   const inferredType = type === 'deposit' ? 'deposit' : 'withdraw';
   const at = keptOps.findIndex((op) => {
     const { qty: units = 0 } = op;
@@ -68,18 +72,22 @@ function takesPlace(keptOps: Operation[], { type, asset, qty = 0 }: Operation): 
  * only the latest trades. The other events were in the balances already; their deposits and withdrawals replace
  * inferred operations in `keptOps`.
  */
-export function findBackdatedEvents(account: Account, keptOps: Operation[], newOps: readonly Operation[]): Operation[] {
+export function findBackdatedEvents(
+  account: LinkedAccount,
+  keptOps: Operation[],
+  newOps: readonly Operation[],
+): Operation[] {
   const ops = [...keptOps, ...newOps];
   const since = parseNonNegativeNumber(account.link.since);
   const earlier = createEventOps(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
   const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - DEPOSIT_LOOKBACK);
   if (listed.length === 0) return [];
-  const [now, addEvent] = trying(account, listed, ops);
+  const [now, addEvent] = prepareCandidates(account, listed, ops);
   const moves = listed.filter(({ api }) => api !== 'trade');
-  const addMoves = (candidate: Tried): Tried => {
-    const more = moves.filter((op) => !candidate.taken.includes(op)).map((op) => addEvent(candidate, op));
-    const nearest = more.toSorted((a, b) => a.off - b.off)[0];
-    return nearest && isNearer(nearest, candidate) ? addMoves(nearest) : candidate;
+  const addMoves = (candidate: Candidate): Candidate => {
+    const more = moves.filter((op) => !candidate.includedOps.includes(op)).map((op) => addEvent(candidate, op));
+    const nearest = more.toSorted((a, b) => a.difference - b.difference)[0];
+    return nearest && isCloser(nearest, candidate) ? addMoves(nearest) : candidate;
   };
 
   let best = addMoves(now);
@@ -87,8 +95,8 @@ export function findBackdatedEvents(account: Account, keptOps: Operation[], newO
   for (const trade of listed.filter(({ api }) => api === 'trade').toReversed()) {
     latest = addEvent(latest, trade);
     const found = addMoves(latest);
-    if (isNearer(found, best)) best = found;
+    if (isCloser(found, best)) best = found;
   }
-  const taken = new Set(best.taken);
-  return listed.filter((op) => taken.has(op) || (op.api !== 'trade' && takesPlace(keptOps, op)));
+  const taken = new Set(best.includedOps);
+  return listed.filter((op) => taken.has(op) || (op.api !== 'trade' && replaceInferredOp(keptOps, op)));
 }

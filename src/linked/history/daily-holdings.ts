@@ -9,10 +9,10 @@ import { EPS } from '../link/coins';
 import { isWallet } from '../link/exchanges';
 import type { LinkedAccountSnapshot } from '../link/types';
 
-const MOST = 370;
+const MAX_DAYS = 370;
 const DIGITS = 12;
 
-export function dailyHoldingsOf({ marks }: AccountLink): SyncedHoldings[] {
+export function readDailyHoldings({ marks }: AccountLink): SyncedHoldings[] {
   const listed: unknown[] = Array.isArray(marks) ? marks : [];
   return listed.filter((one): one is SyncedHoldings => Array.isArray(one) && one[0] > 0 && isRecord(one[1]));
 }
@@ -20,8 +20,8 @@ export function dailyHoldingsOf({ marks }: AccountLink): SyncedHoldings[] {
 export function recordDailyHoldings(link: AccountLink, { at, holdings }: LinkedAccountSnapshot): void {
   if (isWallet(link)) return;
   const held = holdings.filter(({ qty }) => qty > EPS).map(({ code, qty }) => [code, Number(qty.toPrecision(DIGITS))]);
-  const marks = dailyHoldingsOf(link).filter(([moment]) => moment < at);
+  const marks = readDailyHoldings(link).filter(([moment]) => moment < at);
   const newest = marks.at(-1);
   if (newest && isoAt(newest[0]) === isoAt(at)) marks.pop();
-  link.marks = [...marks, [at, Object.fromEntries(held)] satisfies SyncedHoldings].slice(-MOST);
+  link.marks = [...marks, [at, Object.fromEntries(held)] satisfies SyncedHoldings].slice(-MAX_DAYS);
 }

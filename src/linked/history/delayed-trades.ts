@@ -5,22 +5,22 @@
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
-import { applyOp } from '../../diary/ledger/apply-operation';
+import { applyOperation } from '../../diary/ledger/apply-operation';
 import { getDustThreshold } from '../link/coins';
 import { parseNonNegativeNumber } from '../link/parse-fields';
 import type { Trade } from '../link/types';
-import { type Account, opId } from './account';
-import { createEventOps } from './events';
+import { type LinkedAccount, createOpId } from './linked-account';
+import { createEventOps } from './event-ops';
 import { getReconciledSince } from './earlier-readings';
 import { calculateStateAfter } from './whole-history';
 
 /**
  * How much a coin may have changed otherwise since the last reading, as a fraction of the change by the delayed trades.
  */
-const ELSE = 0.1;
+const MAX_OTHER_CHANGE = 0.1;
 
 /** Returns the account's trades without those that earlier readings have already covered with corrections. */
-export function withoutReconciledTrades(account: Account): Trade[] {
+export function excludeReconciledTrades(account: LinkedAccount): Trade[] {
   const { doc, link, snapshot } = account;
   const { trades, at } = snapshot;
   const last = parseNonNegativeNumber(link.last);
@@ -30,15 +30,15 @@ export function withoutReconciledTrades(account: Account): Trade[] {
 
   const state = calculateStateAfter(account, [...doc.ops, ...events.filter((op) => !delayed.has(op))]);
   const [index, taken] = [new DiaryIndex(doc), copyLedgerState(state)];
-  for (const op of delayed) applyOp(index, op, taken);
-  const changed = account.coins().flatMap(([code, { id }]) => {
+  for (const op of delayed) applyOperation(index, op, taken);
+  const changed = account.listCoins().flatMap(([code, { id }]) => {
     const [before, after] = [state.q[id] ?? 0, taken.q[id] ?? 0];
     const isChanged = !index.isStable(id) && Math.abs(after - before) > getDustThreshold(after);
-    return isChanged ? { units: after - before, left: account.held(code) - after } : [];
+    return isChanged ? { units: after - before, left: account.getHeldUnits(code) - after } : [];
   });
   // If the balances match with these trades, they are new. That happens when a device's clock was ahead at the last
   // reading.
-  if (changed.every(({ units, left }) => Math.abs(left) < ELSE * Math.abs(units))) return trades;
+  if (changed.every(({ units, left }) => Math.abs(left) < MAX_OTHER_CHANGE * Math.abs(units))) return trades;
   const ids = new Set([...delayed].map(({ id }) => id));
-  return trades.filter(({ id }) => !ids.has(opId(link, 'trade', id)));
+  return trades.filter(({ id }) => !ids.has(createOpId(link, 'trade', id)));
 }

@@ -4,7 +4,7 @@
  */
 import { createAmounts, copyAllocation } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
-import { applyOp } from '../../diary/ledger/apply-operation';
+import { applyOperation } from '../../diary/ledger/apply-operation';
 import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
 import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
@@ -13,7 +13,7 @@ import { getDustThreshold } from '../link/coins';
 /** By the id of the correction, how many units the account had more than the diary. */
 export type Discrepancies = Map<Operation['id'], number>;
 
-function walk(
+function replayOps(
   doc: Diary,
   ops: Operation[],
   onCorrection: (correction: Operation, held: number) => Operation,
@@ -21,14 +21,14 @@ function walk(
   const index = new DiaryIndex({ ...doc, ops });
   const state = { q: createAmounts(), alloc: copyAllocation({}) };
   for (const op of opsSorted(index.doc))
-    applyOp(index, isAccountCorrection(op) ? onCorrection(op, state.q[op.asset ?? ''] ?? 0) : op, state);
+    applyOperation(index, isAccountCorrection(op) ? onCorrection(op, state.q[op.asset ?? ''] ?? 0) : op, state);
   return state;
 }
 
 /** Also returns the holdings after all operations. */
 export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepancies; units: Amounts } {
   const discrepancies: Discrepancies = new Map();
-  const { q: units } = walk(doc, ops, (op, held) => {
+  const { q: units } = replayOps(doc, ops, (op, held) => {
     discrepancies.set(op.id, Number(op.value) - held);
     return op;
   });
@@ -39,7 +39,7 @@ export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepan
 export function applyDiscrepancies(doc: Diary, ops: Operation[], discrepancies: Discrepancies): Operation[] {
   if (!ops.some(isAccountCorrection)) return ops;
   const changed = new Map<Operation, Operation>();
-  walk(doc, ops, (op, held) => {
+  replayOps(doc, ops, (op, held) => {
     const value = held + (discrepancies.get(op.id) ?? NaN);
     // A tiny rounding difference isn't a change.
     if (!(Math.abs(value - Number(op.value)) > getDustThreshold(value))) return op;

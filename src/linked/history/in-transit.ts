@@ -7,12 +7,12 @@ import { isAccountCorrection } from '../../diary/ledger/resolve-corrections';
 import type { Asset, EpochMilliseconds, Operation } from '../../diary/types';
 import { getDustThreshold } from '../link/coins';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { MAX_TRANSIT_TIME } from '../link/link';
-import { type Account, opId } from './account';
+import { MAX_TRANSIT_TIME } from '../link/account-link';
+import { type LinkedAccount, createOpId } from './linked-account';
 import { recordDiscrepancies, type Discrepancies, findDiscrepancies, applyDiscrepancies } from './discrepancies';
 
 /** Prefix of the key for the difference that the current reading would correct. */
-const NOW = 'now';
+const CURRENT_READING = 'now';
 
 /** Units that were missing in the account for some time until a reading found them. */
 interface Transit {
@@ -31,44 +31,45 @@ interface Transit {
  * The correction made while the money was missing and the one made when it was back. `improvement` tells how much
  * closer to zero their differences are without the money.
  */
-interface Explained {
+interface TransitMatch {
   transit: Transit;
   missed: string | undefined;
   found: string;
-  nearer: number;
+  improvement: number;
 }
 
 /**
  * Corrections of older versions don't store their difference. For them, only amounts that differ by less than this
  * fraction match.
  */
-const NEARLY = 0.05;
+const TOLERANCE = 0.05;
 
 /** How much closer to zero a difference is after subtracting the units. */
-const gain = (found: number, units: number): number => Math.abs(found) - Math.abs(found - units);
+const getImprovement = (found: number, units: number): number => Math.abs(found) - Math.abs(found - units);
 
-class Readings {
+class TransitMatcher {
   private readonly corrections: ReadonlyMap<string, Operation>;
 
   constructor(
     ops: readonly Operation[],
-    private readonly found: Discrepancies,
+    private readonly discrepancies: Discrepancies,
   ) {
     this.corrections = new Map(ops.filter(isAccountCorrection).map((op) => [op.id, op]));
   }
 
-  private units(id: string): number {
-    return this.found.get(id) ?? 0;
+  private getUnits(id: string): number {
+    return this.discrepancies.get(id) ?? 0;
   }
 
   /** The keys of the corrections of a coin after a moment, including the current reading if it counts. */
-  private after(asset: string | undefined, moment: EpochMilliseconds): string[] {
+  private listReadingsAfter(asset: string | undefined, moment: EpochMilliseconds): string[] {
     const all = [...this.corrections.values()].filter((op) => op.asset === asset && op.t >= moment);
     const later = all.toSorted((a, b) => a.t - b.t);
     // Money that arrived very late was found by the next reading after it.
     const last = later.findIndex(({ t }) => t > moment + MAX_TRANSIT_TIME);
-    const ids = last < 0 ? [...later.map(({ id }) => id), NOW + asset] : later.slice(0, last + 1).map(({ id }) => id);
-    return ids.filter((id) => this.found.has(id));
+    const ids =
+      last < 0 ? [...later.map(({ id }) => id), CURRENT_READING + asset] : later.slice(0, last + 1).map(({ id }) => id);
+    return ids.filter((id) => this.discrepancies.has(id));
   }
 
   /**
@@ -76,52 +77,52 @@ class Readings {
    * when the correction was made counts as correct. Only a change since then, after the data of two devices were
    * merged, can be money in transit.
    */
-  private stray(id: string, units: number): number {
-    const found = this.units(id);
+  private getLikelyImprovement(id: string, units: number): number {
+    const found = this.getUnits(id);
     const correction = this.corrections.get(id);
-    if (!correction) return gain(found, units);
-    if (correction.qty !== undefined) return gain(found - correction.qty, units);
-    return Math.abs(found - units) <= NEARLY * Math.abs(units) ? gain(found, units) : 0;
+    if (!correction) return getImprovement(found, units);
+    if (correction.qty !== undefined) return getImprovement(found - correction.qty, units);
+    return Math.abs(found - units) <= TOLERANCE * Math.abs(units) ? getImprovement(found, units) : 0;
   }
 
   /** Finds the correction that most likely missed the money and the later one that found it again, or null. */
-  private explain(transit: Transit): Explained | null {
+  private findMatch(transit: Transit): TransitMatch | null {
     const { asset, from, units, ops, isNew } = transit;
-    const ids = this.after(asset, from);
+    const ids = this.listReadingsAfter(asset, from);
     const [first = ''] = ids;
     // The operations of a refused withdrawal already reduce the balance, so no reading has missed the money.
     const isDeducted = ops.length > 0;
     const least = isNew ? 0 : Math.abs(units);
     let missed: { id?: string; gain: number } = { gain: isDeducted ? Math.abs(units) : -Infinity };
-    let best: Explained | null = null;
+    let best: TransitMatch | null = null;
     for (const id of ids) {
-      const improvement = missed.gain + this.stray(id, units);
-      if (improvement > (best?.nearer ?? least)) best = { transit, missed: missed.id, found: id, nearer: improvement };
+      const improvement = missed.gain + this.getLikelyImprovement(id, units);
+      if (improvement > (best?.improvement ?? least)) best = { transit, missed: missed.id, found: id, improvement };
       if (isDeducted || (isNew && id !== first)) continue;
       // Two cases are possible for an event that this reading returned for the first time: the readings after the event
       // have missed its money, or the first of them already had it.
-      const miss = isNew ? gain(this.units(id), -units) : this.stray(id, -units);
+      const miss = isNew ? getImprovement(this.getUnits(id), -units) : this.getLikelyImprovement(id, -units);
       if (miss > missed.gain) missed = { id, gain: miss };
     }
     // The money of a refused withdrawal is back. If the balance hasn't changed at all, the same amount may have been
     // lost in the meantime.
-    const now = NOW + asset;
-    const isBack = isDeducted && Math.abs(this.units(now)) > getDustThreshold(units);
-    return best ?? (isBack ? { transit, missed: undefined, found: now, nearer: 0 } : null);
+    const now = CURRENT_READING + asset;
+    const isBack = isDeducted && Math.abs(this.getUnits(now)) > getDustThreshold(units);
+    return best ?? (isBack ? { transit, missed: undefined, found: now, improvement: 0 } : null);
   }
 
   /**
    * Matches the most likely pairs first, because amounts can be similar. Returns the operations that must be removed.
    */
-  settle(transits: readonly Transit[]): Operation[] {
+  matchAll(transits: readonly Transit[]): Operation[] {
     const removedOps: Operation[] = [];
     for (let left = transits; ;) {
-      const explained = left.flatMap((transit) => this.explain(transit) ?? []);
-      const [best] = explained.toSorted((a, b) => b.nearer - a.nearer);
+      const explained = left.flatMap((transit) => this.findMatch(transit) ?? []);
+      const [best] = explained.toSorted((a, b) => b.improvement - a.improvement);
       if (!best) return removedOps;
       const { transit, missed, found } = best;
-      if (missed) this.found.set(missed, this.units(missed) + transit.units);
-      this.found.set(found, this.units(found) - transit.units);
+      if (missed) this.discrepancies.set(missed, this.getUnits(missed) + transit.units);
+      this.discrepancies.set(found, this.getUnits(found) - transit.units);
       removedOps.push(...transit.ops);
       // Another device may also have recorded the missing money of a refused withdrawal.
       const again = transit.ops.length > 0 ? [{ ...transit, ops: [] }] : [];
@@ -133,27 +134,27 @@ class Readings {
    * Whether the next reading has found the opposite difference. That happens when another device made the correction
    * for a different list of operations. Both differences are then combined.
    */
-  contradicts({ id, asset, t, qty }: Operation): boolean {
-    const ids = this.after(asset, t);
+  isCancelledByNext({ id, asset, t, qty }: Operation): boolean {
+    const ids = this.listReadingsAfter(asset, t);
     const next = ids[ids.indexOf(id) + 1] ?? '';
-    const [units, opposite] = [this.units(id), this.units(next)];
-    const isAsFound = qty !== undefined && Math.abs(units - qty) <= NEARLY * Math.abs(qty);
+    const [units, opposite] = [this.getUnits(id), this.getUnits(next)];
+    const isAsFound = qty !== undefined && Math.abs(units - qty) <= TOLERANCE * Math.abs(qty);
     if (isAsFound || units * opposite >= 0 || Math.abs(opposite) < Math.abs(units) / 2) return false;
-    this.found.set(next, opposite + units);
+    this.discrepancies.set(next, opposite + units);
     return true;
   }
 }
 
-function transitsOf(
-  { link, snapshot }: Account,
+function createTransits(
+  { link, snapshot }: LinkedAccount,
   coins: ReadonlyMap<string, Asset>,
   ops: readonly Operation[],
 ): Transit[] {
   const byId = new Map(ops.map((op) => [op.id, op]));
   const refused = (snapshot.refused ?? []).flatMap(({ id, ts, code, qty, fee }): Transit[] => {
-    const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(opId(link, kind, id)) ?? []);
+    const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(createOpId(link, kind, id)) ?? []);
     const coin = coins.get(code);
-    return coin ? [{ id: opId(link, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }] : [];
+    return coin ? [{ id: createOpId(link, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }] : [];
   });
   const since = snapshot.deep ? (snapshot.from ?? 0) : parseNonNegativeNumber(link.last) - MAX_TRANSIT_TIME;
   const known = ops.filter(({ api, t }) => api === 'move' && t > since);
@@ -168,27 +169,28 @@ function transitsOf(
  * Removes differences that were caused by money in transit. `newOps` are the events that the current reading returned
  * for the first time, or null to leave the current reading out.
  */
-function settled(account: Account, ops: Operation[], newOps: readonly Operation[] | null): Operation[] {
+function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readonly Operation[] | null): Operation[] {
   const since = parseNonNegativeNumber(account.link.since);
-  const coins = new Map(account.coins());
-  const transits = transitsOf(account, coins, ops);
+  const coins = new Map(account.listCoins());
+  const transits = createTransits(account, coins, ops);
   const first = transits.reduce((earliest, { from }) => Math.min(earliest, from), Infinity);
   const isForeign = (op: Operation): boolean => op.t < since && op.run !== since;
   const corrections = ops.filter((op) => isAccountCorrection(op) && (op.t >= first || isForeign(op)));
   if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
 
   const { found, units } = findDiscrepancies(account.doc, ops);
-  if (newOps) for (const [code, { id }] of coins) found.set(NOW + id, account.held(code) - (units[id] ?? 0));
+  if (newOps)
+    for (const [code, { id }] of coins) found.set(CURRENT_READING + id, account.getHeldUnits(code) - (units[id] ?? 0));
   const before = new Map(found);
-  const readings = new Readings(ops, found);
+  const readings = new TransitMatcher(ops, found);
   // New events may have been in transit. Earlier ones only matter for corrections by another device that didn't know
   // them yet.
   const late = new Set(newOps?.map(({ id }) => id));
   const news = transits.filter(({ id }) => late.has(id)).map((transit) => ({ ...transit, isNew: true }));
-  const gone = new Set([...readings.settle(news), ...readings.settle(transits.filter(({ id }) => !late.has(id)))]);
+  const gone = new Set([...readings.matchAll(news), ...readings.matchAll(transits.filter(({ id }) => !late.has(id)))]);
   for (const op of corrections) {
     const isIdle = Math.abs(found.get(op.id) ?? 0) <= getDustThreshold(Number(op.value));
-    if (isIdle || (isForeign(op) && readings.contradicts(op))) gone.add(op);
+    if (isIdle || (isForeign(op) && readings.isCancelledByNext(op))) gone.add(op);
   }
   const isSame = gone.size === 0 && [...found].every(([id, units]) => before.get(id) === units);
   const left = isSame
@@ -202,14 +204,14 @@ function settled(account: Account, ops: Operation[], newOps: readonly Operation[
 }
 
 /** Used when the whole history is rebuilt without relying on earlier readings. */
-export function removeRefusedWithdrawals({ link, snapshot }: Account, ops: readonly Operation[]): Operation[] {
+export function removeRefusedWithdrawals({ link, snapshot }: LinkedAccount, ops: readonly Operation[]): Operation[] {
   const refused = snapshot.refused ?? [];
-  const ids = new Set(refused.flatMap(({ id }) => [opId(link, 'wd', id), opId(link, 'wdfee', id)]));
+  const ids = new Set(refused.flatMap(({ id }) => [createOpId(link, 'wd', id), createOpId(link, 'wdfee', id)]));
   return ops.filter(({ id }) => !ids.has(id));
 }
 
-export function mergeNewOps(account: Account, keptOps: Operation[], newOps: readonly Operation[]): Operation[] {
-  if (newOps.length === 0) return settled(account, keptOps, newOps);
+export function mergeNewOps(account: LinkedAccount, keptOps: Operation[], newOps: readonly Operation[]): Operation[] {
+  if (newOps.length === 0) return removeTransits(account, keptOps, newOps);
   // If the data of two devices were merged, their differences are resolved before the new events are added.
-  return settled(account, [...settled(account, keptOps, null), ...newOps], newOps);
+  return removeTransits(account, [...removeTransits(account, keptOps, null), ...newOps], newOps);
 }

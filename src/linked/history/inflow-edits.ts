@@ -5,23 +5,23 @@ import { replayLedger } from '../../diary/ledger/ledger';
 import type { Diary, Operation } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
 
-const keyOf = ({ id }: Operation): string => `op:${id}`;
+const getEditKey = ({ id }: Operation): string => `op:${id}`;
 
 /**
  * The money of such an operation is part of the opening balances now, so the user's change becomes a separate entry on
  * its day. `before` are the operations before the rebuild.
  */
-export function keepInflowEdits(doc: Diary, before: Operation[], at: number): void {
+export function preserveInflowEdits(doc: Diary, before: Operation[], at: number): void {
   const { items, extra } = inflowEdits(doc);
   if (Object.keys(items).length === 0) return;
   const keptOps = new Set(doc.ops.map(({ id }) => id));
-  const removedOps = before.filter((op) => Object.hasOwn(items, keyOf(op)) && !keptOps.has(op.id));
+  const removedOps = before.filter((op) => Object.hasOwn(items, getEditKey(op)) && !keptOps.has(op.id));
   if (removedOps.length === 0) return;
   const { steps } = replayLedger(new DiaryIndex({ ...doc, ops: before }), isoAt(at));
   const flows = new Map(steps.flatMap(({ entries }) => entries.map(({ op, flow }) => [op.id, flow])));
   for (const op of removedOps) {
     const { id, d, t, note = '' } = op;
-    extra.push({ id, d, t, note, v: (items[keyOf(op)] ?? 0) - (flows.get(id) ?? 0) });
-    delete items[keyOf(op)];
+    extra.push({ id, d, t, note, v: (items[getEditKey(op)] ?? 0) - (flows.get(id) ?? 0) });
+    delete items[getEditKey(op)];
   }
 }

@@ -7,18 +7,18 @@ import { avgPrice } from '../../diary/figures/cost-basis';
 import { EMPTY_MARKET_SNAPSHOT } from '../../diary/rates/market-snapshot';
 import type { Operation } from '../../diary/types';
 import { isoAt } from '../../foundation/time/clock';
-import type { Account } from './account';
+import type { LinkedAccount } from './linked-account';
 
 /**
  * If a smaller part of the opening's cost is left in the current holdings, the reported average says nothing about it.
  */
-const LEAST_LEFT = 0.1;
+const MIN_REMAINING_SHARE = 0.1;
 
 /**
  * Changes the cost of the opening balances so that the diary arrives at the reported average after all later
  * operations.
  */
-export function adjustOpeningCosts({ doc, snapshot }: Account, ops: readonly Operation[]): void {
+export function adjustOpeningCosts({ doc, snapshot }: LinkedAccount, ops: readonly Operation[]): void {
   const openings = ops.filter(({ api, cost }) => api === 'open' && cost);
   if (openings.length === 0) return;
   const computeAverages = (times: number): number[] => {
@@ -32,6 +32,6 @@ export function adjustOpeningCosts({ doc, snapshot }: Account, ops: readonly Ope
     const [now = 0, more = 0] = [once[i], twice[i]];
     const left = (more - now) / reportedCost;
     const cost = reportedCost + (reportedCost - now) / left;
-    if (left > LEAST_LEFT && cost > 0) op.cost = cost;
+    if (left > MIN_REMAINING_SHARE && cost > 0) op.cost = cost;
   }
 }

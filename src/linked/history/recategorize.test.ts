@@ -2,10 +2,10 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createTestBackup, doc, op, findUnlistedCategories } from '../../account/merge/fixture';
 import { merge } from '../../account/merge/merge';
-import { category, findOrCreateCategory, renameCategory } from '../../diary/document/categories';
+import { category, findOrCreateCategoryByCurrentName, renameCategory } from '../../diary/document/categories';
 import type { Diary } from '../../diary/types';
-import { applyChange, calculateAllocation } from '../../forms/holdings/change';
-import { prepareCategoryDeletion } from '../../forms/holdings/delete-category';
+import { applyHoldingsChange, calculateAllocation } from '../../forms/holdings/holdings-change';
+import { prepareCategoryDeletion } from '../../forms/holdings/category-deletion';
 import { prepareMove, getHoldingsInCategory } from '../../forms/holdings/moves';
 import { deepCopy } from '../../foundation/helpers';
 import { recategorize } from './recategorize';
@@ -26,13 +26,13 @@ function put(diary: Diary, coin: number, cat: string): void {
 }
 
 function remove(diary: Diary, cat: string, heir: string, n: number): void {
-  applyChange(diary, prepareCategoryDeletion(standing(diary, n), cat, heir, 'move'));
+  applyHoldingsChange(diary, prepareCategoryDeletion(standing(diary, n), cat, heir, 'move'));
   recategorize(diary);
 }
 
 function moveHalf(diary: Diary, cat: string, to: string, n: number): void {
   const part = getHoldingsInCategory(calculateAllocation(standing(diary, n)), cat)[0];
-  if (part && cat !== to) applyChange(diary, prepareMove(standing(diary, n), { ...part, q: part.q / 2 }, to));
+  if (part && cat !== to) applyHoldingsChange(diary, prepareMove(standing(diary, n), { ...part, q: part.q / 2 }, to));
 }
 
 /** What each category holds of the first coin. */
@@ -58,7 +58,7 @@ test('the heir of a deleted category has been in its place from the start, and i
   remove(diary, 'X', 'Fund', 3);
   expect(held(diary)).toEqual({ Fund: 8 });
   expect(moves(diary)).toEqual([]);
-  put(diary, 0, findOrCreateCategory(diary, 'X').name);
+  put(diary, 0, findOrCreateCategoryByCurrentName(diary, 'X').name);
   expect(held(diary)).toEqual({ X: 8 });
 });
 
@@ -91,7 +91,7 @@ const CHANGES: Record<string, (diary: Diary, cat: string, other: string, pick: n
   },
   put: (diary, cat, _, pick) => put(diary, pick % 2, cat),
   move: (diary, cat, other, _, n) => moveHalf(diary, cat, other, n),
-  found: (diary, _, __, pick) => findOrCreateCategory(diary, NAMES[pick % 3] ?? ''),
+  found: (diary, _, __, pick) => findOrCreateCategoryByCurrentName(diary, NAMES[pick % 3] ?? ''),
   rename(diary, cat, _, pick) {
     const to = NAMES[pick % 3] ?? '';
     if (!category(diary, to)) renameCategory(diary, cat, to);

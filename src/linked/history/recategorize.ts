@@ -3,15 +3,15 @@ import { category, fundName, reassignCategoryHistory } from '../../diary/documen
 import { opsSorted } from '../../diary/ledger/ledger';
 import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
 import type { Diary, Operation } from '../../diary/types';
-import { isApi } from '../link/link';
-import { getCoinCategory } from './account';
+import { isApi } from '../link/account-link';
+import { getCoinCategory } from './linked-account';
 
 /** The category of each asset. */
-type Places = ReadonlyMap<string | undefined, string>;
-type Put = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
+type CategoryByAsset = ReadonlyMap<string | undefined, string>;
+type SetCategory = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
 /** Sorted by time, oldest first. */
-function movesByHand(doc: Diary): Operation[] {
+function listManualReallocations(doc: Diary): Operation[] {
   return opsSorted({ ...doc, ops: doc.ops.filter(({ type, api }) => type === 'realloc' && !api) });
 }
 
@@ -19,12 +19,12 @@ function movesByHand(doc: Diary): Operation[] {
  * Older versions of the app moved the coins of a deleted category to another one with an operation, which prevented
  * later changes. These operations are replaced by a change of the category in the history.
  */
-function endDeletions(doc: Diary): void {
-  for (const { fromCat, toCat } of movesByHand(doc).toReversed()) {
+function completeOldDeletions(doc: Diary): void {
+  for (const { fromCat, toCat } of listManualReallocations(doc).toReversed()) {
     if (fromCat && toCat && !category(doc, fromCat)) reassignCategoryHistory(doc, fromCat, toCat);
   }
   // Reallocations within the same category have no effect.
-  const idle = new Set(movesByHand(doc).filter(({ fromCat, toCat }) => fromCat && fromCat === toCat));
+  const idle = new Set(listManualReallocations(doc).filter(({ fromCat, toCat }) => fromCat && fromCat === toCat));
   if (idle.size > 0) doc.ops = doc.ops.filter((op) => !idle.has(op));
 }
 
@@ -32,8 +32,8 @@ function endDeletions(doc: Diary): void {
  * Units that the user moved by hand stay in their category. They were taken from the coin's own category, which may
  * have changed, unless an earlier reallocation had moved them to where they were taken from.
  */
-function followHandMoves(doc: Diary, categoryByAsset: Places, setCategory: Put): void {
-  const moves = movesByHand(doc);
+function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset, setCategory: SetCategory): void {
+  const moves = listManualReallocations(doc);
   for (const [i, move] of moves.entries()) {
     const { asset, fromCat } = move;
     const brought = moves
@@ -49,9 +49,9 @@ function followHandMoves(doc: Diary, categoryByAsset: Places, setCategory: Put):
 export function recategorize(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);
-  const categoryByAsset: Places = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));
+  const categoryByAsset: CategoryByAsset = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));
   let changed = 0;
-  const setCategory: Put = (op, field, coin) => {
+  const setCategory: SetCategory = (op, field, coin) => {
     const wanted = categoryByAsset.get(coin);
     if (!wanted || op[field] === wanted) return;
     op[field] = wanted;
@@ -62,7 +62,7 @@ export function recategorize(doc: Diary | null | undefined): number {
     if (op.type === 'transfer') setCategory(op, 'toCat', op.toAsset);
     else if (isIncomingType(op.type) || isOutgoingType(op.type)) setCategory(op, 'cat', op.asset);
   }
-  endDeletions(doc);
-  followHandMoves(doc, categoryByAsset, setCategory);
+  completeOldDeletions(doc);
+  updateManualReallocations(doc, categoryByAsset, setCategory);
   return changed;
 }

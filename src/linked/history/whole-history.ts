@@ -4,7 +4,7 @@
  */
 import { copyLedgerState } from '../../diary/document/computed-diary';
 import { DiaryIndex } from '../../diary/document/diary-index';
-import { applyOp } from '../../diary/ledger/apply-operation';
+import { applyOperation } from '../../diary/ledger/apply-operation';
 import { computeFinalState } from '../../diary/ledger/ledger';
 import type { Amounts, AccountLink, Asset, LedgerState, EpochMilliseconds, Operation } from '../../diary/types';
 import { T } from '../../foundation/i18n';
@@ -15,34 +15,34 @@ import { hasHistory } from '../link/chains';
 import { getDustThreshold, EPS } from '../link/coins';
 import { isWallet, linkName } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { type Account, opId, getOpIdSuffix, stamp } from './account';
-import { createEventOps, sortOpsByTime } from './events';
+import { type LinkedAccount, createOpId, getOpIdSuffix, setOpTime } from './linked-account';
+import { createEventOps, sortOpsByTime } from './event-ops';
 import { type Discrepancies, applyDiscrepancies } from './discrepancies';
 import { getReconciledSince } from './earlier-readings';
 import { inferWithdrawals } from './unrecorded-withdrawals';
 import { adjustOpeningCosts } from './opening-costs';
 
 /** A missing amount worth fewer dollars is treated as rounding and not as a deposit. */
-const CENT = 0.01;
+const MIN_GAP_VALUE = 0.01;
 
 /** The holdings after these operations. */
-export function calculateStateAfter({ doc, snapshot }: Account, ops: Operation[]): LedgerState {
+export function calculateStateAfter({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
   return computeFinalState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
 }
 
-class Walk {
+class HistoryReplay {
   /** The events and the deposits inferred for them. */
   readonly ops: Operation[] = [];
   /** Units that must have been in the account before the first event. */
-  readonly lacks = new Map<Asset, number>();
+  readonly missingAtStart = new Map<Asset, number>();
   readonly firstPrices = new Map<string, number>();
   gaps = 0;
 
   constructor(
-    private readonly account: Account,
+    private readonly account: LinkedAccount,
     private readonly index: DiaryIndex,
     private readonly state: LedgerState,
-    private readonly found: Discrepancies,
+    private readonly discrepancies: Discrepancies,
   ) {}
 
   get units(): Amounts {
@@ -50,55 +50,56 @@ class Walk {
   }
 
   /** Adjusts a correction so that it results in the same difference as before. */
-  private asFound(op: Operation): Operation {
-    const found = this.found.get(op.id);
+  private restoreCorrection(op: Operation): Operation {
+    const found = this.discrepancies.get(op.id);
     return found === undefined ? op : { ...op, value: (this.units[op.asset ?? ''] ?? 0) + found };
   }
 
-  step(given: Operation): void {
-    const op = this.asFound(given);
+  replayOp(given: Operation): void {
+    const op = this.restoreCorrection(given);
     const { type, asset = '', price } = op;
     if ((type === 'buy' || type === 'sell') && price && !this.firstPrices.has(asset))
       this.firstPrices.set(asset, price);
-    for (const { id } of applyOp(this.index, op, this.state).moves) {
+    for (const { id } of applyOperation(this.index, op, this.state).moves) {
       const units = this.units[id] ?? 0;
-      const lacking = units < -getDustThreshold(units) && this.index.asset(id);
-      if (lacking && op.t <= getReconciledSince(this.account)) this.makeGood(lacking, -units, op);
+      const lacking = units < -getDustThreshold(units) && this.index.findAsset(id);
+      if (lacking && op.t <= getReconciledSince(this.account)) this.addMissingDeposit(lacking, -units, op);
     }
     this.ops.push(op);
   }
 
-  lack(asset: Asset, units: number): void {
-    this.lacks.set(asset, (this.lacks.get(asset) ?? 0) + units);
+  addMissingAtStart(asset: Asset, units: number): void {
+    this.missingAtStart.set(asset, (this.missingAtStart.get(asset) ?? 0) + units);
   }
 
-  private priceIn(op: Operation, { id, kind, api }: Asset): number {
+  private getPrice(op: Operation, { id, kind, api }: Asset): number {
     if (kind === 'cash') return 1;
     return (
       parseNonNegativeNumber(op.prices?.[id]) ||
       (op.asset === id && parseNonNegativeNumber(op.price)) ||
-      (api ? this.account.pxOn(api.code, op.t) : 0)
+      (api ? this.account.getPriceAt(api.code, op.t) : 0)
     );
   }
 
-  private makeGood(asset: Asset, qty: number, op: Operation): void {
+  private addMissingDeposit(asset: Asset, qty: number, op: Operation): void {
     const { link, snapshot } = this.account;
-    const price = this.priceIn(op, asset);
-    const id = opId(link, 'gap', `${asset.id}-${getOpIdSuffix(link, op)}`);
+    const price = this.getPrice(op, asset);
+    const id = createOpId(link, 'gap', `${asset.id}-${getOpIdSuffix(link, op)}`);
     const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(link) });
-    const gap = stamp(
-      { id, type: 'deposit', asset: asset.id, qty, price, cat: this.account.cat(asset), api: 'gap', note },
+    const gap = setOpTime(
+      { id, type: 'deposit', asset: asset.id, qty, price, cat: this.account.getCategory(asset), api: 'gap', note },
       op.t - 1,
     );
-    applyOp(this.index, gap, this.state);
-    if (snapshot.movesOk !== false || (price > 0 && qty * price < CENT)) return this.lack(asset, qty);
+    applyOperation(this.index, gap, this.state);
+    if (snapshot.movesOk !== false || (price > 0 && qty * price < MIN_GAP_VALUE))
+      return this.addMissingAtStart(asset, qty);
     this.gaps++;
     this.ops.push(gap);
   }
 }
 
 /** The note explains that the price is the closing price of that day, and names the average cost. */
-function openingNote({ link }: Account, cost = 0): string {
+function getOpeningNote({ link }: LinkedAccount, cost = 0): string {
   const ex = linkName(link);
   const ofAddress = hasHistory(link.chain) ? T('Остаток до начала истории адреса') : T('Баланс адреса при подключении');
   const note = isWallet(link) ? ofAddress : T('Остаток до начала истории {ex}', { ex });
@@ -107,38 +108,44 @@ function openingNote({ link }: Account, cost = 0): string {
 }
 
 /** Further opening balances of a coin are numbered, so that all devices create the same ids. */
-function openingId(link: AccountLink, code: string, taken: ReadonlySet<string>): string {
-  let id = opId(link, 'open', code);
-  for (let nth = 2; taken.has(id); nth++) id = opId(link, 'open', `${code}-${nth}`);
+function createOpeningId(link: AccountLink, code: string, taken: ReadonlySet<string>): string {
+  let id = createOpId(link, 'open', code);
+  for (let nth = 2; taken.has(id); nth++) id = createOpId(link, 'open', `${code}-${nth}`);
   return id;
 }
 
-function openings(
-  account: Account,
-  replay: Walk,
+function createOpeningOps(
+  account: LinkedAccount,
+  replay: HistoryReplay,
   moment: EpochMilliseconds,
   earlierOps: readonly Operation[],
 ): Operation[] {
   const { link } = account;
   const taken = new Set(earlierOps.map(({ id }) => id));
-  return [...replay.lacks].flatMap(([asset, qty]) => {
+  return [...replay.missingAtStart].flatMap(([asset, qty]) => {
     if (qty <= EPS) return [];
     const code = asset.api?.code ?? asset.ticker;
     const cash = asset.kind === 'cash';
     // The cost of a later opening balance isn't known.
-    const cost = cash || earlierOps.length > 0 ? 0 : costBefore(account, code);
+    const cost = cash || earlierOps.length > 0 ? 0 : getOpeningCost(account, code);
     // With another price than the close, the difference would count as income of a single day.
     const price = cash
       ? 1
-      : account.closeOn(code, moment) || replay.firstPrices.get(asset.id) || account.pxNow(code) || cost;
-    const id = openingId(link, code, taken);
+      : account.getClosingPrice(code, moment) ||
+        replay.firstPrices.get(asset.id) ||
+        account.getCurrentPrice(code) ||
+        cost;
+    const id = createOpeningId(link, code, taken);
     const worth = { price, ...(cost > 0 && { cost }) };
-    return stamp({ id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.cat(asset), api: 'open' }, moment);
+    return setOpTime(
+      { id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.getCategory(asset), api: 'open' },
+      moment,
+    );
   });
 }
 
 /** The average cost in dollars at the beginning of the history, or 0 if it isn't known. */
-function costBefore({ snapshot: { costs }, byCode }: Account, code: string): number {
+function getOpeningCost({ snapshot: { costs }, byCode }: LinkedAccount, code: string): number {
   return parseNonNegativeNumber(costs ? costs.get(code) : byCode.get(code)?.avg);
 }
 
@@ -151,7 +158,7 @@ export interface AccountHistory {
 }
 
 /** Events that earlier readings have stored are kept as they are. */
-function withTaken(
+function mergeStoredEvents(
   given: readonly Operation[],
   storedEvents: readonly Operation[],
   from: EpochMilliseconds,
@@ -169,24 +176,24 @@ function withTaken(
  * `earlierOps` are the account's operations from before the snapshot's time span; the history continues from their
  * holdings. `storedEvents` that lie in the time span are kept and merged with the new events.
  */
-export function historyOps(
-  account: Account,
+export function createHistoryOps(
+  account: LinkedAccount,
   earlierOps: Operation[],
   storedEvents: readonly Operation[],
   discrepancies: Discrepancies,
 ): AccountHistory {
   const { at, from = at, holdings } = account.snapshot;
   const given = createEventOps(account, (ts) => from <= ts && ts <= at, earlierOps);
-  const events = storedEvents.length > 0 ? withTaken(given, storedEvents, from) : given;
+  const events = storedEvents.length > 0 ? mergeStoredEvents(given, storedEvents, from) : given;
   const start = calculateStateAfter(account, earlierOps);
   const index = new DiaryIndex(account.doc);
-  const replay = new Walk(account, index, copyLedgerState(start), discrepancies);
-  for (const op of events) replay.step(op);
-  for (const { code } of holdings) account.asset(code);
-  for (const [code, asset] of account.coins()) {
-    const qty = account.held(code);
+  const replay = new HistoryReplay(account, index, copyLedgerState(start), discrepancies);
+  for (const op of events) replay.replayOp(op);
+  for (const { code } of holdings) account.ensureAsset(code);
+  for (const [code, asset] of account.listCoins()) {
+    const qty = account.getHeldUnits(code);
     const beyond = qty - (replay.units[asset.id] ?? 0);
-    if (beyond > getDustThreshold(qty)) replay.lack(asset, beyond);
+    if (beyond > getDustThreshold(qty)) replay.addMissingAtStart(asset, beyond);
   }
 
   const walked = sortOpsByTime(replay.ops);
@@ -195,13 +202,13 @@ export function historyOps(
   const first = Math.min(walked[0] ? walked[0].t - MINUTE : from, ...earlier);
   // Nor to a time before an operation that is kept, because a correction there would overwrite the quantity.
   const opened = earlierOps.reduce((latest, { t }) => Math.max(latest, t), first);
-  const opening = openings(account, replay, opened, earlierOps);
+  const opening = createOpeningOps(account, replay, opened, earlierOps);
   const settled = (ops: Operation[]): Operation[] =>
     applyDiscrepancies(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
   const all = settled([...opening, ...walked]);
   const gone = isWallet(account.link) ? [] : inferWithdrawals(account, index, start, all, replay.units);
   const ops = settled([...opening, ...sortOpsByTime([...all.slice(opening.length), ...gone])]);
   if (!account.snapshot.costs) adjustOpeningCosts(account, ops);
-  for (const op of ops) if (op.api === 'open') op.note = openingNote(account, op.cost);
+  for (const op of ops) if (op.api === 'open') op.note = getOpeningNote(account, op.cost);
   return { ops, from: opened, gaps: replay.gaps };
 }

@@ -25,7 +25,7 @@ const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
 const BECH32 = '[02-9ac-hj-np-z]{11,87}';
 
 /** In the order in which they are tried, because most Base58 addresses also match the format of Solana. */
-const FORMS = new Map<ChainId, RegExp>([
+const ADDRESS_FORMATS = new Map<ChainId, RegExp>([
   ['evm', /^0x[0-9a-fA-F]{40}$/],
   ['btc', new RegExp(`^(?:bc1${BECH32}|[13]${BASE58}{25,34})$`)],
   ['ltc', new RegExp(`^(?:ltc1${BECH32}|[LM]${BASE58}{26,33})$`)],
@@ -61,12 +61,12 @@ export function norm(address: unknown): string {
 
 /** Whether an address has the format of the network. */
 export function valid(id: unknown, address: unknown): boolean {
-  return FORMS.get(id as ChainId)?.test(norm(address)) ?? false;
+  return ADDRESS_FORMATS.get(id as ChainId)?.test(norm(address)) ?? false;
 }
 
 /** Finds the network of an address by its format. */
 export function detect(address: unknown): ChainId | null {
-  return [...FORMS.keys()].find((id) => valid(id, address)) ?? null;
+  return [...ADDRESS_FORMATS.keys()].find((id) => valid(id, address)) ?? null;
 }
 
 /** Shortens an address for display. */

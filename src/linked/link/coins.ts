@@ -23,13 +23,13 @@ export function getDustThreshold(units: number): number {
 }
 
 /** Creates a holding without a price, except for dollar currencies, whose price is 1. */
-export function hold(code: string, qty: number, sym: string, src?: string): Holding {
+export function createHolding(code: string, qty: number, sym: string, src?: string): Holding {
   const cash = USD_LIKE.has(code);
   return { code, qty, avg: null, px: cash ? 1 : null, kind: cash ? 'cash' : 'crypto', sym, ...(src && { src }) };
 }
 
 /** Adds up the units of each code. The codes keep their order of first appearance. */
-export function totals(
+export function sumByCode(
   rows: Iterable<readonly [code: string, units: number, ...more: unknown[]]>,
 ): Map<string, number> {
   const sums = new Map<string, number>();

@@ -28,12 +28,12 @@ export function createBadResponseError(status: number): LinkError {
   return new LinkError(`${T('Некорректный ответ биржи')} (${status})`, 'bad');
 }
 
-export function noKey(): LinkError {
+export function createMissingKeyError(): LinkError {
   return new LinkError(T('Ключ не подключён на этом устройстве'), 'nokey');
 }
 
-const TOO_OFTEN = new Set(['okx50011', 'binance-1003', 'binance-1015']);
-const NOT_NOW = new Set([
+const RATE_LIMIT_CODES = new Set(['okx50011', 'binance-1003', 'binance-1015']);
+const TRANSIENT_CODES = new Set([
   'net',
   'timeout',
   'bad',
@@ -46,14 +46,21 @@ const NOT_NOW = new Set([
 ]);
 
 export function isRateLimited(error: unknown): boolean {
-  return error instanceof LinkError && (error.status === 418 || error.status === 429 || TOO_OFTEN.has(error.code));
+  return (
+    error instanceof LinkError && (error.status === 418 || error.status === 429 || RATE_LIMIT_CODES.has(error.code))
+  );
 }
 
 /**
  * Whether the same request may succeed later. Such an error says nothing about the account or the key's permissions.
  */
 export function isTransient(error: unknown): boolean {
-  return !(error instanceof LinkError) || NOT_NOW.has(error.code) || isRateLimited(error) || (error.status ?? 0) >= 500;
+  return (
+    !(error instanceof LinkError) ||
+    TRANSIENT_CODES.has(error.code) ||
+    isRateLimited(error) ||
+    (error.status ?? 0) >= 500
+  );
 }
 
 /** Whether the exchange has refused the request permanently. */

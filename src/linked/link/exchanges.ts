@@ -3,7 +3,7 @@ import type { AccountLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getChainCategory, chainName } from './chains';
 
-export interface Connection {
+export interface ConnectionType {
   id: 'okx' | 'binance' | 'wallet';
   name: string;
   /** Whether the name is a phrase to translate. */
@@ -22,7 +22,7 @@ export interface Connection {
   noKey?: true;
 }
 
-export const EXCHANGES: readonly Connection[] = [
+export const EXCHANGES: readonly ConnectionType[] = [
   { id: 'okx', name: 'OKX', cat: 'OKX', kind: 'crypto', flow: false },
   { id: 'binance', name: 'Binance', label: 'Брокер · Binance', cat: 'Binance', kind: 'crypto', flow: true },
   { id: 'wallet', name: 'Кошелёк', tr: true, cat: 'Кошелёк', kind: 'crypto', flow: true, noKey: true },
@@ -31,15 +31,15 @@ export const EXCHANGES: readonly Connection[] = [
 /** Exchanges that older versions supported. Their portfolios are kept but no longer updated. */
 export const RETIRED = new Map([['tiger', 'Tiger']]);
 
-type Named = Partial<Pick<AccountLink, 'ex' | 'chain'>> | null | undefined;
+type NamedLink = Partial<Pick<AccountLink, 'ex' | 'chain'>> | null | undefined;
 
 /** The exchanges that need a key. */
-export function keyed(): Connection[] {
+export function keyed(): ConnectionType[] {
   return EXCHANGES.filter(({ noKey }) => !noKey);
 }
 
 /** Finds an exchange, or the wallet connection, by its id. */
-export function ex(id: unknown): Connection | null {
+export function ex(id: unknown): ConnectionType | null {
   return EXCHANGES.find((row) => row.id === id) ?? null;
 }
 
@@ -61,29 +61,29 @@ export function retired(id: string | null | undefined): boolean {
   return RETIRED.has(id ?? '');
 }
 
-export function isWallet(link: Named): boolean {
+export function isWallet(link: NamedLink): boolean {
   return link?.ex === 'wallet';
 }
 
 /** The name of the exchange or of the wallet's network. */
-export function linkName(link: Named): string {
+export function linkName(link: NamedLink): string {
   return isWallet(link) ? T('Кошелёк {c}', { c: chainName(link?.chain) }) : exName(link?.ex);
 }
 
 /** The description of a portfolio in the list of portfolios. */
-export function pfLabel(entry: Named): string {
+export function pfLabel(entry: NamedLink): string {
   return isWallet(entry) ? `${T('Кошелёк')} · ${chainName(entry?.chain)}` : `API · ${exName(entry?.ex)}`;
 }
 
 /** The original name of the category for the account's new coins. The user may have renamed that category. */
-export function catOf(link: AccountLink): string {
+export function getHomeCategory(link: AccountLink): string {
   return isWallet(link) ? getChainCategory(link.chain) : (ex(link.ex)?.cat ?? 'API');
 }
 
-export function symOf(link: AccountLink, code: string): string {
+export function getQuoteSymbol(link: AccountLink, code: string): string {
   return link.ex === 'okx' ? `${code}-USDT` : `${code}USDT`;
 }
 
-export function srcOf(link: AccountLink): string {
+export function getQuoteSource(link: AccountLink): string {
   return isWallet(link) ? 'mexc' : link.ex;
 }

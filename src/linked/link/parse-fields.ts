@@ -32,7 +32,7 @@ export function toNumberMap(value: unknown): Map<string, number> {
 }
 
 /** Null if the text isn't valid JSON. */
-export function parsed(text: unknown): unknown {
+export function parseJson(text: unknown): unknown {
   try {
     return JSON.parse(String(text));
   } catch {

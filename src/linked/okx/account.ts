@@ -1,5 +1,5 @@
 /** Fetches the permissions of an OKX key and the holdings of its account. */
-import { EPS, hold, totals } from '../link/coins';
+import { EPS, createHolding, sumByCode } from '../link/coins';
 import { createBadResponseError } from '../link/errors';
 import {
   toCoinCode,
@@ -10,12 +10,12 @@ import {
   toText,
 } from '../link/parse-fields';
 import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
-import { get, fallbackIfRefused } from './get';
+import { fetchFromOkx, fallbackIfRefused } from './okx-client';
 
 export const SAVINGS_BALANCE_PATH = '/api/v5/finance/savings/balance';
 
-export async function check(signedFetch: SignedFetch): Promise<KeyPermissions> {
-  const [row = {}] = await get(signedFetch, '/api/v5/account/config');
+export async function fetchOkxKeyPermissions(signedFetch: SignedFetch): Promise<KeyPermissions> {
+  const [row = {}] = await fetchFromOkx(signedFetch, '/api/v5/account/config');
   const perm = toText(row['perm'])
     .split(',')
     .map((right) => right.trim())
@@ -26,34 +26,34 @@ export async function check(signedFetch: SignedFetch): Promise<KeyPermissions> {
   return { perm, withdraw: perm.includes('withdraw'), trade: perm.includes('trade'), ip, uid, label };
 }
 
-async function tradingAccount(signedFetch: SignedFetch): Promise<ResponseRow[]> {
-  const details = (await get(signedFetch, '/api/v5/account/balance', true))[0]?.['details'];
+async function fetchTradingBalances(signedFetch: SignedFetch): Promise<ResponseRow[]> {
+  const details = (await fetchFromOkx(signedFetch, '/api/v5/account/balance', true))[0]?.['details'];
   if (!Array.isArray(details)) throw createBadResponseError(200);
   return toRows(details);
 }
 
-function tradingUnits(row: ResponseRow): number {
+function getTradingUnits(row: ResponseRow): number {
   return parseNumberOrZero(toText(row['eq'], row['cashBal']));
 }
 
 /** The sum of the trading account, the funding account and Simple Earn. Only the trading account reports prices. */
-export async function holdings(signedFetch: SignedFetch): Promise<Holding[]> {
+export async function fetchOkxHoldings(signedFetch: SignedFetch): Promise<Holding[]> {
   const [trading, funding, earn] = await Promise.all([
-    tradingAccount(signedFetch),
-    get(signedFetch, '/api/v5/asset/balances', true),
-    get(signedFetch, SAVINGS_BALANCE_PATH, true).catch(fallbackIfRefused([])),
+    fetchTradingBalances(signedFetch),
+    fetchFromOkx(signedFetch, '/api/v5/asset/balances', true),
+    fetchFromOkx(signedFetch, SAVINGS_BALANCE_PATH, true).catch(fallbackIfRefused([])),
   ]);
-  const units = totals([
-    ...trading.map((row) => [toCoinCode(row['ccy']), tradingUnits(row)] as const),
+  const units = sumByCode([
+    ...trading.map((row) => [toCoinCode(row['ccy']), getTradingUnits(row)] as const),
     ...funding.map((row) => [toCoinCode(row['ccy']), parseNumberOrZero(row['bal'])] as const),
     ...earn.map((row) => [toCoinCode(row['ccy']), parseNumberOrZero(row['amt'])] as const),
   ]);
   return [...units].flatMap(([code, qty]) => {
     if (!code || Math.abs(qty) <= EPS) return [];
-    const holding = hold(code, qty, `${code}-USDT`);
+    const holding = createHolding(code, qty, `${code}-USDT`);
     const row = trading.find(({ ccy }) => toCoinCode(ccy) === code);
     if (!row || holding.kind === 'cash') return holding;
-    const px = tradingUnits(row) > 0 ? parseNonNegativeNumber(row['eqUsd']) / tradingUnits(row) : 0;
+    const px = getTradingUnits(row) > 0 ? parseNonNegativeNumber(row['eqUsd']) / getTradingUnits(row) : 0;
     return {
       ...holding,
       px: px || null,

@@ -12,14 +12,14 @@ const P2P = { in: 'P2P', out: 'P2P' };
 /**
  * Notes by OKX's number for the type of a bill. The P2P types stand for orders that are placed, fulfilled or cancelled.
  */
-const KINDS = new Map([
+const NOTES_BY_TYPE = new Map([
   ...['20', '21', '22', '23'].map((type) => [type, SUB_ACCOUNT] as const),
   ...['80', '82'].map((type) => [type, STAKING] as const),
   ...['116', '117', '118'].map((type) => [type, P2P] as const),
 ]);
 
 export function parseBill(row: ResponseRow): AccountMove[] {
-  const notes = KINDS.get(toText(row['type']));
+  const notes = NOTES_BY_TYPE.get(toText(row['type']));
   const [code, change] = [toCoinCode(row['ccy']), parseNumberOrZero(row['balChg'])];
   if (!notes || !code || !change) return [];
   const kind = change > 0 ? 'in' : 'out';

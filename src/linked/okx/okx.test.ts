@@ -1,16 +1,18 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { day, linked, okx, HttpReply } from '../fixture';
+import { getNoonOfDay, createLinkedDiary, createFakeOkx, HttpReply } from '../fixture';
 import { applySnapshot } from '../history/apply-snapshot';
 import { LinkError } from '../link/errors';
-import { check, holdings } from './account';
-import { snapshot } from './history';
+import { fetchOkxKeyPermissions, fetchOkxHoldings } from './account';
+import { fetchOkxSnapshot } from './okx-snapshot';
 
 afterEach(() => void vi.useRealTimers());
 
 const refusal = (code: string, status = 200) => new HttpReply(status, { code, msg: 'no' });
 
 test('a key whose rights are not told is not taken for one without any', async () => {
-  await expect(check(okx({ config: () => [{ uid: '1' }] }).ask)).rejects.toMatchObject({ code: 'bad' });
+  await expect(fetchOkxKeyPermissions(createFakeOkx({ config: () => [{ uid: '1' }] }).ask)).rejects.toMatchObject({
+    code: 'bad',
+  });
 });
 
 test('three accounts make one holding, priced by the trading account', async () => {
@@ -19,12 +21,12 @@ test('three accounts make one holding, priced by the trading account', async () 
     { ccy: 'USDT', eq: '5', eqUsd: '4.9', openAvgPx: '1.1' },
     { ccy: 'ETH', eq: '0' },
   ];
-  const { ask: signedFetch } = okx({
+  const { ask: signedFetch } = createFakeOkx({
     'account/balance': () => [{ details }],
     'asset/balances': () => [{ ccy: 'BTC', bal: '1' }],
     'savings/balance': () => [{ ccy: 'BTC', amt: '0.5' }],
   });
-  expect(await holdings(signedFetch)).toMatchObject([
+  expect(await fetchOkxHoldings(signedFetch)).toMatchObject([
     { code: 'BTC', qty: 3.5, px: 100, avg: 70, sym: 'BTC-USDT' },
     { code: 'USDT', qty: 5, px: 1, avg: null },
   ]);
@@ -42,7 +44,12 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
   ['asset/balances', new HttpReply(200, { code: '0' }), 'bad'],
   ['account/balance', [], 'bad'],
 ])('unread is not empty: %s answering %j fails with %s', async (path, answer, fails) => {
-  const reading = snapshot(okx({ [path]: () => answer }).ask, day(5), false, day(1));
+  const reading = fetchOkxSnapshot(
+    createFakeOkx({ [path]: () => answer }).ask,
+    getNoonOfDay(5),
+    false,
+    getNoonOfDay(1),
+  );
   expect(
     await reading.then(
       () => null,
@@ -52,7 +59,7 @@ test.each<[path: string, answer: unknown, fails: string | null]>([
 });
 
 test('spot trades that are done and money that the balance knows are taken, also what the device calls the future', async () => {
-  const ts = String(day(2));
+  const ts = String(getNoonOfDay(2));
   const fill = {
     instId: 'BTC-USDT',
     tradeId: '7',
@@ -64,8 +71,12 @@ test('spot trades that are done and money that the balance knows are taken, also
     ts,
   };
   const conversion = { tradeId: '8', baseCcy: 'ETH', quoteCcy: 'USDT', fillBaseSz: '2', fillQuoteSz: '30', ts };
-  const { ask: signedFetch } = okx({
-    'fills-history': () => [fill, { ...fill, instId: 'BTC-USDT-SWAP' }, { ...fill, tradeId: '9', ts: String(day(6)) }],
+  const { ask: signedFetch } = createFakeOkx({
+    'fills-history': () => [
+      fill,
+      { ...fill, instId: 'BTC-USDT-SWAP' },
+      { ...fill, tradeId: '9', ts: String(getNoonOfDay(6)) },
+    ],
     'convert/history': () => [conversion, { ...conversion, state: 'rejected' }],
     'deposit-history': () => ['0', '1', '2', '12'].map((state) => ({ depId: state, ccy: 'BTC', amt: '1', state, ts })),
     'withdrawal-history': () =>
@@ -77,10 +88,10 @@ test('spot trades that are done and money that the balance knows are taken, also
       { billId: '4', ccy: 'ETH', balChg: '-2', type: '20', ts },
     ],
   });
-  expect(await snapshot(signedFetch, day(5), true, 0)).toMatchObject({
+  expect(await fetchOkxSnapshot(signedFetch, getNoonOfDay(5), true, 0)).toMatchObject({
     trades: [
       { id: 'f7-BTCUSDT', side: 'sell', fee: 0.08, feeCcy: 'USDT' },
-      { id: 'f9-BTCUSDT', ts: day(5) },
+      { id: 'f9-BTCUSDT', ts: getNoonOfDay(5) },
       { id: 'c8', px: 15, convert: true },
     ],
     moves: [
@@ -96,26 +107,26 @@ test('spot trades that are done and money that the balance knows are taken, also
 });
 
 test('an order from before a slow clock’s reading is one purchase, and nothing is corrected', async () => {
-  const doc = linked('okx');
+  const doc = createLinkedDiary('okx');
   const units = { USDT: 1000, BTC: 0 };
   const fills: Record<string, unknown>[] = [];
-  const { ask: signedFetch } = okx({
+  const { ask: signedFetch } = createFakeOkx({
     'account/balance': () => [{ details: Object.entries(units).map(([ccy, eq]) => ({ ccy, eq })) }],
     fills: () => fills,
     'fills-history': () => fills,
   });
   const read = async (at: number) =>
-    applySnapshot(doc, doc.api, await snapshot(signedFetch, at, !doc.api.since, day(3)));
-  await read(day(5));
+    applySnapshot(doc, doc.api, await fetchOkxSnapshot(signedFetch, at, !doc.api.since, getNoonOfDay(3)));
+  await read(getNoonOfDay(5));
   Object.assign(units, { USDT: 900, BTC: 1 });
-  fills.push({ instId: 'BTC-USDT', tradeId: '7', side: 'buy', fillSz: '1', fillPx: '100', ts: day(6) + 5000 });
-  for (const at of [day(6), day(6) + 300_000]) await read(at);
+  fills.push({ instId: 'BTC-USDT', tradeId: '7', side: 'buy', fillSz: '1', fillPx: '100', ts: getNoonOfDay(6) + 5000 });
+  for (const at of [getNoonOfDay(6), getNoonOfDay(6) + 300_000]) await read(at);
   expect(doc.ops.map(({ api }) => api)).toEqual(['open', 'trade']);
 });
 
 test.each([
   { rows: 700, deep: false, taken: 700, from: undefined },
-  { rows: 6000, deep: true, taken: 5000, from: day(5) - 5000 },
+  { rows: 6000, deep: true, taken: 5000, from: getNoonOfDay(5) - 5000 },
 ])(
   'of $rows deposits $taken are read, and a history that is cut says from when it is whole',
   async ({ rows, deep, taken, from }) => {
@@ -125,11 +136,16 @@ test.each([
       ccy: 'BTC',
       amt: 1,
       state: '2',
-      ts: day(5) - 1 - i,
+      ts: getNoonOfDay(5) - 1 - i,
     }));
     const page = (query: URLSearchParams) =>
       all.filter(({ ts }) => ts < Number(query.get('after') ?? Infinity)).slice(0, 100);
-    const reading = snapshot(okx({ 'deposit-history': page }).ask, day(5), deep, day(1));
+    const reading = fetchOkxSnapshot(
+      createFakeOkx({ 'deposit-history': page }).ask,
+      getNoonOfDay(5),
+      deep,
+      getNoonOfDay(1),
+    );
     await vi.runAllTimersAsync();
     const read = await reading;
     expect([read.moves.length, read.from]).toEqual([taken, from]);

@@ -1,15 +1,15 @@
 /** Reads the exchange's response to an order, a cancellation or a redemption. */
 import { T } from '../../foundation/i18n';
 import { isRecord } from '../../foundation/type-guards';
-import { bnErr, isErrorResponse } from '../binance/get';
+import { bnErr, isErrorResponse } from '../binance/binance-client';
 import { LinkError } from '../link/errors';
 import { toRows, toText } from '../link/parse-fields';
-import { okxErr } from '../okx/get';
+import { okxErr } from '../okx/okx-client';
 
 export type TradeResult = { ok: true; id: string; declined?: undefined } | { ok?: undefined; declined: true };
 
 /** Error codes that mean that the exchange itself doesn't know the outcome. */
-const UNDECIDED = new Set([
+const UNKNOWN_OUTCOME_CODES = new Set([
   ...[-1000, -1001, -1006, -1007].map((code) => `binance${code}`),
   ...[50004, 50026, 51149].map((code) => `okx${code}`),
 ]);
@@ -23,7 +23,7 @@ export function createUnknownOutcomeError(): LinkError {
   );
 }
 
-function ofOkx(response: Record<string, unknown>, status: number): string | LinkError {
+function parseOkxResponse(response: Record<string, unknown>, status: number): string | LinkError {
   const [order = {}] = toRows(response['data']);
   const code = toText(response['code']);
   if (toText(order['sCode'], '0') !== '0')
@@ -32,7 +32,7 @@ function ofOkx(response: Record<string, unknown>, status: number): string | Link
   return code || status >= 400 ? okxErr(response, status) : createUnknownOutcomeError();
 }
 
-function ofBinance(response: Record<string, unknown>, status: number): string | LinkError {
+function parseBinanceResponse(response: Record<string, unknown>, status: number): string | LinkError {
   // Binance reports a failed redemption with status 200.
   if (isErrorResponse(response, status) || response['success'] === false) return bnErr(response, status);
   return toText(response['orderId'], response['redeemId']);
@@ -44,7 +44,7 @@ function ofBinance(response: Record<string, unknown>, status: number): string | 
  */
 export function tradeAnswer(ex: string, status: number, response: unknown): TradeResult {
   if (status >= 500 || status === TIMED_OUT || !isRecord(response)) throw createUnknownOutcomeError();
-  const id = (ex === 'okx' ? ofOkx : ofBinance)(response, status);
-  if (id instanceof LinkError) throw UNDECIDED.has(id.code) ? createUnknownOutcomeError() : id;
+  const id = (ex === 'okx' ? parseOkxResponse : parseBinanceResponse)(response, status);
+  if (id instanceof LinkError) throw UNKNOWN_OUTCOME_CODES.has(id.code) ? createUnknownOutcomeError() : id;
   return { ok: true, id };
 }

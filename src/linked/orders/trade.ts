@@ -6,12 +6,12 @@
 import type { AccountLink } from '../../diary/types';
 import { emit } from '../../foundation/bus';
 import { i18n, T } from '../../foundation/i18n';
-import { type BridgeResult, native } from '../../foundation/native';
+import { type NativeCallResult, native } from '../../foundation/native';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { getLinkErrorCode, LinkError, noKey } from '../link/errors';
+import { getLinkErrorCode, LinkError, createMissingKeyError } from '../link/errors';
 import { isWallet } from '../link/exchanges';
-import { parsed } from '../link/parse-fields';
-import { link } from '../link/link';
+import { parseJson } from '../link/parse-fields';
+import { link } from '../link/account-link';
 import { syncAfresh } from '../sync/sync';
 import { VAULT_TIMEOUT_MS, formatNoConnection, VAULT_ERRORS } from '../vault/call';
 import { checkKey } from '../vault/check-key';
@@ -32,11 +32,11 @@ export type TradeRequest =
   | { kind: 'cancel'; inst: string; orderId: string }
   | { kind: 'redeem'; ccy?: string; amt?: string; ordId?: string; productId?: string; all?: true; positionId?: string };
 
-const READ_AGAIN_MS = 1500;
+const SYNC_DELAY = 1500;
 const TRADE_OFF = 'Торговля этим ключом не разрешена на этом устройстве';
 
 /** Texts for the errors after which the vault hasn't sent the request. */
-const TRADE_ERR = new Map([
+const VAULT_REFUSALS = new Map([
   ...[...VAULT_ERRORS].map(([word, { phrase }]) => [word, phrase] as const),
   ['trade off', TRADE_OFF],
   ['bad number', 'Неверное количество или цена'],
@@ -50,17 +50,17 @@ const TRADE_ERR = new Map([
   ['not allowed', 'Такой запрос приложение не отправляет'],
 ]);
 
-function vaultRefusal(word: string | null): LinkError | null {
-  const phrase = TRADE_ERR.get(word ?? '');
+function createRefusalError(word: string | null): LinkError | null {
+  const phrase = VAULT_REFUSALS.get(word ?? '');
   return phrase ? new LinkError(T(phrase), 'denied') : null;
 }
 
-const windowLanguage = (): string => (i18n.lang === 'ru' ? 'ru' : 'en');
+const getVaultLanguage = (): string => (i18n.lang === 'ru' ? 'ru' : 'en');
 
 export function getOpenLinkAndKey(): { of: AccountLink; key: VaultKey } {
   const accountLink = link();
   const key = isWallet(accountLink) ? null : keyFor(accountLink);
-  if (!accountLink || !key) throw noKey();
+  if (!accountLink || !key) throw createMissingKeyError();
   return { of: accountLink, key };
 }
 
@@ -79,7 +79,7 @@ export function instOf(accountLink: AccountLink, code: string, quote = 'USDT'): 
   return accountLink.ex === 'okx' ? `${code}-${quote}` : code + quote;
 }
 
-async function demandTradingRight(key: VaultKey): Promise<void> {
+async function requireTradingRight(key: VaultKey): Promise<void> {
   const { ok, error, info } = await checkKey(key.ex, key);
   if (!ok) throw new LinkError(error || T('Ключ не подошёл'), 'perm');
   // If Binance doesn't return the permissions, it refuses the order itself if necessary.
@@ -98,17 +98,17 @@ export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void =>
   const { key } = getOpenLinkAndKey();
   if (!tradeSupported())
     throw new LinkError(T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'), 'old');
-  if (isAllowed) await demandTradingRight(key);
+  if (isAllowed) await requireTradingRight(key);
   onVaultWindow();
-  const { status, text } = await native.call('vaultTradeAllow', key.id, isAllowed ? 1 : 0, windowLanguage());
+  const { status, text } = await native.call('vaultTradeAllow', key.id, isAllowed ? 1 : 0, getVaultLanguage());
   if (status === 0 || status === 1) return status === 1;
-  throw vaultRefusal(text) ?? new LinkError(formatNoConnection(text), 'denied');
+  throw createRefusalError(text) ?? new LinkError(formatNoConnection(text), 'denied');
 }
 
-function judged(ex: string, { status, text }: BridgeResult): TradeResult {
-  if (status >= 0) return tradeAnswer(ex, status, parsed(text));
+function parseVaultResult(ex: string, { status, text }: NativeCallResult): TradeResult {
+  if (status >= 0) return tradeAnswer(ex, status, parseJson(text));
   if (text === 'declined') return { declined: true };
-  throw vaultRefusal(text) ?? createUnknownOutcomeError();
+  throw createRefusalError(text) ?? createUnknownOutcomeError();
 }
 
 /** Throws an error with the code "unknown" if the request may have been executed. */
@@ -116,10 +116,10 @@ export async function trade(request: TradeRequest): Promise<TradeResult> {
   const { of: accountLink, key } = getOpenLinkAndKey();
   if (!tradeOn(accountLink)) throw new LinkError(T(TRADE_OFF), 'off');
   const scheduleSync = (): unknown =>
-    setTimeout(() => link() === accountLink && ignoreFailure(syncAfresh()), READ_AGAIN_MS);
-  const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), windowLanguage(), VAULT_TIMEOUT_MS);
+    setTimeout(() => link() === accountLink && ignoreFailure(syncAfresh()), SYNC_DELAY);
+  const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), getVaultLanguage(), VAULT_TIMEOUT_MS);
   try {
-    const res = judged(accountLink.ex, answer);
+    const res = parseVaultResult(accountLink.ex, answer);
     if (!res.ok) return res;
     scheduleSync();
     emit('api:traded', { t: request, res });

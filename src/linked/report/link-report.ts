@@ -2,10 +2,10 @@
  * What the app server learns about an exchange key: that it exists, and when it last worked. The key can't be derived
  * from it.
  */
-import { hex } from '../../account/keys/cipher';
+import { toHex } from '../../account/keys/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { utf8Encode } from '../../foundation/bytes';
-import { link } from '../link/link';
+import { link } from '../link/account-link';
 import { keyFor, type VaultKey } from '../vault/keys';
 
 export interface LinkReport {
@@ -23,12 +23,12 @@ export interface LinkReport {
   key: string;
 }
 
-async function digest(digits: number, ...parts: string[]): Promise<string> {
-  return hex(new Uint8Array(await crypto.subtle.digest('SHA-256', utf8Encode(parts.join('|'))))).slice(0, digits);
+async function hashParts(digits: number, ...parts: string[]): Promise<string> {
+  return toHex(new Uint8Array(await crypto.subtle.digest('SHA-256', utf8Encode(parts.join('|'))))).slice(0, digits);
 }
 
 /** An exchange's message isn't sent, because it could contain an IP address. */
-function shortCode(err: string | undefined): string | null {
+function getReportedError(err: string | undefined): string | null {
   if (!err) return null;
   return /^[\w.:-]{1,40}$/.test(err) ? err : 'error';
 }
@@ -38,16 +38,16 @@ export async function createLinkReport(key: VaultKey, device: string): Promise<L
   const accountLink = link();
   const isOpenPortfolio = accountLink && keyFor(accountLink)?.id === id;
   return {
-    id: `${device}-${await digest(16, 'api-link-id', id, ex, hint)}`,
+    id: `${device}-${await hashParts(16, 'api-link-id', id, ex, hint)}`,
     ex,
-    fp: await digest(10, 'api-print', ex, hint, JSON.stringify(pub ?? {})),
+    fp: await hashParts(10, 'api-print', ex, hint, JSON.stringify(pub ?? {})),
     perms: trade ? ['read', 'trade'] : ['read'],
     since: created,
     ...(isOpenPortfolio && {
       kind: 'spot',
       lastSync: accountLink.last ?? null,
       lastOk: accountLink.lastOk ?? null,
-      err: shortCode(accountLink.err),
+      err: getReportedError(accountLink.err),
     }),
     key: id,
   };

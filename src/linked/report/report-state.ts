@@ -1,13 +1,13 @@
 /** Stores what this device has reported to the app server. */
-import { hex, random } from '../../account/keys/cipher';
+import { toHex, random } from '../../account/keys/cipher';
 import type { EpochMilliseconds } from '../../diary/types';
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { toText } from '../link/parse-fields';
 
-const FILE = 'qz-apilinks';
+const RECORD_NAME = 'qz-apilinks';
 
-interface Memory {
+interface ReportState {
   /** A random id of this device, which separates its keys from those of other devices. */
   dev: string;
   /** Ids of revoked keys that were deleted here, which the server doesn't know yet. */
@@ -22,20 +22,24 @@ interface Memory {
   had?: boolean;
 }
 
-let known: Memory | undefined;
+let cachedState: ReportState | undefined;
 
-export function loadReportState(): Memory {
-  if (known) return known;
-  const stored = recordOrEmpty(store.loadAux(FILE));
+export function loadReportState(): ReportState {
+  if (cachedState) return cachedState;
+  const stored = recordOrEmpty(store.loadAux(RECORD_NAME));
   const dev = toText(stored['dev']);
   const ack = stored['ack'];
-  known = { ...stored, dev: /^[0-9a-f]{8}$/.test(dev) ? dev : hex(random(4)), ack: Array.isArray(ack) ? ack : [] };
+  cachedState = {
+    ...stored,
+    dev: /^[0-9a-f]{8}$/.test(dev) ? dev : toHex(random(4)),
+    ack: Array.isArray(ack) ? ack : [],
+  };
   // Stored before the first report. If the response were lost, the server would otherwise keep the keys of an unknown
   // device.
-  if (known.dev !== dev) store.saveAux(FILE, known);
-  return known;
+  if (cachedState.dev !== dev) store.saveAux(RECORD_NAME, cachedState);
+  return cachedState;
 }
 
-export function saveReportState(changes: Partial<Memory>): void {
-  store.saveAux(FILE, Object.assign(loadReportState(), changes));
+export function saveReportState(changes: Partial<ReportState>): void {
+  store.saveAux(RECORD_NAME, Object.assign(loadReportState(), changes));
 }

@@ -10,11 +10,11 @@ import { toReportBody, createLinkReport } from './link-report';
 import { loadReportState, saveReportState } from './report-state';
 import { removeRevokedKeys } from './revoked-keys';
 
-const AGAIN_AFTER = 30 * MINUTE;
+const REPEAT_INTERVAL = 30 * MINUTE;
 
 let running: Promise<unknown> | null = null;
 
-async function send(isForced: boolean): Promise<unknown> {
+async function sendReport(isForced: boolean): Promise<unknown> {
   const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
   const last = loadReportState();
   const userId = toText(user()?.id);
@@ -22,7 +22,7 @@ async function send(isForced: boolean): Promise<unknown> {
   if (own.length === 0 && !(last.had && last.user === userId) && !hasUnconfirmed) return null;
   const links = await Promise.all(own.map((key) => createLinkReport(key, last.dev)));
   const sig = `${userId}|${links.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
-  if (!isForced && !hasUnconfirmed && sig === last.sig && !isOlderThan(last.at, AGAIN_AFTER)) return null;
+  if (!isForced && !hasUnconfirmed && sig === last.sig && !isOlderThan(last.at, REPEAT_INTERVAL)) return null;
   const answer = await authed('PUT', '/account/api-links', {
     full: true,
     scope: last.dev,
@@ -39,7 +39,7 @@ async function send(isForced: boolean): Promise<unknown> {
  */
 export function report(isForced = false): Promise<unknown> {
   if (!signedIn() || !crypto.subtle) return Promise.resolve(null);
-  return (running ??= send(isForced)
+  return (running ??= sendReport(isForced)
     .catch(() => null)
     .finally(() => (running = null)));
 }

@@ -10,7 +10,7 @@ import { loadReportState, saveReportState } from './report-state';
 import { showAlert } from '../../foundation/ui/sheets/dialogs';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 
-function tell(exchanges: readonly string[]): void {
+function showRevokedAlert(exchanges: readonly string[]): void {
   const names = exchanges.map((id) => exName(id).replace(/^./, (first) => first.toUpperCase()));
   const ex = [...new Set(names)].join(', ');
   if (!sheetOpen()) app.rerender();
@@ -25,7 +25,7 @@ function tell(exchanges: readonly string[]): void {
 }
 
 /** After a failure, the confirmation is sent with the next report. */
-async function confirm(): Promise<void> {
+async function confirmRevocations(): Promise<void> {
   const ids = [...loadReportState().ack];
   if (ids.length === 0) return;
   await authed('POST', '/account/api-links/ack', { ids });
@@ -41,7 +41,7 @@ export async function removeRevokedKeys(revoked: readonly string[], links: reado
   if (removed.length > 0) {
     const ex = removed.map((one) => one.ex);
     emit('api:revoked', { ex });
-    tell(ex);
+    showRevokedAlert(ex);
   }
-  await confirm().catch(() => {});
+  await confirmRevocations().catch(() => {});
 }

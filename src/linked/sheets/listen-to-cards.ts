@@ -6,33 +6,33 @@ import type { SyncResult } from '../sync/sync';
 import { refresh, refreshCardStatus, formatShortDate } from './card/link-card';
 import { isUserSyncRunning, isSyncSaved, LONG_TOAST_MS, showSyncError } from './card/user-sync';
 import { connect } from './connect/key-sheet';
-import { menu } from './menu';
+import { menu } from './link-menu';
 import { tradeSheet } from './trade/order-sheet';
 import { toast } from '../../foundation/ui/toasts';
 import { haptic } from '../../foundation/ui/elements';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-function tell(result: SyncResult): void {
+function showSyncResult(result: SyncResult): void {
   const n = result.added;
   if (isSyncSaved(result)) toast(n ? T('Новых операций: {n}', { n }) : T('Данные обновлены'), 'ok');
 }
 
-const PRESSES: Readonly<Record<string, () => unknown>> = {
-  apisync: () => api.sync().then(tell, showSyncError).finally(refresh),
+const CLICK_ACTIONS: Readonly<Record<string, () => unknown>> = {
+  apisync: () => api.sync().then(showSyncResult, showSyncError).finally(refresh),
   apirelink: () => connect({ relink: true }),
   apistop: api.stopReading,
   apitrade: tradeSheet,
   apimenu: menu,
 };
 
-function answer(event: Event): void {
-  const press = Object.entries(PRESSES).find(([mark]) => closestTarget(event, `[data-${mark}]`))?.[1];
+function handleClick(event: Event): void {
+  const press = Object.entries(CLICK_ACTIONS).find(([mark]) => findClosestTarget(event, `[data-${mark}]`))?.[1];
   if (!press) return;
   haptic();
   press();
 }
 
-function synced(result: SyncResult): void {
+function handleSync(result: SyncResult): void {
   refresh();
   if (!result.rebuilt || !isSyncSaved(result) || isUserSyncRunning()) return;
   const from = api.link()?.from;
@@ -41,9 +41,9 @@ function synced(result: SyncResult): void {
 }
 
 export function listenToLinkCards(): void {
-  document.addEventListener('click', answer);
+  document.addEventListener('click', handleClick);
   on('api:start', refresh);
   on('api:error', refresh);
-  on('api:synced', synced);
+  on('api:synced', handleSync);
   on('live', refreshCardStatus);
 }

@@ -15,7 +15,7 @@ import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
 import { api } from '../api';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-const SOURCES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string]>([
+const ORIGIN_PHRASES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string]>([
   ['open', ['Остаток до начала истории {ex}', 'Остаток до начала истории адреса']],
   ['trade', ['Сделка на {ex}']],
   ['move', ['Пополнение или вывод на {ex}', 'Транзакция адреса в блокчейне']],
@@ -25,18 +25,18 @@ const SOURCES = new Map<unknown, readonly [ofExchange: string, ofWallet?: string
   ['gapout', ['Вывод без записи в истории {ex}']],
 ]);
 
-type Told = [words: string, action?: SheetButton];
+type Explanation = [words: string, action?: SheetButton];
 
 /** In a linked portfolio, the user can only create reallocations between categories. */
-const isOwn = ({ api, type }: Operation): boolean => !api && type === 'realloc';
+const isManualOp = ({ api, type }: Operation): boolean => !api && type === 'realloc';
 
-function cameByItself(isWalletLink: boolean): string {
+function getReadOnlyText(isWalletLink: boolean): string {
   return isWalletLink
     ? T('Операция пришла из блокчейна и не меняется вручную.')
     : T('Операция пришла со счёта и не меняется вручную.');
 }
 
-function inSum(op: Operation, isWalletLink: boolean): Told {
+function explainInCombinedPortfolio(op: Operation, isWalletLink: boolean): Explanation {
   const own = pf.entry(op.pf ?? '');
   if (!own) return [T('Операция одного из портфелей — изменить её можно в нём самом.')];
   const n = T(own.name);
@@ -45,15 +45,15 @@ function inSum(op: Operation, isWalletLink: boolean): Told {
     pf.open(own.id);
   };
   return [
-    own.kind === 'api' && !isOwn(op)
-      ? cameByItself(isWalletLink)
+    own.kind === 'api' && !isManualOp(op)
+      ? getReadOnlyText(isWalletLink)
       : T('Операция портфеля «{n}» — изменить или удалить её можно в нём самом.', { n }),
     { text: T('Открыть «{n}»', { n }), icon: 'arrowR', onClick },
   ];
 }
 
-function inLinked(op: Operation, isWalletLink: boolean): Told {
-  if (!isOwn(op)) return [cameByItself(isWalletLink)];
+function explainInLinkedPortfolio(op: Operation, isWalletLink: boolean): Explanation {
+  if (!isManualOp(op)) return [getReadOnlyText(isWalletLink)];
   const onClick = (sheet: Sheet): void => QZ.forms?.deleteOp?.(op.id, () => sheet.close());
   return [
     T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
@@ -68,8 +68,10 @@ export function opSheet(id: string): Sheet | null {
   // A combined portfolio has no link. The ids of its operations have the form "<portfolio>~api-<exchange>-…".
   const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
   const isWalletLink = ex === 'wallet';
-  const source = SOURCES.get(op.api)?.[isWalletLink ? 1 : 0];
-  const [words, action] = sumpf.isSum() ? inSum(op, isWalletLink) : inLinked(op, isWalletLink);
+  const source = ORIGIN_PHRASES.get(op.api)?.[isWalletLink ? 1 : 0];
+  const [words, action] = sumpf.isSum()
+    ? explainInCombinedPortfolio(op, isWalletLink)
+    : explainInLinkedPortfolio(op, isWalletLink);
   const text = source ? `${T(source, { ex: api.exName(ex) })}. ${words}` : words;
   return openSheet({
     title: vc.opTitle(op),

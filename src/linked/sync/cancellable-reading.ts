@@ -5,27 +5,27 @@ import type { SignedFetch } from '../link/types';
 
 export class CancellableReading {
   /** The progress of the longest step, from 0 to 1. */
-  part = 0;
-  private end: (why: LinkError) => void = () => {};
-  private readonly stopped = new Promise<never>((_, fail) => (this.end = fail));
+  progress = 0;
+  private reject: (why: LinkError) => void = () => {};
+  private readonly stopped = new Promise<never>((_, fail) => (this.reject = fail));
   private isStopped = false;
 
   stop(): void {
     this.isStopped = true;
-    this.end(this.why());
+    this.reject(this.createStoppedError());
   }
 
   /** Rejects at once when the reading is stopped. */
-  over<Read>(reading: Promise<Read>): Promise<Read> {
+  rejectWhenStopped<Read>(reading: Promise<Read>): Promise<Read> {
     return Promise.race([reading, this.stopped]);
   }
 
   /** Sends no further requests after the reading was stopped. */
-  asking(signedFetch: SignedFetch): SignedFetch {
-    return (request) => (this.isStopped ? Promise.reject(this.why()) : signedFetch(request));
+  wrapFetch(signedFetch: SignedFetch): SignedFetch {
+    return (request) => (this.isStopped ? Promise.reject(this.createStoppedError()) : signedFetch(request));
   }
 
-  private why(): LinkError {
+  private createStoppedError(): LinkError {
     return new LinkError(T('Загрузка остановлена'), 'stopped');
   }
 }

@@ -2,44 +2,54 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { HOUR } from '../../foundation/time/durations';
 import { pause } from '../../foundation/time/waiting';
 import { candles } from '../../market/candles';
-import { day, linked, move, snap, trade, createFullSnapshot } from '../fixture';
+import {
+  getNoonOfDay,
+  createLinkedDiary,
+  createMove,
+  createSnapshot,
+  createTrade,
+  createFullSnapshot,
+} from '../fixture';
 import { fetchDailyCloses, listCoinsWithdrawnToday } from './snapshot-prices';
 
 afterEach(() => void vi.useRealTimers());
 
 test('candles are waited for as long as others come, and asked for again when their source failed', async () => {
   vi.useFakeTimers();
-  const bar = { t: day(1), o: 9, h: 9, l: 9, c: 9, v: 0 };
+  const bar = { t: getNoonOfDay(1), o: 9, h: 9, l: 9, c: 9, v: 0 };
   let asked = 0;
   vi.spyOn(candles, 'range').mockImplementation(async () => {
     if (++asked === 1) throw new Error('busy');
     await pause(20_000);
     return [bar];
   });
-  const moves = Array.from({ length: 30 }, (_, i) => move(`${i}`, day(1), `C${i}`, 1));
-  const closes = fetchDailyCloses(linked('okx').api, snap(day(5), {}, { moves }));
+  const moves = Array.from({ length: 30 }, (_, i) => createMove(`${i}`, getNoonOfDay(1), `C${i}`, 1));
+  const closes = fetchDailyCloses(createLinkedDiary('okx').api, createSnapshot(getNoonOfDay(5), {}, { moves }));
   await vi.advanceTimersByTimeAsync(300_000);
   expect((await closes).size).toBe(30);
 });
 
 test('candles that never come hold a reading up for a minute at most', async () => {
   vi.useFakeTimers();
-  const bar = { t: day(1), o: 9, h: 9, l: 9, c: 9, v: 0 };
+  const bar = { t: getNoonOfDay(1), o: 9, h: 9, l: 9, c: 9, v: 0 };
   vi.spyOn(candles, 'range').mockImplementation(async ({ sym }) =>
     sym.startsWith('BTC') ? [bar] : new Promise<never>(() => {}),
   );
-  const moves = ['ETH', 'BTC'].map((code) => move(code, day(1), code, 1));
-  const closes = fetchDailyCloses(linked('okx').api, createFullSnapshot(day(5), {}, { moves }));
+  const moves = ['ETH', 'BTC'].map((code) => createMove(code, getNoonOfDay(1), code, 1));
+  const closes = fetchDailyCloses(createLinkedDiary('okx').api, createFullSnapshot(getNoonOfDay(5), {}, { moves }));
   await vi.advanceTimersByTimeAsync(60_000);
   expect([...(await closes)]).toEqual([['BTC', [bar]]]);
 });
 
 test('candles that end far from the price of now mean another coin, and are no closes', async () => {
-  vi.useFakeTimers({ now: day(5) });
-  const bar = { t: day(4), o: 90, h: 90, l: 90, c: 90, v: 0 };
+  vi.useFakeTimers({ now: getNoonOfDay(5) });
+  const bar = { t: getNoonOfDay(4), o: 90, h: 90, l: 90, c: 90, v: 0 };
   vi.spyOn(candles, 'range').mockResolvedValue([bar]);
-  const moves = ['BTC', 'ETH'].map((code) => move(code, day(1), code, 1));
-  const closes = fetchDailyCloses(linked('okx').api, snap(day(5), { BTC: 1, ETH: 1 }, { moves }));
+  const moves = ['BTC', 'ETH'].map((code) => createMove(code, getNoonOfDay(1), code, 1));
+  const closes = fetchDailyCloses(
+    createLinkedDiary('okx').api,
+    createSnapshot(getNoonOfDay(5), { BTC: 1, ETH: 1 }, { moves }),
+  );
   await vi.advanceTimersByTimeAsync(60_000);
   expect([...(await closes)]).toEqual([['BTC', [bar]]]);
 });
@@ -51,37 +61,37 @@ test('the closes are asked of every coin whose worth on an earlier day counts', 
     return [];
   });
   const trades = [
-    trade('1', day(1), { base: 'ADA', quote: 'ETH' }),
-    trade('2', day(1), { base: 'SOL', fee: 1, feeCcy: 'OKB' }),
-    trade('3', day(5), { base: 'XRP', quote: 'ETH' }),
+    createTrade('1', getNoonOfDay(1), { base: 'ADA', quote: 'ETH' }),
+    createTrade('2', getNoonOfDay(1), { base: 'SOL', fee: 1, feeCcy: 'OKB' }),
+    createTrade('3', getNoonOfDay(5), { base: 'XRP', quote: 'ETH' }),
   ];
-  const { api } = linked('okx');
-  await fetchDailyCloses(api, snap(day(5), { BTC: 1 }, { trades }));
+  const { api } = createLinkedDiary('okx');
+  await fetchDailyCloses(api, createSnapshot(getNoonOfDay(5), { BTC: 1 }, { trades }));
   expect(asked.splice(0)).toEqual(['ADA', 'ETH', 'OKB']);
-  await fetchDailyCloses(api, createFullSnapshot(day(5), { BTC: 1 }, { trades }));
+  await fetchDailyCloses(api, createFullSnapshot(getNoonOfDay(5), { BTC: 1 }, { trades }));
   expect(asked).toEqual(['ADA', 'ETH', 'OKB', 'XRP', 'BTC', 'SOL']);
 });
 
 /** The hours that have passed since noon of the first day. */
-const price = (t: number): number => (Math.min(t, day(5)) - day(1)) / HOUR;
+const price = (t: number): number => (Math.min(t, getNoonOfDay(5)) - getNoonOfDay(1)) / HOUR;
 
 test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(
   'in %s a day closes at the midnight of the device, as in the diary',
   async (zone) => {
     vi.stubEnv('TZ', zone);
-    vi.useFakeTimers({ now: day(5) });
+    vi.useFakeTimers({ now: getNoonOfDay(5) });
     vi.spyOn(candles, 'range').mockImplementation(async (_, tf, from, to) => {
       const length = tf === '1h' ? HOUR : HOUR / 4;
       const starts = Array.from(
         { length: (98 * HOUR) / length },
-        (_, i) => Math.floor(day(1) / HOUR) * HOUR + i * length,
+        (_, i) => Math.floor(getNoonOfDay(1) / HOUR) * HOUR + i * length,
       );
       const inside = starts.filter((t) => t >= from && t < (to ?? Infinity));
       return inside.map((t) => ({ t, o: price(t), h: price(t + length), l: price(t), c: price(t + length), v: 0 }));
     });
     const closes = await fetchDailyCloses(
-      linked('okx').api,
-      snap(day(5), {}, { moves: [move('1', day(2), 'BTC', 1)] }),
+      createLinkedDiary('okx').api,
+      createSnapshot(getNoonOfDay(5), {}, { moves: [createMove('1', getNoonOfDay(2), 'BTC', 1)] }),
     );
     vi.unstubAllEnvs();
     expect(closes.get('BTC')?.map(({ c }) => c)).toEqual([12, 36, 60, 84, 96]);
@@ -89,8 +99,12 @@ test.each(['Asia/Vladivostok', 'Asia/Kolkata'])(
 );
 
 test('a coin that was wholly withdrawn today is priced, too, and one of yesterday takes its close', () => {
-  const moves = [move('a', day(3), 'ETH', -1), move('b', day(2), 'SOL', -1), move('c', day(3), 'BTC', -1)];
-  expect(listCoinsWithdrawnToday({ ex: 'binance' }, snap(day(3), { BTC: 1 }, { moves }))).toMatchObject([
-    { code: 'ETH', qty: 0, sym: 'ETHUSDT', src: 'binance' },
-  ]);
+  const moves = [
+    createMove('a', getNoonOfDay(3), 'ETH', -1),
+    createMove('b', getNoonOfDay(2), 'SOL', -1),
+    createMove('c', getNoonOfDay(3), 'BTC', -1),
+  ];
+  expect(
+    listCoinsWithdrawnToday({ ex: 'binance' }, createSnapshot(getNoonOfDay(3), { BTC: 1 }, { moves })),
+  ).toMatchObject([{ code: 'ETH', qty: 0, sym: 'ETHUSDT', src: 'binance' }]);
 });

@@ -1,6 +1,6 @@
 /** Adds market prices to a snapshot: current prices, and closing prices of the days of its events. */
-import { ensureRate } from '../../app/rates/fx-rates';
-import { fetchPastRates } from '../../app/rates/past-rates';
+import { ensureExchangeRate } from '../../app/rates/fx-rates';
+import { fetchPastExchangeRates } from '../../app/rates/past-rates';
 import { engine } from '../../diary/engine';
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -14,16 +14,16 @@ import { candles } from '../../market/candles';
 import { ex } from '../../market/ex';
 import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import type { Instrument } from '../../market/types';
-import { hold, FIAT_CODES, USD_LIKE } from '../link/coins';
-import { srcOf, symOf } from '../link/exchanges';
+import { createHolding, FIAT_CODES, USD_LIKE } from '../link/coins';
+import { getQuoteSource, getQuoteSymbol } from '../link/exchanges';
 import type { DailyClose, Holding, LinkedAccountSnapshot, Trade } from '../link/types';
 
-const AT_ONCE = 3;
-const AGAIN_MS = 3 * SECOND;
+const MAX_PARALLEL = 3;
+const RETRY_DELAY = 3 * SECOND;
 
-async function priceOf({ code, src, sym }: Holding): Promise<number> {
+async function fetchPrice({ code, src, sym }: Holding): Promise<number> {
   if (!FIAT_CODES.has(code)) return ex.price(ex.marketKey(src ?? 'okx', sym));
-  await ensureRate(code);
+  await ensureExchangeRate(code);
   return 1 / (engine.rate(code) ?? Infinity);
 }
 
@@ -31,11 +31,11 @@ async function priceOf({ code, src, sym }: Holding): Promise<number> {
  * Fetches prices for the holdings without one, or for all with `replacesPrices`. If no price is available, the old one
  * is kept.
  */
-export async function fillPx(holdings: Holding[], replacesPrices = false): Promise<Holding[]> {
+export async function fillPrices(holdings: Holding[], replacesPrices = false): Promise<Holding[]> {
   const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (replacesPrices || !px));
   await Promise.allSettled(
     wanted.map(async (holding) => {
-      const price = await priceOf(holding);
+      const price = await fetchPrice(holding);
       if (price > 0) holding.px = price;
     }),
   );
@@ -46,20 +46,20 @@ export async function fillPx(holdings: Holding[], replacesPrices = false): Promi
 export function listCoinsWithdrawnToday(link: AccountLink, { at, holdings, moves }: LinkedAccountSnapshot): Holding[] {
   const held = new Set(holdings.map(({ code }) => code));
   const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
-  return [...new Set(gone)].map((code) => hold(code, 0, symOf(link, code), srcOf(link)));
+  return [...new Set(gone)].map((code) => createHolding(code, 0, getQuoteSymbol(link, code), getQuoteSource(link)));
 }
 
 /**
  * The coins of a trade whose price is needed. In a trade for dollars, only the price of a coin with which the fee was
  * paid is missing.
  */
-function pricedBy({ base, quote, fee, feeCcy }: Trade): string[] {
+function listCoinsToPrice({ base, quote, fee, feeCcy }: Trade): string[] {
   if (!USD_LIKE.has(quote)) return [base, quote];
   return fee && feeCcy !== base ? [feeCcy] : [];
 }
 
 /** For each coin, the earliest time before today for which its price is needed. */
-function pricedSince({
+function findPriceStarts({
   at,
   deep,
   from = at,
@@ -67,7 +67,10 @@ function pricedSince({
   moves,
   trades,
 }: LinkedAccountSnapshot): Map<string, EpochMilliseconds> {
-  const events = [...moves, ...trades.flatMap((trade) => pricedBy(trade).map((code) => ({ code, ts: trade.ts })))];
+  const events = [
+    ...moves,
+    ...trades.flatMap((trade) => listCoinsToPrice(trade).map((code) => ({ code, ts: trade.ts }))),
+  ];
   // In a whole history, every coin may have an opening balance or an inferred withdrawal.
   const held = holdings.toSorted((a, b) => b.qty * (b.px ?? 0) - a.qty * (a.px ?? 0));
   if (deep)
@@ -78,15 +81,15 @@ function pricedSince({
   return new Map([...first].filter(([, ts]) => isoAt(ts) < isoAt(at)));
 }
 
-const isMidnight = (t: EpochMilliseconds): boolean => dayStartMs(isoDate(new Date(t))) % DAY === 0;
+const isUtcMidnight = (t: EpochMilliseconds): boolean => dayStartMs(isoDate(new Date(t))) % DAY === 0;
 
 /**
  * The daily closes at the user's midnight, at which the diary closes its days. Daily candles of exchanges end at
  * midnight UTC, so hourly prices are used for other time zones.
  */
-async function closesOf(instrument: Instrument, from: EpochMilliseconds): Promise<DailyClose[]> {
+async function fetchCloses(instrument: Instrument, from: EpochMilliseconds): Promise<DailyClose[]> {
   const now = Date.now();
-  if (isMidnight(from) && isMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
+  if (isUtcMidnight(from) && isUtcMidnight(now)) return candles.range(instrument, '1D', from, now + 1);
   const days = new Map<EpochMilliseconds, DailyClose>();
   for (const { t, c } of await fetchHoursSplitAtMidnight(
     (tf, ...span) => candles.range(instrument, tf, ...span),
@@ -99,10 +102,10 @@ async function closesOf(instrument: Instrument, from: EpochMilliseconds): Promis
   return [...days.values()];
 }
 
-async function moneyCloses(code: string, from: EpochMilliseconds): Promise<DailyClose[]> {
+async function fetchCurrencyCloses(code: string, from: EpochMilliseconds): Promise<DailyClose[]> {
   const days: string[] = [];
   for (let day = isoAt(from); day < dayNow(); day = addDays(day, 1)) days.push(day);
-  return [...(await fetchPastRates(code, days))]
+  return [...(await fetchPastExchangeRates(code, days))]
     .map(([day, { rate }]) => ({ t: dayStartMs(day), c: 1 / rate }))
     .toSorted((a, b) => a.t - b.t);
 }
@@ -111,7 +114,7 @@ async function moneyCloses(code: string, from: EpochMilliseconds): Promise<Daily
  * Whether the past prices belong to another coin with the same name. This can happen if only one exchange has past
  * prices; the last of them is then far from the current price.
  */
-async function isOther(
+async function isOtherCoin(
   link: AccountLink,
   { holdings }: LinkedAccountSnapshot,
   code: string,
@@ -119,7 +122,8 @@ async function isOther(
 ): Promise<boolean> {
   if (!last || isOlderThan(last.t, 2 * DAY)) return false;
   const knownPrice = holdings.find((holding) => holding.code === code)?.px;
-  const price = knownPrice || (await ex.price(ex.marketKey(srcOf(link), symOf(link, code))).catch(() => 0));
+  const price =
+    knownPrice || (await ex.price(ex.marketKey(getQuoteSource(link), getQuoteSymbol(link, code))).catch(() => 0));
   return price > 0 && rejectOutliers([price, last.c], Number).length === 0;
 }
 
@@ -132,26 +136,26 @@ export async function fetchDailyCloses(
   snapshot: LinkedAccountSnapshot,
 ): Promise<Map<string, DailyClose[]>> {
   const closes = new Map<string, DailyClose[]>();
-  const wanted = [...pricedSince(snapshot)];
+  const wanted = [...findPriceStarts(snapshot)];
   return new Promise((done) => {
     const end = (): void => done(closes);
     let timer = setTimeout(end, MINUTE);
     const read = async ([code, first]: (typeof wanted)[number]): Promise<void> => {
       const from = Math.max(first, snapshot.from ?? 0) - 2 * DAY;
       const days = FIAT_CODES.has(code)
-        ? await moneyCloses(code, from)
-        : await closesOf(candles.instrument(srcOf(link), symOf(link, code)), from);
+        ? await fetchCurrencyCloses(code, from)
+        : await fetchCloses(candles.instrument(getQuoteSource(link), getQuoteSymbol(link, code)), from);
       const known = days.filter(({ c }) => c > 0);
-      if (!FIAT_CODES.has(code) && (await isOther(link, snapshot, code, known.at(-1)))) return;
+      if (!FIAT_CODES.has(code) && (await isOtherCoin(link, snapshot, code, known.at(-1)))) return;
       closes.set(code, known);
       clearTimeout(timer);
       timer = setTimeout(end, MINUTE);
     };
     const readAll = async (): Promise<void> => {
-      await pool(wanted, AT_ONCE, read);
+      await pool(wanted, MAX_PARALLEL, read);
       const failing = wanted.filter(([code]) => !closes.has(code));
-      if (failing.length > 0) await pause(AGAIN_MS);
-      await pool(failing, AT_ONCE, read);
+      if (failing.length > 0) await pause(RETRY_DELAY);
+      await pool(failing, MAX_PARALLEL, read);
       clearTimeout(timer);
       end();
     };

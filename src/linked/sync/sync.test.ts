@@ -3,30 +3,30 @@ import { engine } from '../../diary/engine';
 import { emit } from '../../foundation/bus';
 import { native } from '../../foundation/native';
 import { MINUTE } from '../../foundation/time/durations';
-import { day, linked, type LinkedDiary, snap, createFullSnapshot } from '../fixture';
+import { getNoonOfDay, createLinkedDiary, type LinkedDiary, createSnapshot, createFullSnapshot } from '../fixture';
 import { LinkError } from '../link/errors';
 import type { SignedFetch } from '../link/types';
 import { trade } from '../orders/trade';
 import { auto, start, stop } from './auto-sync';
-import { read } from './read-account';
+import { fetchSnapshot } from './fetch-snapshot';
 import { busy, stopOtherReadings, stopReading, sync, syncAfresh } from './sync';
 
 vi.mock('../../app/app', () => ({
   app: { prices: {}, save() {}, afterDataChange: async () => true, background: () => false },
 }));
-vi.mock('./read-account', () => ({ read: vi.fn<() => unknown>() }));
+vi.mock('./fetch-snapshot', () => ({ fetchSnapshot: vi.fn<() => unknown>() }));
 
 let doc: LinkedDiary;
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: day(1) });
-  engine.set(linked('okx'));
+  vi.useFakeTimers({ now: getNoonOfDay(1) });
+  engine.set(createLinkedDiary('okx'));
   doc = engine.get() as LinkedDiary;
   vi.spyOn(native, 'has').mockReturnValue(true);
   vi.spyOn(native, 'sync').mockReturnValue(JSON.stringify([{ id: 'k', ex: 'okx', hint: doc.api.hint, trade: true }]));
-  vi.mocked(read)
+  vi.mocked(fetchSnapshot)
     .mockReset()
-    .mockImplementation(async (_link, _key, at, deep) => (deep ? createFullSnapshot : snap)(at, { BTC: 1 }));
+    .mockImplementation(async (_link, _key, at, deep) => (deep ? createFullSnapshot : createSnapshot)(at, { BTC: 1 }));
 });
 
 afterEach(() => {
@@ -43,7 +43,7 @@ test('callers share a sync, and who wants the history waits for it and reads ane
 
 test('where the next reading goes on is noted only once the trades of this one are in the diary', async () => {
   const inDiary: number[] = [];
-  vi.mocked(read).mockImplementationOnce(async (_link, _key, at) =>
+  vi.mocked(fetchSnapshot).mockImplementationOnce(async (_link, _key, at) =>
     Object.assign(createFullSnapshot(at, { BTC: 1 }), { commit: () => void inDiary.push(doc.ops.length) }),
   );
   await sync();
@@ -55,12 +55,12 @@ test.each([
   [100, true],
 ])('after %d days without a reading, as of an old copy, the whole history is read: %s', async (days, history) => {
   await sync();
-  vi.setSystemTime(day(1 + days));
+  vi.setSystemTime(getNoonOfDay(1 + days));
   expect((await sync()).history).toBe(history);
 });
 
 test.each([
-  ['another portfolio was opened', () => engine.set({ ...linked('okx'), pfId: 'another' })],
+  ['another portfolio was opened', () => engine.set({ ...createLinkedDiary('okx'), pfId: 'another' })],
   ['it was made ordinary', () => delete doc.settings.pfKind],
 ])('nothing is written when %s meanwhile', async (_, change) => {
   const syncing = sync();
@@ -79,8 +79,8 @@ test('when a copy from another device takes the diary’s place meanwhile, the a
 test('a reading that is stopped writes nothing, asks nothing more, and begins again only when the person wants it', async () => {
   const asked: unknown[] = [];
   let signedFetch: SignedFetch | undefined;
-  vi.mocked(read).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
-    signedFetch = watch.asking(async (request) => ({ status: asked.push(request), json: null }));
+  vi.mocked(fetchSnapshot).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
+    signedFetch = watch.wrapFetch(async (request) => ({ status: asked.push(request), json: null }));
     return new Promise(() => {});
   });
   const ended = sync().catch((error: unknown) => error);
@@ -88,18 +88,18 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
   stopReading();
   expect(await ended).toMatchObject({ code: 'stopped' });
   await expect(signedFetch?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
-  engine.set({ ...linked('wallet'), pfId: 'another' });
+  engine.set({ ...createLinkedDiary('wallet'), pfId: 'another' });
   engine.set(structuredClone(doc));
   doc = engine.get() as LinkedDiary;
   auto();
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
-  expect([busy(), asked.length, doc.ops, vi.mocked(read).mock.calls.length]).toEqual([false, 1, [], 1]);
+  expect([busy(), asked.length, doc.ops, vi.mocked(fetchSnapshot).mock.calls.length]).toEqual([false, 1, [], 1]);
   expect(doc.api.err).toBe('stopped');
   const again = sync();
   expect(doc.api).toMatchObject({ err: '', errAt: 0 });
   expect((await again).history).toBe(true);
 
-  vi.mocked(read).mockReturnValueOnce(new Promise(() => {}));
+  vi.mocked(fetchSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const anew = sync({ history: true }).catch(() => {});
   stopReading();
   await anew;
@@ -108,16 +108,16 @@ test('a reading that is stopped writes nothing, asks nothing more, and begins ag
 });
 
 test('a long reading of a portfolio that was left doesn’t hold up the next one', async () => {
-  vi.mocked(read).mockReturnValueOnce(new Promise(() => {}));
+  vi.mocked(fetchSnapshot).mockReturnValueOnce(new Promise(() => {}));
   const left = sync();
-  engine.set({ ...linked('okx', { hint: doc.api.hint }), pfId: 'another' });
+  engine.set({ ...createLinkedDiary('okx', { hint: doc.api.hint }), pfId: 'another' });
   stopOtherReadings();
   expect(await left).toMatchObject({ skipped: true });
   expect((await sync()).history).toBe(true);
 });
 
 test('a failure changes no operation, says why, and the loop tries again after five minutes', async () => {
-  vi.mocked(read).mockRejectedValueOnce(new LinkError('too slow', 'timeout'));
+  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new LinkError('too slow', 'timeout'));
   auto();
   await vi.advanceTimersByTimeAsync(4 * MINUTE);
   expect([doc.ops, doc.api.err]).toEqual([[], 'too slow']);
@@ -130,12 +130,12 @@ const back = (): void => emit('net:online');
 async function readings(news?: () => void): Promise<number> {
   news?.();
   await vi.advanceTimersByTimeAsync(20_000);
-  return vi.mocked(read).mock.calls.length;
+  return vi.mocked(fetchSnapshot).mock.calls.length;
 }
 
 test('after a failure the line’s return is a reason to ask again, unless the account was asked too often', async () => {
   start();
-  vi.mocked(read)
+  vi.mocked(fetchSnapshot)
     .mockRejectedValueOnce(new LinkError('too often', 'okx50011'))
     .mockRejectedValueOnce(new LinkError('no line', 'net'));
   expect([await readings(auto), await readings(back)]).toEqual([1, 1]);
@@ -145,7 +145,7 @@ test('after a failure the line’s return is a reason to ask again, unless the a
   // Nothing has failed since.
   expect(await readings(() => emit('server:conn', true))).toBe(3);
   // Also when the last good reading is young.
-  vi.mocked(read).mockRejectedValueOnce(new LinkError('no line', 'net'));
+  vi.mocked(fetchSnapshot).mockRejectedValueOnce(new LinkError('no line', 'net'));
   await sync().catch(() => {});
   expect([await readings(back), doc.api.err]).toEqual([5, '']);
 });
@@ -162,6 +162,6 @@ test.each([
     const ended = trade({ kind: 'order', inst: 'BTC-USDT', side: 'buy', type: 'market', quote: '10' });
     expect(await ended.catch((error: unknown) => error)).toMatchObject(outcome);
     await vi.advanceTimersByTimeAsync(MINUTE);
-    expect([sent.mock.calls.length, vi.mocked(read).mock.calls.length]).toEqual([1, readings]);
+    expect([sent.mock.calls.length, vi.mocked(fetchSnapshot).mock.calls.length]).toEqual([1, readings]);
   },
 );

@@ -5,18 +5,18 @@ import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { AccountLink, Diary } from '../../diary/types';
 import { emit } from '../../foundation/bus';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY } from '../../foundation/time/durations';
 import { type ApplyResult, applySnapshot } from '../history/apply-snapshot';
-import { getLinkErrorCode, LinkError, noKey } from '../link/errors';
+import { getLinkErrorCode, LinkError, createMissingKeyError } from '../link/errors';
 import { isWallet } from '../link/exchanges';
 import { parseNonNegativeNumber } from '../link/parse-fields';
-import { link, mixed, needsHistory, getReadingStart } from '../link/link';
+import { link, mixed, needsHistory, getReadingStart } from '../link/account-link';
 import type { LinkedAccountSnapshot } from '../link/types';
 import { keyFor } from '../vault/keys';
-import { read } from './read-account';
+import { fetchSnapshot } from './fetch-snapshot';
 import { CancellableReading } from './cancellable-reading';
 
 export interface SyncResult extends Partial<ApplyResult> {
@@ -29,29 +29,30 @@ export interface SyncResult extends Partial<ApplyResult> {
 const SKIPPED: SyncResult = { added: 0, updated: 0, skipped: true };
 
 /** How far back exchanges return events in a regular reading. */
-const TOLD = 89 * DAY;
+const MAX_LISTED_AGE = 89 * DAY;
 
 /**
  * Whether the last sync is too long ago for a regular reading, for example after an old backup was restored. The whole
  * history is then read, because older events that can't be read any more would count as income of today.
  */
-const hasRested = (accountLink: AccountLink): boolean =>
-  !isWallet(accountLink) && isOlderThan(getReadingStart(accountLink), TOLD);
-const isReadWhole = (accountLink: AccountLink): boolean =>
-  needsHistory(accountLink) || hasRested(accountLink) || mixed(engine.get(), accountLink);
+const isOutdated = (accountLink: AccountLink): boolean =>
+  !isWallet(accountLink) && isOlderThan(getReadingStart(accountLink), MAX_LISTED_AGE);
+const needsWholeHistory = (accountLink: AccountLink): boolean =>
+  needsHistory(accountLink) || isOutdated(accountLink) || mixed(engine.get(), accountLink);
 
 let running: { done: Promise<SyncResult>; of: AccountLink; history: boolean; watch: CancellableReading } | null = null;
 /** The id of the portfolio whose reading the user has stopped. It isn't read again until the user starts a sync. */
-let halted: string | null = null;
-const openId = (): string => engine.get()?.pfId ?? '';
+let stoppedPortfolioId: string | null = null;
+const getOpenPortfolioId = (): string => engine.get()?.pfId ?? '';
 
 /** Whether a sync is running. */
 export const busy = (): boolean => running !== null;
 /** Whether a sync is running that reads the whole history. */
 export const busyHistory = (): boolean => running?.history === true;
-export const getReadingProgress = (): number => running?.watch.part ?? 0;
+export const getReadingProgress = (): number => running?.watch.progress ?? 0;
 /** If the history had been read before, regular syncs continue. */
-export const isReadingStopped = (accountLink: AccountLink): boolean => halted === openId() && isReadWhole(accountLink);
+export const isReadingStopped = (accountLink: AccountLink): boolean =>
+  stoppedPortfolioId === getOpenPortfolioId() && needsWholeHistory(accountLink);
 
 /**
  * Stops reading the account of a portfolio that is no longer open, because the result would be discarded and the open
@@ -63,7 +64,7 @@ export function stopOtherReadings(): void {
 
 /** Stops the running sync. The account isn't read again until the user starts a sync. */
 export function stopReading(): void {
-  halted = openId();
+  stoppedPortfolioId = getOpenPortfolioId();
   running?.watch.stop();
 }
 
@@ -76,7 +77,7 @@ export function apply(into: AccountLink, snapshot: LinkedAccountSnapshot): Apply
   return applied;
 }
 
-async function run(
+async function runSync(
   doc: Diary,
   accountLink: AccountLink,
   keyId: string,
@@ -91,7 +92,7 @@ async function run(
   let applied: ApplyResult;
   try {
     const snapshot = await reading
-      .over(read(accountLink, keyId, at, isWholeHistory, reading))
+      .rejectWhenStopped(fetchSnapshot(accountLink, keyId, at, isWholeHistory, reading))
       .finally(() => (running = null));
     if (!isStillOpen()) return SKIPPED;
     applied = apply(accountLink, snapshot);
@@ -100,7 +101,7 @@ async function run(
     if (getLinkErrorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
     if (isStillOpen()) {
       const code = getLinkErrorCode(error);
-      const err = code === 'nokey' || code === 'stopped' ? code : errorMessage(error);
+      const err = code === 'nokey' || code === 'stopped' ? code : getErrorMessage(error);
       Object.assign(accountLink, { err, errAt: Date.now() });
       app.save();
     }
@@ -122,21 +123,21 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   const key = keyFor(accountLink);
   if (!key) {
     accountLink.err = 'nokey';
-    return Promise.reject(noKey());
+    return Promise.reject(createMissingKeyError());
   }
-  const isWholeHistory = history || isReadWhole(accountLink);
-  halted = null;
+  const isWholeHistory = history || needsWholeHistory(accountLink);
+  stoppedPortfolioId = null;
   if (accountLink.err === 'stopped') {
     // If the app is closed during the sync, it continues automatically the next time.
     Object.assign(accountLink, { err: '', errAt: 0 });
     app.save();
   }
   const reading = new CancellableReading();
-  const own = openId();
+  const own = getOpenPortfolioId();
   // The diary may have been replaced by a copy from another device during the sync. The new copy doesn't contain the
   // result, so the sync starts again.
-  const shouldRestart = (): boolean => openId() === own && link() !== null && halted === null;
-  const done = run(doc, accountLink, key.id, isWholeHistory, reading).then((result) =>
+  const shouldRestart = (): boolean => getOpenPortfolioId() === own && link() !== null && stoppedPortfolioId === null;
+  const done = runSync(doc, accountLink, key.id, isWholeHistory, reading).then((result) =>
     result.skipped && shouldRestart() ? sync({ history }) : result,
   );
   running = { done, of: accountLink, history: isWholeHistory, watch: reading };

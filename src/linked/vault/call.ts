@@ -1,14 +1,14 @@
 /** Sends read requests through the vault of the native host, which signs each of them with the key's secret. */
-import { T, withReason } from '../../foundation/i18n';
+import { T, appendReason } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { withTimeout } from '../../foundation/time/waiting';
 import { LinkError } from '../link/errors';
-import { parsed } from '../link/parse-fields';
+import { parseJson } from '../link/parse-fields';
 import type { ExchangeResponse, SignedFetch } from '../link/types';
 
 export const VAULT_TIMEOUT_MS = 20_000;
 /** The vault has a timeout of its own. The page waits this much longer, in case the vault doesn't respond at all. */
-const GUARD_MS = 3000;
+const EXTRA_WAIT = 3000;
 
 export const VAULT_ERRORS = new Map([
   ['no key', { phrase: 'Ключ не найден на этом устройстве', code: 'nokey' }],
@@ -18,7 +18,7 @@ export const VAULT_ERRORS = new Map([
 ]);
 
 export function formatNoConnection(reason: string | null): string {
-  return withReason(T('Нет соединения'), reason);
+  return appendReason(T('Нет соединения'), reason);
 }
 
 /** Sends a read request with the key of the given id. Rejects after `ms` milliseconds. */
@@ -29,10 +29,10 @@ export async function call(
 ): Promise<ExchangeResponse> {
   const { status, text } = await withTimeout(
     native.call('vaultCall', keyId, JSON.stringify(request), ms),
-    ms + GUARD_MS,
+    ms + EXTRA_WAIT,
     () => new LinkError(T('Биржа не ответила вовремя'), 'timeout'),
   );
-  if (status >= 0) return { status, text, json: parsed(text) };
+  if (status >= 0) return { status, text, json: parseJson(text) };
   const known = VAULT_ERRORS.get(text ?? '');
   throw known ? new LinkError(T(known.phrase), known.code) : new LinkError(formatNoConnection(text), 'net');
 }

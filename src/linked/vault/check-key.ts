@@ -1,8 +1,8 @@
 /** Checks the permissions of a new key. Keys that allow withdrawals are always refused. */
 import { T } from '../../foundation/i18n';
-import { check as checkBinance } from '../binance/account';
+import { fetchBinanceKeyPermissions as checkBinance } from '../binance/account';
 import type { KeyPermissions } from '../link/types';
-import { check as checkOkx } from '../okx/account';
+import { fetchOkxKeyPermissions as checkOkx } from '../okx/account';
 import { createSignedFetch } from './call';
 import type { VaultKey } from './keys';
 

@@ -8,8 +8,8 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { isRecord } from '../../foundation/type-guards';
 import { isWallet } from '../link/exchanges';
-import { parsed } from '../link/parse-fields';
-import { link } from '../link/link';
+import { parseJson } from '../link/parse-fields';
+import { link } from '../link/account-link';
 
 export interface KeyFields {
   key?: string;
@@ -31,7 +31,7 @@ export interface VaultKey {
   wallet?: true;
 }
 
-const KEY_ERR = new Map([
+const KEY_ERROR_PHRASES = new Map([
   ['bad key', 'Неверный API-ключ'],
   ['bad secret', 'Неверный секретный ключ'],
   ['bad passphrase', 'Введите кодовую фразу ключа'],
@@ -42,7 +42,7 @@ const KEY_ERR = new Map([
 
 /** Information about the vault, or null if the native host has none. */
 export function vaultInfo(): Record<string, unknown> | null {
-  const info = native.has('vaultCall') ? parsed(native.sync('vaultInfo')) : null;
+  const info = native.has('vaultCall') ? parseJson(native.sync('vaultInfo')) : null;
   return isRecord(info) ? info : null;
 }
 
@@ -52,14 +52,14 @@ export function supported(): boolean {
 }
 
 export function keys(): VaultKey[] {
-  const listed = parsed(native.sync('vaultList'));
+  const listed = parseJson(native.sync('vaultList'));
   return Array.isArray(listed) ? (listed.filter(isRecord) as unknown as VaultKey[]) : [];
 }
 
 /** The text for an error code of the vault. */
 export function keyErrText(code: string | null | undefined): string {
   const text = code?.trim() ?? '';
-  const phrase = KEY_ERR.get(text);
+  const phrase = KEY_ERROR_PHRASES.get(text);
   return phrase ? T(phrase) : text || T('Не удалось сохранить ключ');
 }
 
@@ -68,7 +68,7 @@ export async function saveKey(ex: string, fields: KeyFields = {}): Promise<Vault
   const { status, text } = await native.call('vaultSave', ex, JSON.stringify(fields));
   if (status !== 1) throw new Error(keyErrText(text));
   QZ.apiLinks?.soon();
-  const saved = parsed(text);
+  const saved = parseJson(text);
   if (!isRecord(saved)) throw new Error(keyErrText(''));
   return saved as unknown as VaultKey;
 }

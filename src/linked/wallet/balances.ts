@@ -1,4 +1,4 @@
-import { hold } from '../link/coins';
+import { createHolding } from '../link/coins';
 import { parseNumberOrZero, toText } from '../link/parse-fields';
 import type { LinkedAccountSnapshot } from '../link/types';
 
@@ -19,7 +19,7 @@ export function isNumericText(value: unknown): boolean {
  * Converts an amount in the smallest unit, as a decimal number or a hex number that begins with "0x". The result is
  * exact to about fifteen digits.
  */
-export function fromSmallestUnits(amount: unknown, decimals: unknown): number {
+export function convertFromSmallestUnits(amount: unknown, decimals: unknown): number {
   return parseNumberOrZero(amount) / 10 ** parseNumberOrZero(decimals);
 }
 
@@ -28,7 +28,10 @@ export function toHoldings(balances: readonly CoinBalance[]): LinkedAccountSnaps
   const holdings = new Map<string, LinkedAccountSnapshot['holdings'][number]>();
   for (const [code, units, pricedAs] of balances) {
     if (units > 0)
-      holdings.set(code, hold(code, (holdings.get(code)?.qty ?? 0) + units, `${pricedAs ?? code}USDT`, 'mexc'));
+      holdings.set(
+        code,
+        createHolding(code, (holdings.get(code)?.qty ?? 0) + units, `${pricedAs ?? code}USDT`, 'mexc'),
+      );
   }
   return [...holdings.values()];
 }

@@ -5,14 +5,14 @@ import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumberOrZero, type ResponseRow, toRows, toText } from '../link/parse-fields';
 import type { AccountMove } from '../link/types';
 import { type NetworkReading, isNumericText } from './balances';
-import { anyOf, createNodeError, type NodeClient } from './node-client';
+import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
-const COIN = 1e8;
+const UNITS_PER_COIN = 1e8;
 const PAGE = 25;
 /** Transactions beyond the latest thousand are combined into an opening balance. */
 const MAX_PAGES = 40;
 
-function momentOf({ status }: ResponseRow): EpochMilliseconds {
+function getBlockTime({ status }: ResponseRow): EpochMilliseconds {
   return 1000 * parseNumberOrZero(recordOrEmpty(status)['block_time']);
 }
 
@@ -26,21 +26,21 @@ export function txMove(transaction: unknown, address: string, code: string): Acc
   const isOwn = (output: ResponseRow): boolean => output['scriptpubkey_address'] === address;
   const own = (outputs: ResponseRow[]): number => sum(outputs.filter(isOwn), ({ value }) => parseNumberOrZero(value));
   const net = own(toRows(tx['vout'])) - own(inputs);
-  const move = { id: toText(tx['txid']), ts: momentOf(tx), code };
+  const move = { id: toText(tx['txid']), ts: getBlockTime(tx), code };
   if (!net || !move.ts) return null;
-  if (net > 0) return { ...move, kind: 'in', qty: net / COIN, fee: 0 };
+  if (net > 0) return { ...move, kind: 'in', qty: net / UNITS_PER_COIN, fee: 0 };
   const paid = parseNumberOrZero(tx['fee']);
   const fee = inputs.every(isOwn) && paid > 0 && paid <= -net ? paid : 0;
-  return { ...move, kind: 'out', qty: (-net - fee) / COIN, fee: fee / COIN };
+  return { ...move, kind: 'out', qty: (-net - fee) / UNITS_PER_COIN, fee: fee / UNITS_PER_COIN };
 }
 
 /** Fetches the transactions after `oldest`, newest first. */
-async function esploraTxs(nodes: NodeClient, path: string, oldest: EpochMilliseconds): Promise<ResponseRow[]> {
+async function fetchTransactions(nodes: NodeClient, path: string, oldest: EpochMilliseconds): Promise<ResponseRow[]> {
   const taken: ResponseRow[] = [];
   for (let read = 0, after = ''; read < MAX_PAGES; read++) {
     const page = toRows(await nodes.get(`${path}/txs/chain${after}`));
     const confirmed = page.filter(({ status }) => recordOrEmpty(status)['confirmed'] === true);
-    const met = confirmed.findIndex((tx) => oldest > 0 && momentOf(tx) <= oldest);
+    const met = confirmed.findIndex((tx) => oldest > 0 && getBlockTime(tx) <= oldest);
     taken.push(...(met < 0 ? confirmed : confirmed.slice(0, met)));
     if (met >= 0 || page.length < PAGE) break;
     after = `/${encodeURIComponent(toText(page.at(-1)?.['txid']))}`;
@@ -48,7 +48,7 @@ async function esploraTxs(nodes: NodeClient, path: string, oldest: EpochMillisec
   return taken;
 }
 
-export interface UtxoReading {
+export interface UtxoReadingOptions {
   id: 'btc' | 'ltc';
   address: string;
   at: EpochMilliseconds;
@@ -56,13 +56,13 @@ export interface UtxoReading {
   since: EpochMilliseconds;
 }
 
-export async function utxoSnap(
+export async function readUtxoAddress(
   nodes: NodeClient,
   link: Pick<AccountLink, 'wtx'>,
-  { id, address, at, deep, since }: UtxoReading,
+  { id, address, at, deep, since }: UtxoReadingOptions,
 ): Promise<NetworkReading> {
   const code = id.toUpperCase();
-  const { path, stats } = await anyOf(nodes.of(id), async (node) => {
+  const { path, stats } = await tryNodes(nodes.getNodes(id), async (node) => {
     const url = `${node}/address/${address}`;
     const chainStats = recordOrEmpty(await nodes.get(url))['chain_stats'];
     if (
@@ -74,10 +74,12 @@ export async function utxoSnap(
     return { path: url, stats: chainStats };
   });
   const count = parseNumberOrZero(stats['tx_count']);
-  const transactions = deep || link.wtx !== count ? await esploraTxs(nodes, path, deep ? 0 : since) : [];
+  const transactions = deep || link.wtx !== count ? await fetchTransactions(nodes, path, deep ? 0 : since) : [];
   const moves = transactions.flatMap((tx) => txMove(tx, address, code) ?? []);
   return {
-    balances: [[code, (parseNumberOrZero(stats['funded_txo_sum']) - parseNumberOrZero(stats['spent_txo_sum'])) / COIN]],
+    balances: [
+      [code, (parseNumberOrZero(stats['funded_txo_sum']) - parseNumberOrZero(stats['spent_txo_sum'])) / UNITS_PER_COIN],
+    ],
     // The time of a block may be ahead of the clock. Such a transaction is dated to now, because the next reading won't
     // return it again.
     moves: moves.map((move) => ({ ...move, ts: Math.min(move.ts, at) })).toReversed(),

@@ -5,29 +5,33 @@
 import type { AccountLink } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseNonNegativeNumber, toRows } from '../link/parse-fields';
-import { type CoinBalance, type NetworkReading, fromSmallestUnits } from './balances';
-import { EVM, type EvmNetwork } from './evm-tokens';
-import { anyOf, createNodeError, type NodeClient } from './node-client';
+import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
+import { EVM_NETWORKS, type EvmNetwork } from './evm-networks';
+import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
 const COIN_DECIMALS = 18;
 /** The selector of the `balanceOf` function in a token's contract. */
 const BALANCE_OF = '0x70a08231';
 
 /** The amount of the network's coin, followed by those of its tokens. Null if the node returned none. */
-type Amounts = readonly (number | null)[];
+type NetworkAmounts = readonly (number | null)[];
 
-function evmNet(nodes: NodeClient, { id, name, tokens }: EvmNetwork, address: string): Promise<Amounts> {
+function fetchNetworkAmounts(
+  nodes: NodeClient,
+  { id, name, tokens }: EvmNetwork,
+  address: string,
+): Promise<NetworkAmounts> {
   const data = BALANCE_OF + address.slice(2).toLowerCase().padStart(64, '0');
   const batch = [
     { method: 'eth_getBalance', params: [address, 'latest'] },
     ...tokens.map(([, to]) => ({ method: 'eth_call', params: [{ to, data }, 'latest'] })),
   ].map((call, place) => ({ jsonrpc: '2.0', id: place, ...call }));
-  return anyOf(nodes.of(id), async (node) => {
+  return tryNodes(nodes.getNodes(id), async (node) => {
     const entries = new Map(toRows(await nodes.post(node, batch)).map((entry) => [Number(entry['id']), entry]));
     const amounts = [COIN_DECIMALS, ...tokens.map((token) => token[2])].map((decimals, place) => {
       const { result, error } = entries.get(place) ?? {};
       return !error && typeof result === 'string' && /^0x[0-9a-f]*$/i.test(result)
-        ? fromSmallestUnits(result, decimals)
+        ? convertFromSmallestUnits(result, decimals)
         : null;
     });
     if (amounts[0] === null) throw createNodeError(name, recordOrEmpty(entries.get(0)?.['error'])['message']);
@@ -36,7 +40,7 @@ function evmNet(nodes: NodeClient, { id, name, tokens }: EvmNetwork, address: st
 }
 
 /** Amounts that the node didn't return keep their last value. */
-function balancesOf({ coin, tokens }: EvmNetwork, amounts: Amounts, last: unknown): CoinBalance[] {
+function mergeWithLastBalances({ coin, tokens }: EvmNetwork, amounts: NetworkAmounts, last: unknown): CoinBalance[] {
   const before = (place: number): unknown => (Array.isArray(last) && Array.isArray(last[place]) ? last[place][1] : 0);
   const rows = [[coin, null] as const, ...tokens.map(([code, , , pricedAs = null]) => [code, pricedAs] as const)];
   return rows.map(([code, pricedAs], place) => [
@@ -46,20 +50,20 @@ function balancesOf({ coin, tokens }: EvmNetwork, amounts: Amounts, last: unknow
   ]);
 }
 
-export async function evmSnap(
+export async function readEvmAddress(
   nodes: NodeClient,
   link: Pick<AccountLink, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {
   const last = recordOrEmpty(link.wb);
-  const answers = await Promise.allSettled(EVM.map((network) => evmNet(nodes, network, address)));
+  const answers = await Promise.allSettled(EVM_NETWORKS.map((network) => fetchNetworkAmounts(nodes, network, address)));
   const someAnswered = answers.some(({ status }) => status === 'fulfilled');
-  const read = EVM.map((network, place) => {
+  const read = EVM_NETWORKS.map((network, place) => {
     const answer = answers[place];
     if (answer?.status === 'rejected' && !(someAnswered && Array.isArray(last[network.id]))) throw answer.reason;
     return [
       network.id,
-      balancesOf(network, answer?.status === 'fulfilled' ? answer.value : [], last[network.id]),
+      mergeWithLastBalances(network, answer?.status === 'fulfilled' ? answer.value : [], last[network.id]),
     ] as const;
   });
   return { balances: read.flatMap(([, rows]) => rows), commit: (into) => void (into.wb = Object.fromEntries(read)) };

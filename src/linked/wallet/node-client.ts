@@ -4,11 +4,11 @@ import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { toText } from '../link/parse-fields';
 
-const LIMIT_MS = 15_000;
-const JSON_BOTH_WAYS = { 'Content-Type': 'application/json', Accept: 'application/json' };
+const TIMEOUT = 15_000;
+const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
 
 /** In the order in which they are tried. `QZ_WALLET_NODES` can replace them. */
-const PUBLIC = {
+const PUBLIC_NODES = {
   btc: ['https://blockstream.info/api', 'https://mempool.space/api'],
   ltc: ['https://litecoinspace.org/api'],
   eth: ['https://ethereum-rpc.publicnode.com', 'https://eth.drpc.org'],
@@ -24,10 +24,10 @@ const PUBLIC = {
   tonReserve: ['https://toncenter.com'],
 };
 
-export type NodeId = keyof typeof PUBLIC;
+export type NodeId = keyof typeof PUBLIC_NODES;
 
 export interface NodeClient {
-  of(id: NodeId): readonly string[];
+  getNodes(id: NodeId): readonly string[];
   get(url: string): Promise<unknown>;
   post(url: string, body: unknown): Promise<unknown>;
 }
@@ -35,16 +35,16 @@ export interface NodeClient {
 /** A test server with a simulated market replaces the nodes of all networks. */
 export async function createNodeClient(): Promise<NodeClient> {
   const simulatedPath = (await QZ.server?.features())?.nodes;
-  const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC> }).QZ_WALLET_NODES;
+  const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC_NODES> }).QZ_WALLET_NODES;
   return {
-    of: (id) => own?.[id] ?? (simulatedPath ? [`${QZ.server?.base()}${simulatedPath}/${id}`] : PUBLIC[id]),
-    get: (url) => net.json(url, LIMIT_MS, { fresh: true }),
-    post: (url, body) => net.requestJson('POST', url, JSON_BOTH_WAYS, JSON.stringify(body), LIMIT_MS),
+    getNodes: (id) => own?.[id] ?? (simulatedPath ? [`${QZ.server?.base()}${simulatedPath}/${id}`] : PUBLIC_NODES[id]),
+    get: (url) => net.json(url, TIMEOUT, { fresh: true }),
+    post: (url, body) => net.requestJson('POST', url, JSON_HEADERS, JSON.stringify(body), TIMEOUT),
   };
 }
 
 /** Returns the first valid result. If all nodes fail, the error of the last one is thrown. */
-export async function anyOf<Result>(
+export async function tryNodes<Result>(
   nodes: readonly string[],
   read: (node: string) => Promise<Result>,
 ): Promise<Result> {

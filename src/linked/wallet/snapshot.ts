@@ -4,12 +4,12 @@ import { T } from '../../foundation/i18n';
 import { chain, type ChainId, norm, valid } from '../link/chains';
 import type { LinkedAccountSnapshot } from '../link/types';
 import { type NetworkReading, toHoldings } from './balances';
-import { utxoSnap } from './esplora';
-import { evmSnap } from './evm';
+import { readUtxoAddress } from './esplora';
+import { readEvmAddress } from './evm';
 import { type NodeClient, createNodeClient } from './node-client';
-import { solSnap } from './solana';
-import { tonSnap } from './ton';
-import { tronSnap } from './tron';
+import { readSolanaAddress } from './solana';
+import { readTonAddress } from './ton';
+import { readTronAddress } from './tron';
 
 type WalletLink = Pick<AccountLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
 
@@ -27,12 +27,12 @@ export async function snapshot(
   const address = norm(link.addr);
   const nodes = nodeClient ?? (await createNodeClient());
   const readers: Record<ChainId, () => Promise<NetworkReading>> = {
-    btc: () => utxoSnap(nodes, link, { id: 'btc', address, at, deep: isWholeHistory, since }),
-    ltc: () => utxoSnap(nodes, link, { id: 'ltc', address, at, deep: isWholeHistory, since }),
-    evm: () => evmSnap(nodes, link, address),
-    tron: () => tronSnap(nodes, address),
-    sol: () => solSnap(nodes, address),
-    ton: () => tonSnap(nodes, link, address),
+    btc: () => readUtxoAddress(nodes, link, { id: 'btc', address, at, deep: isWholeHistory, since }),
+    ltc: () => readUtxoAddress(nodes, link, { id: 'ltc', address, at, deep: isWholeHistory, since }),
+    evm: () => readEvmAddress(nodes, link, address),
+    tron: () => readTronAddress(nodes, address),
+    sol: () => readSolanaAddress(nodes, address),
+    ton: () => readTonAddress(nodes, link, address),
   };
   const { balances, moves = [], commit } = await readers[network.id]();
   const read = { at, holdings: toHoldings(balances), trades: [], moves, commit };

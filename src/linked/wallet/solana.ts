@@ -1,12 +1,12 @@
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { toRows, toText } from '../link/parse-fields';
-import { type CoinBalance, type NetworkReading, isNumericText, fromSmallestUnits } from './balances';
-import { anyOf, createNodeError, type NodeClient } from './node-client';
+import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
+import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
 const DECIMALS = 9;
 const TOKEN_PROGRAM = 'TokenkegQfeZyiNwAJbNbGKPFXCWuBvf9Ss623VQ5DA';
 
-const SOL_MINTS = new Map([
+const TOKENS_BY_MINT = new Map([
   ['EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v', 'USDC'],
   ['Es9vMFrzaCERmJfrF4H2FYD4KCoNkY11McCe8BenwNYB', 'USDT'],
   ['JUPyiwrYJFskUPiHa7hkeR8VUtAeFoSYbKedZNsDvCN', 'JUP'],
@@ -17,13 +17,13 @@ const SOL_MINTS = new Map([
 ]);
 
 /** Returns the `value` in the result of a call. */
-function rpc1(
+function callSolana(
   nodes: NodeClient,
   method: string,
   params: unknown[],
   isValid: (value: unknown) => boolean,
 ): Promise<unknown> {
-  return anyOf(nodes.of('sol'), async (node) => {
+  return tryNodes(nodes.getNodes('sol'), async (node) => {
     const { result, error } = recordOrEmpty(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
     const { value } = recordOrEmpty(result);
     if (error || !isValid(value)) throw createNodeError('Solana', recordOrEmpty(error)['message']);
@@ -31,11 +31,11 @@ function rpc1(
   });
 }
 
-export async function solSnap(nodes: NodeClient, address: string): Promise<NetworkReading> {
+export async function readSolanaAddress(nodes: NodeClient, address: string): Promise<NetworkReading> {
   const commitment = 'confirmed';
   const [coin, accounts] = await Promise.all([
-    rpc1(nodes, 'getBalance', [address, { commitment }], isNumericText),
-    rpc1(
+    callSolana(nodes, 'getBalance', [address, { commitment }], isNumericText),
+    callSolana(
       nodes,
       'getTokenAccountsByOwner',
       [address, { programId: TOKEN_PROGRAM }, { encoding: 'jsonParsed', commitment }],
@@ -47,9 +47,9 @@ export async function solSnap(nodes: NodeClient, address: string): Promise<Netwo
       (outer, key) => recordOrEmpty(outer[key]),
       row,
     );
-    const code = SOL_MINTS.get(toText(mint));
+    const code = TOKENS_BY_MINT.get(toText(mint));
     const { amount, decimals } = recordOrEmpty(tokenAmount);
-    return code ? [[code, fromSmallestUnits(amount, decimals)]] : [];
+    return code ? [[code, convertFromSmallestUnits(amount, decimals)]] : [];
   });
-  return { balances: [['SOL', fromSmallestUnits(coin, DECIMALS)], ...tokens] };
+  return { balances: [['SOL', convertFromSmallestUnits(coin, DECIMALS)], ...tokens] };
 }

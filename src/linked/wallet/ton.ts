@@ -1,26 +1,26 @@
 import type { AccountLink } from '../../diary/types';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import { totals } from '../link/coins';
+import { sumByCode } from '../link/coins';
 import { toNumberMap, toRows, toText } from '../link/parse-fields';
-import { type CoinBalance, type NetworkReading, isNumericText, fromSmallestUnits } from './balances';
-import { anyOf, createNodeError, type NodeClient } from './node-client';
+import { type CoinBalance, type NetworkReading, isNumericText, convertFromSmallestUnits } from './balances';
+import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
 const DECIMALS = 9;
 
 /** Tokens by the symbol that the node reports. */
-const JETTONS = new Map([
+const TOKENS_BY_SYMBOL = new Map([
   ['USD₮', 'USDT'],
   ...['USDT', 'NOT', 'DOGS', 'HMSTR', 'CATI'].map((code) => [code, code] as const),
 ]);
 
-function coin(nodes: NodeClient, address: string): Promise<unknown> {
-  const primary = anyOf(nodes.of('ton'), async (node) => {
+function fetchCoinBalance(nodes: NodeClient, address: string): Promise<unknown> {
+  const primary = tryNodes(nodes.getNodes('ton'), async (node) => {
     const { balance } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}`));
     if (!isNumericText(balance)) throw createNodeError('TON');
     return balance;
   });
   return primary.catch(() =>
-    anyOf(nodes.of('tonReserve'), async (node) => {
+    tryNodes(nodes.getNodes('tonReserve'), async (node) => {
       const { ok, result, error } = recordOrEmpty(
         await nodes.get(`${node}/api/v2/getAddressBalance?address=${address}`),
       );
@@ -31,33 +31,33 @@ function coin(nodes: NodeClient, address: string): Promise<unknown> {
 }
 
 /** Any token can use any symbol, so only tokens that the node has verified count. */
-function tokens(nodes: NodeClient, address: string): Promise<Map<string, number>> {
-  return anyOf(nodes.of('ton'), async (node) => {
+function fetchTokenBalances(nodes: NodeClient, address: string): Promise<Map<string, number>> {
+  return tryNodes(nodes.getNodes('ton'), async (node) => {
     const { balances } = recordOrEmpty(await nodes.get(`${node}/v2/accounts/${address}/jettons`));
     if (!Array.isArray(balances)) throw createNodeError('TON');
     const known = toRows(balances).flatMap(({ balance, jetton }): CoinBalance[] => {
       const { symbol, decimals, verification } = recordOrEmpty(jetton);
-      const code = JETTONS.get(toText(symbol));
+      const code = TOKENS_BY_SYMBOL.get(toText(symbol));
       return code && toText(verification, 'whitelist') === 'whitelist'
-        ? [[code, fromSmallestUnits(balance, decimals)]]
+        ? [[code, convertFromSmallestUnits(balance, decimals)]]
         : [];
     });
-    return totals(known);
+    return sumByCode(known);
   });
 }
 
-export async function tonSnap(
+export async function readTonAddress(
   nodes: NodeClient,
   link: Pick<AccountLink, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);
   const [amount, held] = await Promise.all([
-    coin(nodes, encoded),
-    tokens(nodes, encoded).catch(() => toNumberMap(recordOrEmpty(link.wb)['ton'])),
+    fetchCoinBalance(nodes, encoded),
+    fetchTokenBalances(nodes, encoded).catch(() => toNumberMap(recordOrEmpty(link.wb)['ton'])),
   ]);
   return {
-    balances: [['TON', fromSmallestUnits(amount, DECIMALS)], ...held],
+    balances: [['TON', convertFromSmallestUnits(amount, DECIMALS)], ...held],
     commit: (into) => void (into.wb = { ton: Object.fromEntries(held) }),
   };
 }

@@ -1,18 +1,18 @@
 import { sum } from '../../foundation/lists';
 import { recordOrEmpty } from '../../foundation/type-guards';
 import { parseNumberOrZero, toRows } from '../link/parse-fields';
-import { type CoinBalance, type NetworkReading, fromSmallestUnits } from './balances';
-import { anyOf, createNodeError, type NodeClient } from './node-client';
+import { type CoinBalance, type NetworkReading, convertFromSmallestUnits } from './balances';
+import { tryNodes, createNodeError, type NodeClient } from './node-client';
 
 const DECIMALS = 6;
 
-const TRC20 = new Map([
+const TOKENS_BY_CONTRACT = new Map([
   ['TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t', 'USDT'],
   ['TEkxiTehnzSmSe2XqrBj4w32RUN966rdz8', 'USDC'],
 ]);
 
-export function tronSnap(nodes: NodeClient, address: string): Promise<NetworkReading> {
-  return anyOf(nodes.of('tron'), async (node) => {
+export function readTronAddress(nodes: NodeClient, address: string): Promise<NetworkReading> {
+  return tryNodes(nodes.getNodes('tron'), async (node) => {
     const { success, data, error } = recordOrEmpty(await nodes.get(`${node}/v1/accounts/${address}`));
     if (success === false || !Array.isArray(data)) throw createNodeError('Tron', error);
     // An address that was never used has no account.
@@ -29,10 +29,16 @@ export function tronSnap(nodes: NodeClient, address: string): Promise<NetworkRea
       sumField('frozen', 'frozen_balance') +
       parseNumberOrZero(forEnergy);
     const tokens = toRows(account['trc20']).flatMap((row) =>
-      [...TRC20].map(([contract, code]): CoinBalance => [code, fromSmallestUnits(row[contract], DECIMALS)]),
+      [...TOKENS_BY_CONTRACT].map(([contract, code]): CoinBalance => [
+        code,
+        convertFromSmallestUnits(row[contract], DECIMALS),
+      ]),
     );
     return {
-      balances: [['TRX', fromSmallestUnits(parseNumberOrZero(account['balance']) + staked, DECIMALS)], ...tokens],
+      balances: [
+        ['TRX', convertFromSmallestUnits(parseNumberOrZero(account['balance']) + staked, DECIMALS)],
+        ...tokens,
+      ],
     };
   });
 }

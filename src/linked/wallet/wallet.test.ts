@@ -14,7 +14,7 @@ const SOL = 'S'.repeat(44);
 /** Every network has the nodes "<id>1" and "<id>2". */
 function nodes(answer: (url: string, body: never) => unknown): NodeClient {
   const signedFetch = async (url: string, body?: unknown) => answer(url, body as never);
-  return { of: (id) => [`${id}1`, `${id}2`], get: signedFetch, post: signedFetch };
+  return { getNodes: (id) => [`${id}1`, `${id}2`], get: signedFetch, post: signedFetch };
 }
 
 function down(): never {

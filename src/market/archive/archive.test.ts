@@ -49,8 +49,8 @@ describe('storing candles', () => {
   it('keeps a series across days, months and restarts', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
-    archive.merge(KEY, '1m', rows(at('2024-03-04T23:58'), 4));
-    archive.merge(KEY, '1m', [[at('2024-03-05T00:00'), 2, 2, 2, 2, '' as unknown as null]]);
+    archive.mergeRows(KEY, '1m', rows(at('2024-03-04T23:58'), 4));
+    archive.mergeRows(KEY, '1m', [[at('2024-03-05T00:00'), 2, 2, 2, 2, '' as unknown as null]]);
     archive.flush();
     expect(disk.writes).toEqual([
       'qz-c-aggregate_BTCUSDT-1m-20240304',
@@ -59,48 +59,48 @@ describe('storing candles', () => {
     ]);
 
     const again = new CandleArchive(disk);
-    expect(times(again.rows(KEY, '1m'))).toEqual(['03-04T23:58', '03-04T23:59', '03-05T00:00', '03-05T00:01']);
-    expect(again.rows(KEY, '1m', at('2024-03-05T00:00'), at('2024-03-05T00:01'))).toEqual([
+    expect(times(again.getRows(KEY, '1m'))).toEqual(['03-04T23:58', '03-04T23:59', '03-05T00:00', '03-05T00:01']);
+    expect(again.getRows(KEY, '1m', at('2024-03-05T00:00'), at('2024-03-05T00:01'))).toEqual([
       [at('2024-03-05T00:00'), 2, 2, 2, 2, null],
     ]);
-    expect(again.series(KEY, '1m')).toMatchObject({
+    expect(again.getSeries(KEY, '1m')).toMatchObject({
       n: 4,
       first: at('2024-03-04T23:58'),
       last: at('2024-03-05T00:01'),
     });
-    expect(again.stats()).toMatchObject({ instruments: 1, candles: 4 });
+    expect(again.getStats()).toMatchObject({ instruments: 1, candles: 4 });
   });
 
   it('drops what left the window by whole chunks', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
     const oldest = now - KEEP['1m'];
-    archive.merge(KEY, '1m', [...rows(oldest - 1, 1), ...rows(oldest, 2)]);
+    archive.mergeRows(KEY, '1m', [...rows(oldest - 1, 1), ...rows(oldest, 2)]);
     archive.flush();
-    expect(archive.series(KEY, '1m').first).toBe(oldest);
+    expect(archive.getSeries(KEY, '1m').first).toBe(oldest);
 
-    archive.series(KEY, '1m').full = true;
+    archive.getSeries(KEY, '1m').full = true;
     vi.setSystemTime(at('2024-02-28T00:00') + KEEP['1m'] - 1);
-    archive.merge(KEY, '1m', rows(now, 1));
-    expect(archive.series(KEY, '1m').first).toBe(oldest);
+    archive.mergeRows(KEY, '1m', rows(now, 1));
+    expect(archive.getSeries(KEY, '1m').first).toBe(oldest);
     vi.setSystemTime(at('2024-02-28T00:00') + KEEP['1m'] + 5 * DAY);
-    archive.merge(KEY, '1m', rows(now + 4 * DAY, 1));
-    expect(archive.series(KEY, '1m')).toMatchObject({ first: now, n: 2 });
-    expect(archive.series(KEY, '1m').full).toBeUndefined();
+    archive.mergeRows(KEY, '1m', rows(now + 4 * DAY, 1));
+    expect(archive.getSeries(KEY, '1m')).toMatchObject({ first: now, n: 2 });
+    expect(archive.getSeries(KEY, '1m').full).toBeUndefined();
     expect(disk.files.has('qz-c-aggregate_BTCUSDT-1m-20240227')).toBe(false);
   });
 
   it('spreads many writes and names them in the index last', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
-    archive.merge(KEY, '1m', rows(now - 3 * DAY, 4, DAY));
+    archive.mergeRows(KEY, '1m', rows(now - 3 * DAY, 4, DAY));
     archive.flush();
     archive.flush();
     expect(disk.writes).toHaveLength(0);
     vi.advanceTimersByTime(120);
     expect(disk.writes).toHaveLength(3);
     // What changes meanwhile is written before the index speaks of it.
-    archive.merge(KEY, '1m', rows(now - 3 * DAY + MINUTE, 1));
+    archive.mergeRows(KEY, '1m', rows(now - 3 * DAY + MINUTE, 1));
     vi.advanceTimersByTime(80);
     expect(disk.writes.slice(3)).toEqual([
       'qz-c-aggregate_BTCUSDT-1m-20240305',
@@ -112,10 +112,10 @@ describe('storing candles', () => {
   it('writes nothing where there is no room for it', () => {
     const disk = Object.assign(new Disk(), { available: false });
     const archive = new CandleArchive(disk);
-    archive.merge(KEY, '1h', rows(now - 2 * HOUR, 2, HOUR));
+    archive.mergeRows(KEY, '1h', rows(now - 2 * HOUR, 2, HOUR));
     archive.flush(true);
     expect(disk.writes).toEqual([]);
-    expect(archive.rows(KEY, '1h')).toHaveLength(2);
+    expect(archive.getRows(KEY, '1h')).toHaveLength(2);
   });
 
   it('keeps what a full device could not take, and writes it once there is room', () => {
@@ -124,16 +124,16 @@ describe('storing candles', () => {
     // More than stay in memory once they are written.
     const keys = Array.from({ length: 400 }, (_, i) => `aggregate:C${i}USDT`);
     const store = (day: number): void => {
-      for (const key of keys) archive.merge(key, '1D', rows(day, 1, DAY));
+      for (const key of keys) archive.mergeRows(key, '1D', rows(day, 1, DAY));
       archive.flush();
       vi.runAllTimers();
     };
-    const days = (of: CandleArchive): Set<number> => new Set(keys.map((key) => of.rows(key, '1D').length));
+    const days = (of: CandleArchive): Set<number> => new Set(keys.map((key) => of.getRows(key, '1D').length));
     store(now - 3 * DAY);
     disk.room = 0;
     store(now - 2 * DAY);
     expect([days(archive), archive.saveFailed]).toEqual([new Set([2]), true]);
-    expect(new CandleArchive(disk).checked(keys[0] ?? '', '1D').last).toBe(now - 3 * DAY);
+    expect(new CandleArchive(disk).getCheckedSeries(keys[0] ?? '', '1D').last).toBe(now - 3 * DAY);
     disk.room = Infinity;
     store(now - DAY);
     expect([days(archive), archive.saveFailed]).toEqual([new Set([3]), false]);
@@ -145,27 +145,27 @@ describe('storing candles', () => {
     const archive = new CandleArchive(disk);
     const [held, lately, sold] = [KEY, 'aggregate:ETHUSDT', 'aggregate:LUNAUSDT'];
     for (const [key, days] of Object.entries({ [held]: 31, [lately]: 29, [sold]: 31 })) {
-      archive.merge(key, '1D', rows(now - 2 * DAY, 2, DAY));
-      archive.merge(key, '1h', rows(now - 2 * HOUR, 2, HOUR));
-      archive.series(key, '1h').sync = now - days * DAY;
+      archive.mergeRows(key, '1D', rows(now - 2 * DAY, 2, DAY));
+      archive.mergeRows(key, '1h', rows(now - 2 * HOUR, 2, HOUR));
+      archive.getSeries(key, '1h').sync = now - days * DAY;
     }
     archive.flush(true);
-    archive.dropUnused(new Set([held]));
+    archive.dropUnusedInstruments(new Set([held]));
     archive.flush(true);
     expect([...disk.files.keys()].filter((name) => name.includes('LUNA'))).toEqual([]);
     const again = new CandleArchive(disk);
-    expect(again.stats().instruments).toBe(2);
-    expect([held, lately].map((key) => again.rows(key, '1D').length)).toEqual([2, 2]);
+    expect(again.getStats().instruments).toBe(2);
+    expect([held, lately].map((key) => again.getRows(key, '1D').length)).toEqual([2, 2]);
   });
 
   it('forgets everything when cleared', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
-    archive.merge(KEY, '1D', rows(now - DAY, 1));
+    archive.mergeRows(KEY, '1D', rows(now - DAY, 1));
     archive.flush(true);
     archive.clear();
     expect([...disk.files.keys()]).toEqual(['qz-cidx']);
-    expect(new CandleArchive(disk).rows(KEY, '1D')).toEqual([]);
+    expect(new CandleArchive(disk).getRows(KEY, '1D')).toEqual([]);
   });
 });
 
@@ -176,11 +176,11 @@ describe('an archive cut off between two writes', () => {
   function cutAfter(writes: number): { disk: Disk; archive: CandleArchive } {
     const disk = new Disk();
     const first = new CandleArchive(disk);
-    first.merge(KEY, tf, rows(at('2024-03-04T23:50'), 15));
+    first.mergeRows(KEY, tf, rows(at('2024-03-04T23:50'), 15));
     first.flush(true);
     disk.room = writes;
-    first.merge(KEY, tf, rows(at('2024-03-05T00:04'), 20));
-    first.merge(KEY, tf, rows(at('2024-03-03T12:00'), 5));
+    first.mergeRows(KEY, tf, rows(at('2024-03-05T00:04'), 20));
+    first.mergeRows(KEY, tf, rows(at('2024-03-03T12:00'), 5));
     first.flush(true);
     disk.room = Infinity;
     return { disk, archive: new CandleArchive(disk) };
@@ -188,21 +188,21 @@ describe('an archive cut off between two writes', () => {
 
   it.each([0, 1, 2, 3])('loses nothing for good after %i writes', (writes) => {
     const { archive } = cutAfter(writes);
-    const { last } = archive.checked(KEY, tf);
-    const stored = archive.rows(KEY, tf);
+    const { last } = archive.getCheckedSeries(KEY, tf);
+    const stored = archive.getRows(KEY, tf);
     expect(stored.at(-1)?.[0]).toBe(last);
     // The next update begins at `last`, so nothing may be missing before it.
-    archive.merge(KEY, tf, rows(last ?? 0, (now - (last ?? 0)) / MINUTE));
-    const today = archive.rows(KEY, tf, at('2024-03-04T23:50'));
+    archive.mergeRows(KEY, tf, rows(last ?? 0, (now - (last ?? 0)) / MINUTE));
+    const today = archive.getRows(KEY, tf, at('2024-03-04T23:50'));
     expect(today).toHaveLength((now - at('2024-03-04T23:50')) / MINUTE);
-    expect(archive.series(KEY, tf).n).toBe(archive.rows(KEY, tf).length);
+    expect(archive.getSeries(KEY, tf).n).toBe(archive.getRows(KEY, tf).length);
   });
 
   it('says nothing of days that a full device never took, nor of those after them, and asks for all of them anew', () => {
     const disk = new Disk();
     const archive = new CandleArchive(disk);
-    archive.merge(KEY, '1D', rows(at('2023-12-20T00:00'), 70, DAY));
-    archive.series(KEY, '1D').sync = now;
+    archive.mergeRows(KEY, '1D', rows(at('2023-12-20T00:00'), 70, DAY));
+    archive.getSeries(KEY, '1D').sync = now;
     archive.flush(true);
     expect(new CandleArchive(disk).getSettledTime(KEY, '1D')).toBe(now);
     disk.files.set(
@@ -211,7 +211,10 @@ describe('an archive cut off between two writes', () => {
     );
     const again = new CandleArchive(disk);
     expect(again.getSettledTime(KEY, '1D')).toBe(at('2023-12-24T00:00'));
-    expect([again.checked(KEY, '1D').last, again.rows(KEY, '1D').length]).toEqual([at('2023-12-24T00:00'), 5]);
+    expect([again.getCheckedSeries(KEY, '1D').last, again.getRows(KEY, '1D').length]).toEqual([
+      at('2023-12-24T00:00'),
+      5,
+    ]);
   });
 
   it('reads the ends anew when the index knows of rows that were never written', () => {
@@ -219,8 +222,8 @@ describe('an archive cut off between two writes', () => {
     const name = 'qz-c-aggregate_BTCUSDT-1m-20240305';
     archive.flush();
     disk.files.set(name, JSON.stringify({ v: 2, rows: rows(at('2024-03-05T00:00'), 2) }));
-    expect(new CandleArchive(disk).checked(KEY, tf).last).toBe(at('2024-03-05T00:01'));
+    expect(new CandleArchive(disk).getCheckedSeries(KEY, tf).last).toBe(at('2024-03-05T00:01'));
     disk.files.delete(name);
-    expect(new CandleArchive(disk).checked(KEY, tf).last).toBe(at('2024-03-04T23:59'));
+    expect(new CandleArchive(disk).getCheckedSeries(KEY, tf).last).toBe(at('2024-03-04T23:59'));
   });
 });

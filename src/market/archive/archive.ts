@@ -3,8 +3,8 @@
  */
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
-import { groupByChunk, getChunkFileName, getChunkPeriod, type ChunkId } from './chunks';
-import { sliceRowsByTime, mergeCandleRows, volume, type StoredRow } from '../bars/candle-rows';
+import { groupRowsByChunk, getChunkFileName, getChunkPeriod, type ChunkId } from './chunks';
+import { sliceRowsByTime, mergeCandleRows, parseVolume, type StoredCandleRow } from '../bars/candle-rows';
 import { BASE, KEEP, type BaseTimeframe } from '../bars/timeframes';
 import type { InstrumentKey, ShareSplit } from '../types';
 
@@ -52,11 +52,11 @@ interface Chunk {
   key: InstrumentKey;
   tf: BaseTimeframe;
   id: ChunkId;
-  rows: StoredRow[];
+  rows: StoredCandleRow[];
   /** Whether the chunk has changes that aren't written yet. */
   dirty: boolean;
   /** Whether the last attempt to write the chunk failed, for lack of room on the device. */
-  refused?: boolean;
+  saveFailed?: boolean;
 }
 
 const INDEX_FILE = 'qz-cidx';
@@ -74,11 +74,11 @@ const TAIL_TTL = 30 * MINUTE;
  */
 const UNUSED_MS = 30 * DAY;
 
-function emptyIndex(): Index {
+function createEmptyIndex(): Index {
   return { v: 2, s: {}, ts: 0 };
 }
 
-function chunkIds(series: ArchivedSeries): ChunkId[] {
+function listChunkIds(series: ArchivedSeries): ChunkId[] {
   return Object.keys(series.c).toSorted();
 }
 
@@ -88,26 +88,26 @@ export class CandleArchive {
   /** The loaded chunks, the one used longest ago first. */
   private chunks = new Map<string, Chunk>();
   private versions = new Map<string, number>();
-  private tails = new Map<string, { rows: StoredRow[]; version: number; at: number }>();
+  private tails = new Map<string, { rows: StoredCandleRow[]; version: number; at: number }>();
   private writing: ReturnType<typeof setTimeout> | null = null;
   /** Series whose newest chunks were read since the app started. The index may list rows that were never written. */
-  private readonly found = new WeakSet<ArchivedSeries>();
+  private readonly checkedSeries = new WeakSet<ArchivedSeries>();
   /** Whether the last write failed because the device has no room for the whole archive. */
   saveFailed = false;
 
-  constructor(private readonly files: ArchiveStorage) {}
+  constructor(private readonly storage: ArchiveStorage) {}
 
   /** Reads the index when it is first needed. */
-  private open(): Index {
+  private loadIndex(): Index {
     if (!this.index) {
-      const stored = this.files.available ? (this.files.load(INDEX_FILE) as Partial<Index> | null) : null;
-      this.index = stored?.v === 2 && stored.s ? { v: 2, s: stored.s, ts: stored.ts ?? 0 } : emptyIndex();
+      const stored = this.storage.available ? (this.storage.load(INDEX_FILE) as Partial<Index> | null) : null;
+      this.index = stored?.v === 2 && stored.s ? { v: 2, s: stored.s, ts: stored.ts ?? 0 } : createEmptyIndex();
     }
     return this.index;
   }
 
-  series(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
-    const seriesByTimeframe = (this.open().s[key] ??= {});
+  getSeries(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
+    const seriesByTimeframe = (this.loadIndex().s[key] ??= {});
     return (seriesByTimeframe[tf] ??= { c: {} });
   }
 
@@ -115,21 +115,21 @@ export class CandleArchive {
    * Returns the index entry after comparing it with the newest chunk. When the app was killed between writing a chunk
    * and the index, or the device was full, `last` may be wrong: the rows in between would never be requested.
    */
-  checked(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
-    const series = this.series(key, tf);
-    const newest = chunkIds(series).at(-1);
-    if (newest) this.chunk(key, tf, newest);
-    if (newest && series.fid == null) this.readEnds(key, tf, series);
+  getCheckedSeries(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
+    const series = this.getSeries(key, tf);
+    const newest = listChunkIds(series).at(-1);
+    if (newest) this.getChunk(key, tf, newest);
+    if (newest && series.fid == null) this.readFirstAndLast(key, tf, series);
     return series;
   }
 
   /** Returns the moment up to which closes are final: candles that ended by then were downloaded after their end. */
   getSettledTime(key: InstrumentKey, tf: BaseTimeframe): number {
-    const series = this.series(key, tf);
-    if (!this.found.has(series)) {
-      for (const id of chunkIds(series).slice(-2)) this.chunk(key, tf, id);
-      this.checked(key, tf);
-      this.found.add(series);
+    const series = this.getSeries(key, tf);
+    if (!this.checkedSeries.has(series)) {
+      for (const id of listChunkIds(series).slice(-2)) this.getChunk(key, tf, id);
+      this.getCheckedSeries(key, tf);
+      this.checkedSeries.add(series);
     }
     const { last, sync = 0, err } = series;
     // After a failure `sync` is set only to time the next attempt.
@@ -137,37 +137,37 @@ export class CandleArchive {
   }
 
   /** Has the index written with the next flush. Must be called after an entry was changed. */
-  touch(): void {
+  markIndexChanged(): void {
     this.indexChanged = true;
   }
 
   setLastSyncTime(at: number): void {
-    this.open().ts = at;
-    this.touch();
+    this.loadIndex().ts = at;
+    this.markIndexChanged();
   }
 
-  private chunk(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): Chunk {
+  private getChunk(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): Chunk {
     const name = `${key}|${tf}|${id}`;
     let chunk = this.chunks.get(name);
     if (chunk) this.chunks.delete(name);
-    else chunk = this.read(key, tf, id);
-    if (this.files.available) this.evict();
+    else chunk = this.readChunk(key, tf, id);
+    if (this.storage.available) this.makeRoomForChunk();
     this.chunks.set(name, chunk);
     return chunk;
   }
 
-  private read(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): Chunk {
-    const stored = this.files.available
-      ? (this.files.load(getChunkFileName(key, tf, id)) as { rows?: unknown } | null)
+  private readChunk(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): Chunk {
+    const stored = this.storage.available
+      ? (this.storage.load(getChunkFileName(key, tf, id)) as { rows?: unknown } | null)
       : null;
-    const rows = Array.isArray(stored?.rows) ? (stored.rows as StoredRow[]) : [];
-    const series = this.series(key, tf);
+    const rows = Array.isArray(stored?.rows) ? (stored.rows as StoredCandleRow[]) : [];
+    const series = this.getSeries(key, tf);
     const expectedRows = series.c[id] ?? 0;
     if (id in series.c && expectedRows !== rows.length) {
       series.c[id] = rows.length;
       series.fid = null;
-      if (rows.length < expectedRows) this.askAnewAfter(key, tf, series, id);
-      this.touch();
+      if (rows.length < expectedRows) this.dropChunksAfterGap(key, tf, series, id);
+      this.markIndexChanged();
     }
     return { key, tf, id, rows, dirty: false };
   }
@@ -176,74 +176,74 @@ export class CandleArchive {
    * Some rows of the chunk were never written. Only the end of a series is updated, so the chunks after the gap are
    * deleted and downloaded again.
    */
-  private askAnewAfter(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, hole: ChunkId): void {
+  private dropChunksAfterGap(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, hole: ChunkId): void {
     delete series.sync;
-    for (const id of chunkIds(series)) if (id > hole) this.dropChunk(key, tf, series, id);
+    for (const id of listChunkIds(series)) if (id > hole) this.dropChunk(key, tf, series, id);
   }
 
   private dropChunk(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, id: ChunkId): void {
     delete series.c[id];
     this.chunks.delete(`${key}|${tf}|${id}`);
-    if (this.files.available) this.files.remove(getChunkFileName(key, tf, id));
+    if (this.storage.available) this.storage.remove(getChunkFileName(key, tf, id));
   }
 
   /**
    * Makes room in memory for one more chunk. A chunk that could not be written stays in memory, because it exists
    * nowhere else.
    */
-  private evict(): void {
+  private makeRoomForChunk(): void {
     for (const [name, chunk] of this.chunks) {
       if (this.chunks.size < MAX_CHUNKS) return;
-      if (chunk.dirty && !chunk.refused) this.write(chunk);
+      if (chunk.dirty && !chunk.saveFailed) this.writeChunk(chunk);
       if (!chunk.dirty) this.chunks.delete(name);
     }
   }
 
   /** Returns the stored rows with from ≤ t < to. They are the archive's own objects: callers must not change them. */
-  rows(key: InstrumentKey, tf: BaseTimeframe, from = 0, to = Infinity): StoredRow[] {
-    const rows: StoredRow[] = [];
-    for (const id of chunkIds(this.series(key, tf))) {
+  getRows(key: InstrumentKey, tf: BaseTimeframe, from = 0, to = Infinity): StoredCandleRow[] {
+    const rows: StoredCandleRow[] = [];
+    for (const id of listChunkIds(this.getSeries(key, tf))) {
       const period = getChunkPeriod(id);
       if (period.end <= from || period.start >= to) continue;
-      for (const row of sliceRowsByTime(this.chunk(key, tf, id).rows, from, to)) rows.push(row);
+      for (const row of sliceRowsByTime(this.getChunk(key, tf, id).rows, from, to)) rows.push(row);
     }
     return rows;
   }
 
   /** Returns the newest rows, as many as the table of price changes needs. */
-  tail(key: InstrumentKey, tf: BaseTimeframe): readonly StoredRow[] {
+  getNewestRows(key: InstrumentKey, tf: BaseTimeframe): readonly StoredCandleRow[] {
     const name = `${key}|${tf}`;
     const version = this.versions.get(name) ?? 0;
     const now = Date.now();
     const keysInUse = this.tails.get(name);
     if (keysInUse && keysInUse.version === version && !isOlderThan(keysInUse.at, TAIL_TTL)) return keysInUse.rows;
-    const rows = this.rows(key, tf, now - TAIL_SPAN[tf]);
+    const rows = this.getRows(key, tf, now - TAIL_SPAN[tf]);
     this.tails.set(name, { rows, version, at: now });
     return rows;
   }
 
-  merge(key: InstrumentKey, tf: BaseTimeframe, rows: readonly StoredRow[]): void {
+  mergeRows(key: InstrumentKey, tf: BaseTimeframe, rows: readonly StoredCandleRow[]): void {
     const keepFrom = Date.now() - KEEP[tf];
-    const series = this.series(key, tf);
+    const series = this.getSeries(key, tf);
     const fresh = rows
       .filter((row) => row[0] >= keepFrom)
-      .map((row): StoredRow => [row[0], row[1], row[2], row[3], row[4], volume(row[5])]);
-    for (const [id, group] of groupByChunk(fresh, tf)) {
-      const chunk = this.chunk(key, tf, id);
+      .map((row): StoredCandleRow => [row[0], row[1], row[2], row[3], row[4], parseVolume(row[5])]);
+    for (const [id, group] of groupRowsByChunk(fresh, tf)) {
+      const chunk = this.getChunk(key, tf, id);
       mergeCandleRows(chunk.rows, group);
       chunk.dirty = true;
       series.c[id] = chunk.rows.length;
     }
-    this.dropOld(key, tf, series, keepFrom);
-    this.updateEnds(key, tf, series, fresh);
+    this.dropOldChunks(key, tf, series, keepFrom);
+    this.updateFirstAndLast(key, tf, series, fresh);
     const name = `${key}|${tf}`;
     this.versions.set(name, (this.versions.get(name) ?? 0) + 1);
-    this.touch();
+    this.markIndexChanged();
   }
 
   /** Deletes whole chunks only, so that an update never rewrites the oldest file of a series. */
-  private dropOld(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, keepFrom: number): void {
-    for (const id of chunkIds(series)) {
+  private dropOldChunks(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, keepFrom: number): void {
+    for (const id of listChunkIds(series)) {
       if (getChunkPeriod(id).end > keepFrom) return;
       this.dropChunk(key, tf, series, id);
       // The source may still have the candles that are deleted here.
@@ -251,10 +251,15 @@ export class CandleArchive {
     }
   }
 
-  private updateEnds(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, added: readonly StoredRow[]): void {
-    const oldest = chunkIds(series)[0];
+  private updateFirstAndLast(
+    key: InstrumentKey,
+    tf: BaseTimeframe,
+    series: ArchivedSeries,
+    added: readonly StoredCandleRow[],
+  ): void {
+    const oldest = listChunkIds(series)[0];
     if (series.first == null || series.last == null || oldest !== series.fid) {
-      this.readEnds(key, tf, series);
+      this.readFirstAndLast(key, tf, series);
     } else {
       for (const [t] of added) {
         if (t < series.first) series.first = t;
@@ -264,9 +269,9 @@ export class CandleArchive {
     series.n = Object.values(series.c).reduce((sum, count) => sum + count, 0);
   }
 
-  private readEnds(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries): void {
-    const ids = chunkIds(series);
-    const rowsOf = (id: ChunkId): readonly StoredRow[] => this.chunk(key, tf, id).rows;
+  private readFirstAndLast(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries): void {
+    const ids = listChunkIds(series);
+    const rowsOf = (id: ChunkId): readonly StoredCandleRow[] => this.getChunk(key, tf, id).rows;
     const oldest = ids.find((id) => rowsOf(id).length > 0);
     const newest = ids.toReversed().find((id) => rowsOf(id).length > 0);
     series.first = oldest ? (rowsOf(oldest)[0]?.[0] ?? null) : null;
@@ -274,49 +279,49 @@ export class CandleArchive {
     series.fid = ids[0] ?? null;
   }
 
-  private write(chunk: Chunk): void {
+  private writeChunk(chunk: Chunk): void {
     const name = getChunkFileName(chunk.key, chunk.tf, chunk.id);
-    chunk.refused = this.files.available && !this.files.save(name, { v: 2, rows: chunk.rows });
-    chunk.dirty = chunk.refused;
-    if (chunk.refused) this.saveFailed = true;
+    chunk.saveFailed = this.storage.available && !this.storage.save(name, { v: 2, rows: chunk.rows });
+    chunk.dirty = chunk.saveFailed;
+    if (chunk.saveFailed) this.saveFailed = true;
   }
 
   /**
    * Writes the index only when every chunk is written, because the next start takes all rows in the index for stored.
    */
   private writeIndex(): void {
-    if (!this.indexChanged || !this.files.available || this.changed().length > 0) return;
-    this.saveFailed = !this.files.save(INDEX_FILE, this.open());
+    if (!this.indexChanged || !this.storage.available || this.listChangedChunks().length > 0) return;
+    this.saveFailed = !this.storage.save(INDEX_FILE, this.loadIndex());
     this.indexChanged = this.saveFailed;
   }
 
-  private changed(): Chunk[] {
+  private listChangedChunks(): Chunk[] {
     return [...this.chunks.values()].filter((chunk) => chunk.dirty);
   }
 
   /** Writes the changed chunks: all at once with `now` or when they are few, otherwise one after the other. */
   flush(now = false): void {
-    const changed = this.changed();
-    if (now || !this.writing) for (const chunk of changed) delete chunk.refused;
-    if (now || !this.files.available || changed.length <= WRITE_AT_ONCE) {
+    const changed = this.listChangedChunks();
+    if (now || !this.writing) for (const chunk of changed) delete chunk.saveFailed;
+    if (now || !this.storage.available || changed.length <= WRITE_AT_ONCE) {
       this.stopWriting();
-      for (const chunk of changed) this.write(chunk);
+      for (const chunk of changed) this.writeChunk(chunk);
       this.writeIndex();
     } else if (!this.writing) {
-      this.writeSoon();
+      this.scheduleNextWrite();
     }
   }
 
-  private writeSoon(): void {
-    this.writing = setTimeout(() => this.writeNext(), WRITE_PAUSE);
+  private scheduleNextWrite(): void {
+    this.writing = setTimeout(() => this.writeNextChunk(), WRITE_PAUSE);
   }
 
   /** Writes one changed chunk, and the index after the last one. */
-  private writeNext(): void {
-    const [chunk, ...more] = this.changed().filter(({ refused }) => !refused);
-    if (chunk) this.write(chunk);
+  private writeNextChunk(): void {
+    const [chunk, ...more] = this.listChangedChunks().filter(({ saveFailed: refused }) => !refused);
+    if (chunk) this.writeChunk(chunk);
     if (more.length > 0) {
-      this.writeSoon();
+      this.scheduleNextWrite();
     } else {
       this.writing = null;
       this.writeIndex();
@@ -328,43 +333,43 @@ export class CandleArchive {
     this.writing = null;
   }
 
-  drop(key: InstrumentKey, tf: BaseTimeframe): void {
-    for (const id of chunkIds(this.series(key, tf))) {
+  dropSeries(key: InstrumentKey, tf: BaseTimeframe): void {
+    for (const id of listChunkIds(this.getSeries(key, tf))) {
       this.chunks.delete(`${key}|${tf}|${id}`);
-      if (this.files.available) this.files.remove(getChunkFileName(key, tf, id));
+      if (this.storage.available) this.storage.remove(getChunkFileName(key, tf, id));
     }
-    delete this.open().s[key]?.[tf];
-    this.touch();
+    delete this.loadIndex().s[key]?.[tf];
+    this.markIndexChanged();
   }
 
   /**
    * Deletes the instruments that aren't in `keysInUse` and that no portfolio on this device has updated for 30 days.
    */
-  dropUnused(keysInUse: ReadonlySet<InstrumentKey>): void {
-    const all = this.open().s;
+  dropUnusedInstruments(keysInUse: ReadonlySet<InstrumentKey>): void {
+    const all = this.loadIndex().s;
     for (const [key, seriesByTimeframe] of Object.entries(all)) {
       const syncs = Object.values(seriesByTimeframe).map(({ sync = 0 }) => sync);
       if (keysInUse.has(key) || !isOlderThan(Math.max(...syncs), UNUSED_MS)) continue;
-      for (const tf of BASE) this.drop(key, tf);
+      for (const tf of BASE) this.dropSeries(key, tf);
       delete all[key];
     }
   }
 
   clear(): void {
     this.stopWriting();
-    for (const key of Object.keys(this.open().s)) for (const tf of BASE) this.drop(key, tf);
-    this.index = emptyIndex();
+    for (const key of Object.keys(this.loadIndex().s)) for (const tf of BASE) this.dropSeries(key, tf);
+    this.index = createEmptyIndex();
     this.chunks.clear();
     this.tails.clear();
     this.versions.clear();
-    this.touch();
+    this.markIndexChanged();
     this.writeIndex();
   }
 
-  stats(): { instruments: number; candles: number; bytes: number; ts: number } {
+  getStats(): { instruments: number; candles: number; bytes: number; ts: number } {
     let instruments = 0;
     let candles = 0;
-    const index = this.open();
+    const index = this.loadIndex();
     for (const seriesByTimeframe of Object.values(index.s)) {
       const rows = BASE.reduce((sum, tf) => sum + (seriesByTimeframe[tf]?.n ?? 0), 0);
       if (rows > 0) instruments++;

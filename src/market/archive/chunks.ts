@@ -29,7 +29,7 @@ export function getChunkPeriod(id: ChunkId): ChunkPeriod {
 }
 
 /** Groups rows by their chunk and keeps their order in each group. */
-export function groupByChunk<Row extends readonly [t: number, ...rest: unknown[]]>(
+export function groupRowsByChunk<Row extends readonly [t: number, ...rest: unknown[]]>(
   rows: readonly Row[],
   tf: BaseTimeframe,
 ): Map<ChunkId, Row[]> {
@@ -57,11 +57,11 @@ function hash(text: string): string {
 }
 
 /** Makes an instrument key usable as a part of a file name. */
-export function safeKey(key: InstrumentKey): string {
+export function makeFileNamePart(key: InstrumentKey): string {
   const name = key.replace(/[^A-Za-z0-9._-]+/g, '_');
   return name.length <= LONGEST_NAME ? name : `${name.slice(0, 30)}_${hash(key)}`;
 }
 
 export function getChunkFileName(key: InstrumentKey, tf: BaseTimeframe, id: ChunkId): string {
-  return `qz-c-${safeKey(key)}-${tf}-${id}`;
+  return `qz-c-${makeFileNamePart(key)}-${tf}-${id}`;
 }

@@ -10,7 +10,7 @@ import { toYahooSymbol } from '../shares/yahoo-symbols';
 import type { Instrument, QuoteItem } from '../types';
 
 export const TRADINGVIEW = 'tv';
-export const YAHOO_FEED = 'YF:';
+export const YAHOO_FEED_PREFIX = 'YF:';
 
 export function isTradingView(inst: Instrument): boolean {
   return inst.src === TRADINGVIEW;
@@ -19,14 +19,14 @@ export function isTradingView(inst: Instrument): boolean {
 type Candidate = Omit<Instrument, 'key'>;
 
 /** Gives an instrument its key. A pair that several exchanges list is archived once, as their average. */
-function keyed(candidate: Candidate): Instrument {
+function addInstrumentKey(candidate: Candidate): Instrument {
   const pair = aggregateSymbol(candidate.src, candidate.sym);
   const src = pair ? AVERAGE_EXCHANGE : candidate.src;
   const sym = pair ?? candidate.sym;
   return { ...candidate, src, sym, key: `${src}:${sym}` };
 }
 
-function ofAsset(asset: Asset): Candidate | null {
+function describeAssetInstrument(asset: Asset): Candidate | null {
   const named = { name: asset.ticker || asset.id, assetId: asset.id };
   if (engine.isTv(asset) && asset.tv) {
     const ofTv: Candidate = { ...named, src: TRADINGVIEW, sym: asset.tv, yf: toYahooSymbol(asset.tv), alt: [] };
@@ -37,7 +37,7 @@ function ofAsset(asset: Asset): Candidate | null {
   return { ...named, src: asset.source && is(asset.source) ? asset.source : DEFAULT_EXCHANGE, sym: asset.sym };
 }
 
-function ofQuote(item: QuoteItem, quote: number): Candidate | null {
+function describeQuoteInstrument(item: QuoteItem, quote: number): Candidate | null {
   const named = { name: item.tr ? T(item.name) : item.name, quote };
   if (item.src === TRADINGVIEW) {
     const ofTv: Candidate = {
@@ -54,7 +54,7 @@ function ofQuote(item: QuoteItem, quote: number): Candidate | null {
   return is(src) ? { ...named, src, sym: item.sym } : null;
 }
 
-function heldAssets(): Asset[] {
+function listArchivedAssets(): Asset[] {
   const doc = engine.get();
   if (!doc) return [];
   const held = engine.qtyNow();
@@ -68,9 +68,12 @@ function heldAssets(): Asset[] {
 export function instruments(): Instrument[] {
   const byKey = new Map<string, Instrument>();
   const quotes = QZ.app?.quoteList() ?? [];
-  for (const candidate of [...heldAssets().map(ofAsset), ...quotes.map(ofQuote)]) {
+  for (const candidate of [
+    ...listArchivedAssets().map(describeAssetInstrument),
+    ...quotes.map(describeQuoteInstrument),
+  ]) {
     if (!candidate) continue;
-    const inst = keyed(candidate);
+    const inst = addInstrumentKey(candidate);
     const known = byKey.get(inst.key);
     if (!known) byKey.set(inst.key, inst);
     else if (inst.assetId) known.assetId = inst.assetId;
@@ -82,12 +85,12 @@ export function instruments(): Instrument[] {
  * Returns `instruments()` and the shares that are only traded in a demo account or watched by an alert. Without knowing
  * their splits, a position would seem to lose its value and a price to have crossed an alert's level.
  */
-export function kept(): Instrument[] {
+export function listArchivedInstruments(): Instrument[] {
   const shown = instruments();
   const known = new Set(shown.map(({ key }) => key));
   const watched = new Set([...(QZ.paper?.shares() ?? []), ...(QZ.alerts?.watchedShares() ?? [])]);
   const others = [...watched].map((sym) =>
-    keyed({ src: TRADINGVIEW, sym, name: sym, yf: toYahooSymbol(sym), alt: [], daysOnly: true }),
+    addInstrumentKey({ src: TRADINGVIEW, sym, name: sym, yf: toYahooSymbol(sym), alt: [], daysOnly: true }),
   );
   return [...shown, ...others.filter(({ key }) => !known.has(key))];
 }
@@ -97,7 +100,7 @@ export function kept(): Instrument[] {
  * among them.
  */
 export function instrument(src: string, sym: string): Instrument {
-  const wanted = keyed({ src, sym, yf: src === TRADINGVIEW ? toYahooSymbol(sym) : null, alt: [] });
+  const wanted = addInstrumentKey({ src, sym, yf: src === TRADINGVIEW ? toYahooSymbol(sym) : null, alt: [] });
   return instruments().find(({ key }) => key === wanted.key) ?? wanted;
 }
 
@@ -106,7 +109,7 @@ export function instrument(src: string, sym: string): Instrument {
  * id of its source.
  */
 export function getCandleFeed(inst: Instrument): string | undefined {
-  return inst.via ?? BASE.map((tf) => candleArchive.series(inst.key, tf).via).find(Boolean);
+  return inst.via ?? BASE.map((tf) => candleArchive.getSeries(inst.key, tf).via).find(Boolean);
 }
 
 /**

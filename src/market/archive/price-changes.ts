@@ -3,8 +3,8 @@ import { DAY, HOUR, MINUTE, SECOND } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { candleArchive } from './device-archive';
 import { key } from '../exchanges/exchanges';
-import { getCandleFeed, isTradingView, YAHOO_FEED } from './instruments';
-import { aggregate, findFirstRowIndex, type StoredRow } from '../bars/candle-rows';
+import { getCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from './instruments';
+import { aggregate, findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
 import { align, TF, type BaseTimeframe } from '../bars/timeframes';
 import type { Instrument, InstrumentKey, Timeframe } from '../types';
 
@@ -23,16 +23,16 @@ export const MTF = [
   ['Y4', 1461 * DAY],
 ] as const satisfies readonly (readonly [Timeframe, number])[];
 
-export type MtfCode = (typeof MTF)[number][0];
+export type PriceChangePeriod = (typeof MTF)[number][0];
 
 /** The periods shown until the user chooses others. */
-export const MTF_DEFAULT: readonly MtfCode[] = ['1m', '5m', '15m', '1h', '4h', '1D', '1W'];
+export const MTF_DEFAULT: readonly PriceChangePeriod[] = ['1m', '5m', '15m', '1h', '4h', '1D', '1W'];
 
 export interface PriceChanges {
   p: number | null;
   /** The change over each period as a fraction. */
-  ch: Partial<Record<MtfCode, number | null>>;
-  rsi: Partial<Record<MtfCode, number | null>>;
+  ch: Partial<Record<PriceChangePeriod, number | null>>;
+  rsi: Partial<Record<PriceChangePeriod, number | null>>;
   ts: number;
 }
 
@@ -42,7 +42,7 @@ export interface TimedPrice {
   ts: number;
 }
 
-function timed(p: number | null | undefined, ts = 0): TimedPrice | null {
+function createTimedPrice(p: number | null | undefined, ts = 0): TimedPrice | null {
   return p ? { p, ts } : null;
 }
 
@@ -50,7 +50,7 @@ function timed(p: number | null | undefined, ts = 0): TimedPrice | null {
  * How much older than the newest quote a feed's quote may be. Feeds are requested twice a minute, so one may miss a
  * turn.
  */
-const SPEAKS = 45 * SECOND;
+const MAX_FEED_LAG = 45 * SECOND;
 
 /**
  * Returns the market's current price: in dollars for an instrument of an exchange, in its own currency for one of
@@ -61,24 +61,24 @@ export function getMarketQuote(inst: Instrument): TimedPrice | null {
   if (!app) return null;
   if (!isTradingView(inst)) {
     const quote = app.quotes[key(inst.src, inst.sym)];
-    return timed(quote?.p, quote?.ts);
+    return createTimedPrice(quote?.p, quote?.ts);
   }
   // The feed of the candles comes first, so that price and candles have the same source. Yahoo comes last, because it
   // is requested only while the others are unreachable. A feed that isn't requested any more has an old price, which is
   // skipped.
   const own = getCandleFeed(inst);
-  const yahoo = inst.yf && YAHOO_FEED + inst.yf;
-  const feeds = [own?.startsWith(YAHOO_FEED) ? null : own, inst.sym, ...(inst.alt ?? []), yahoo];
+  const yahoo = inst.yf && YAHOO_FEED_PREFIX + inst.yf;
+  const feeds = [own?.startsWith(YAHOO_FEED_PREFIX) ? null : own, inst.sym, ...(inst.alt ?? []), yahoo];
   const quotes = feeds.flatMap((feed) => (feed && app.tvq[feed]?.p ? [app.tvq[feed]] : []));
   const newest = Math.max(...quotes.map(({ ts }) => ts));
-  const quote = quotes.find(({ ts }) => ts >= newest - SPEAKS);
-  return timed(quote?.p, quote?.tradedAt);
+  const quote = quotes.find(({ ts }) => ts >= newest - MAX_FEED_LAG);
+  return createTimedPrice(quote?.p, quote?.tradedAt);
 }
 
 /** Returns the market's current price. When there is none, returns the price of the diary's asset. */
 export function getLiveQuote(inst: Instrument): TimedPrice | null {
   const entry = inst.assetId ? QZ.app?.prices[inst.assetId] : undefined;
-  return getMarketQuote(inst) ?? timed((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
+  return getMarketQuote(inst) ?? createTimedPrice((isTradingView(inst) && entry?.native) || entry?.p, entry?.ts);
 }
 
 /** Returns the current price without its time. */
@@ -107,30 +107,30 @@ export function rsi(closes: readonly number[], period = 14): number | null {
   return 100 - 100 / (1 + gain / loss);
 }
 
-type Tails = Readonly<Record<BaseTimeframe, readonly StoredRow[]>>;
+type NewestRows = Readonly<Record<BaseTimeframe, readonly StoredCandleRow[]>>;
 
 /** Returns the close of the newest candle that ended at or before a moment. */
-function closeBy(rows: readonly StoredRow[], base: BaseTimeframe, t: number): number | null {
-  return rows[findFirstRowIndex(rows, t - TF[base].ms + 1) - 1]?.[4] ?? null;
+function getLastCloseBy(rows: readonly StoredCandleRow[], base: BaseTimeframe, t: number): number | null {
+  return rows[findFirstRowIndexFrom(rows, t - TF[base].ms + 1) - 1]?.[4] ?? null;
 }
 
-function referencePrice(tails: Tails, period: number, now: number): number | null {
+function getPriceBeforePeriod(tails: NewestRows, period: number, now: number): number | null {
   const then = now - period;
   const reaches = (base: BaseTimeframe): boolean => (tails[base][0]?.[0] ?? Infinity) <= then;
-  if (period <= DAY && reaches('1m')) return closeBy(tails['1m'], '1m', then);
-  if (reaches('1h')) return closeBy(tails['1h'], '1h', then);
-  if (period >= DAY && reaches('1D')) return closeBy(tails['1D'], '1D', then);
+  if (period <= DAY && reaches('1m')) return getLastCloseBy(tails['1m'], '1m', then);
+  if (reaches('1h')) return getLastCloseBy(tails['1h'], '1h', then);
+  if (period >= DAY && reaches('1D')) return getLastCloseBy(tails['1D'], '1D', then);
   return null;
 }
 
 const RSI_ROWS = 4000;
 const RSI_CANDLES = 120;
 
-function strength(
+function calculatePeriodRsi(
   inst: Instrument,
-  code: MtfCode,
+  code: PriceChangePeriod,
   period: number,
-  tails: Tails,
+  tails: NewestRows,
   price: number,
   now: number,
 ): number | null {
@@ -143,14 +143,14 @@ function strength(
   return rsi(closes.slice(-RSI_CANDLES).map(({ c }) => c));
 }
 
-const kept = new Map<InstrumentKey, { signature: string; row: PriceChanges }>();
+const cachedChanges = new Map<InstrumentKey, { signature: string; row: PriceChanges }>();
 
-export function analyze(inst: Instrument, withRsi = false): PriceChanges {
+export function calculatePriceChanges(inst: Instrument, withRsi = false): PriceChanges {
   const now = Date.now();
-  const tails: Tails = {
-    '1m': candleArchive.tail(inst.key, '1m'),
-    '1h': candleArchive.tail(inst.key, '1h'),
-    '1D': candleArchive.tail(inst.key, '1D'),
+  const tails: NewestRows = {
+    '1m': candleArchive.getNewestRows(inst.key, '1m'),
+    '1h': candleArchive.getNewestRows(inst.key, '1h'),
+    '1D': candleArchive.getNewestRows(inst.key, '1D'),
   };
   const p = livePrice(inst) ?? tails['1m'].at(-1)?.[4] ?? tails['1h'].at(-1)?.[4] ?? null;
   const signature = [
@@ -162,15 +162,15 @@ export function analyze(inst: Instrument, withRsi = false): PriceChanges {
     Math.floor(now / MINUTE),
     withRsi,
   ].join(' ');
-  const known = kept.get(inst.key);
+  const known = cachedChanges.get(inst.key);
   if (known?.signature === signature) return known.row;
   const row: PriceChanges = { p, ch: {}, rsi: {}, ts: now };
-  kept.set(inst.key, { signature, row });
+  cachedChanges.set(inst.key, { signature, row });
   if (p === null) return row;
   for (const [code, period] of MTF) {
-    const then = referencePrice(tails, period, now);
+    const then = getPriceBeforePeriod(tails, period, now);
     row.ch[code] = then ? p / then - 1 : null;
-    if (withRsi) row.rsi[code] = strength(inst, code, period, tails, p, now);
+    if (withRsi) row.rsi[code] = calculatePeriodRsi(inst, code, period, tails, p, now);
   }
   return row;
 }

@@ -2,7 +2,7 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, MINUTE } from '../../foundation/time/durations';
 import { direct, type DirectCandleOptions } from './sources';
-import { interval, sync, syncing } from './sync';
+import { getUpdateInterval, sync, syncing } from './sync';
 import { candleArchive } from './device-archive';
 import { instruments, isTradingView } from './instruments';
 import { aggregate, copyPartialFlag } from '../bars/candle-rows';
@@ -17,15 +17,15 @@ import {
 import type { Candle, Candles, Instrument } from '../types';
 
 /** The most gaps that are filled in one request for a range. */
-const HOLES = 4;
+const MAX_GAPS = 4;
 /** When a range has less than this share of its possible bars, it lies outside trading hours. */
-const SPARSE = 0.6;
+const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;
 /** A series counts as late only this long after its next update was due: then the app was inactive. */
-const LATE = 2 * MINUTE;
+const MAX_UPDATE_DELAY = 2 * MINUTE;
 
-interface Wanted {
+interface CandleRequest {
   inst: Instrument;
   tf: ChartTimeframe;
   base: BaseTimeframe;
@@ -37,31 +37,31 @@ interface Wanted {
  * Returns where the archive's complete candles begin. The first candle may lack its beginning, unless the market itself
  * began there.
  */
-function archiveStart({ inst, base, tf }: Wanted): number {
-  const { first, full } = candleArchive.series(inst.key, base);
+function getArchiveStart({ inst, base, tf }: CandleRequest): number {
+  const { first, full } = candleArchive.getSeries(inst.key, base);
   if (first == null) return Infinity;
   const start = align(first, tf);
   return start === first || full ? start : getCandleEnd(start, tf);
 }
 
-function stored(request: Wanted): Candle[] {
+function readArchivedCandles(request: CandleRequest): Candle[] {
   const { inst, base, tf, from, to } = request;
   const earliest = from - getTimeframeLength(tf);
-  const start = Math.max(align(earliest, tf), archiveStart(request));
-  return aggregate(candleArchive.rows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
+  const start = Math.max(align(earliest, tf), getArchiveStart(request));
+  return aggregate(candleArchive.getRows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
 }
 
 /** Returns the candles of a period that are in the archive, without a request. */
 export function rangeCached(inst: Instrument, tf: ChartTimeframe, from: number, to?: number | null): Candle[] {
   const base = TF[tf].base;
-  return base ? stored({ inst, base, tf, from, to: to ?? Date.now() + 1 }) : [];
+  return base ? readArchivedCandles({ inst, base, tf, from, to: to ?? Date.now() + 1 }) : [];
 }
 
-function latest(candles: readonly Candle[]): number {
+function getLastTime(candles: readonly Candle[]): number {
   return candles.at(-1)?.t ?? -Infinity;
 }
 
-function after(candles: readonly Candle[], t: number): Candle[] {
+function filterCandlesAfter(candles: readonly Candle[], t: number): Candle[] {
   return candles.filter((candle) => candle.t > t);
 }
 
@@ -69,8 +69,8 @@ function after(candles: readonly Candle[], t: number): Candle[] {
  * Starts an update when an archived instrument is out of date, without waiting for it. Returns whether the archive is
  * up to date.
  */
-function freshArchive({ inst, base }: Wanted, now: number): boolean {
-  const { last } = candleArchive.series(inst.key, base);
+function updateStaleArchive({ inst, base }: CandleRequest, now: number): boolean {
+  const { last } = candleArchive.getSeries(inst.key, base);
   const stale = last == null || last < now - Math.max(2 * TF[base].ms, 3 * MINUTE);
   const isArchived = instruments().some(({ key }) => key === inst.key);
   if (stale && isArchived && !syncing()) void sync({ only: inst.key }).catch(() => 0);
@@ -78,26 +78,31 @@ function freshArchive({ inst, base }: Wanted, now: number): boolean {
 }
 
 /** Returns the time from which the newest candles must be requested; null when the archive has them all. */
-function tailStart(request: Wanted, newest: Candle | undefined, isArchiveFresh: boolean, now: number): number | null {
+function getNewestMissingTime(
+  request: CandleRequest,
+  newest: Candle | undefined,
+  isArchiveFresh: boolean,
+  now: number,
+): number | null {
   const { inst, tf, base, from } = request;
-  if (!newest) return from < archiveStart(request) ? null : align(from, tf);
-  const { sync: known = 0, err } = candleArchive.series(inst.key, base);
+  if (!newest) return from < getArchiveStart(request) ? null : align(from, tf);
+  const { sync: known = 0, err } = candleArchive.getSeries(inst.key, base);
   const until = Math.min(request.to, now);
   const end = getCandleEnd(newest.t, tf);
   // A candle that was still open at the last update is requested again once the app is active again.
   const cut = err != null || known < end;
-  const missed = cut && end <= until && isOlderThan(known, interval(inst, base) + LATE);
+  const missed = cut && end <= until && isOlderThan(known, getUpdateInterval(inst, base) + MAX_UPDATE_DELAY);
   if (!missed && (until - newest.t <= 2 * getTimeframeLength(tf) || (isTradingView(inst) && isArchiveFresh)))
     return null;
   return cut ? newest.t : end;
 }
 
 /** Requests the oldest few gaps between candles. Crypto exchanges never close, so a gap means missing data. */
-async function fillHoles({ inst, tf }: Wanted, loaded: readonly Candle[]): Promise<Candle[]> {
+async function fetchGaps({ inst, tf }: CandleRequest, loaded: readonly Candle[]): Promise<Candle[]> {
   if (isTradingView(inst)) return [];
   const length = getTimeframeLength(tf);
   const gaps: [from: number, to: number][] = [];
-  for (let i = 1; i < loaded.length && gaps.length < HOLES; i++) {
+  for (let i = 1; i < loaded.length && gaps.length < MAX_GAPS; i++) {
     const before = loaded[i - 1]?.t ?? 0;
     const next = loaded[i]?.t ?? 0;
     if (next - before > 1.5 * length) gaps.push([before + length, next]);
@@ -106,25 +111,25 @@ async function fillHoles({ inst, tf }: Wanted, loaded: readonly Candle[]): Promi
   return found.flat();
 }
 
-function withHoles(loaded: Candle[], gapCandles: readonly Candle[]): Candle[] {
+function addGapCandles(loaded: Candle[], gapCandles: readonly Candle[]): Candle[] {
   if (gapCandles.length === 0) return loaded;
   const known = new Set(loaded.map(({ t }) => t));
   return [...loaded, ...gapCandles.filter(({ t }) => !known.has(t))].toSorted((a, b) => a.t - b.t);
 }
 
-function withTail(loaded: Candle[], tail: readonly Candle[]): Candle[] {
-  const newest = latest(loaded);
+function addNewestCandles(loaded: Candle[], tail: readonly Candle[]): Candle[] {
+  const newest = getLastTime(loaded);
   const again = tail.find(({ t }) => t === newest);
-  return [...(again ? loaded.slice(0, -1) : loaded), ...(again ? [again] : []), ...after(tail, newest)];
+  return [...(again ? loaded.slice(0, -1) : loaded), ...(again ? [again] : []), ...filterCandlesAfter(tail, newest)];
 }
 
 /** Fills the chart of a market with trading hours with bars from before the period, until it has `count` of them. */
-async function withEarlierBars(request: Wanted, loaded: Candle[], count: number): Promise<Candle[]> {
+async function addEarlierBars(request: CandleRequest, loaded: Candle[], count: number): Promise<Candle[]> {
   const { inst, tf, from, to } = request;
   const missing = count - loaded.length;
   const first = loaded[0]?.t ?? to;
   const before = (candles: readonly Candle[]): Candle[] => candles.filter(({ t }) => t < first).slice(-missing);
-  const archived = stored({ ...request, from: first - LOOK_BACK, to: first });
+  const archived = readArchivedCandles({ ...request, from: first - LOOK_BACK, to: first });
   if (archived.length >= Math.min(missing, ENOUGH_BARS)) return [...before(archived), ...loaded];
   try {
     return [...before(await direct(inst, tf, from, first, { loose: true })), ...loaded];
@@ -146,14 +151,14 @@ export async function range(
   const base = TF[tf].base;
   if (!base) return direct(inst, tf, from, to);
 
-  const request: Wanted = { inst, tf, base, from, to };
-  const isArchiveFresh = freshArchive(request, now);
-  const start = archiveStart(request);
+  const request: CandleRequest = { inst, tf, base, from, to };
+  const isArchiveFresh = updateStaleArchive(request, now);
+  const start = getArchiveStart(request);
   // When less than one candle's length is missing before the archive's start, no candle begins there.
   const needsOlder = start - from >= getTimeframeLength(tf);
-  const archived = stored(request);
+  const archived = readArchivedCandles(request);
   const empty = archived.length === 0;
-  const tailFrom = tailStart(request, archived.at(-1), isArchiveFresh, now);
+  const tailFrom = getNewestMissingTime(request, archived.at(-1), isArchiveFresh, now);
   const sessions = isTradingView(inst) && getTimeframeLength(tf) < DAY;
   const loose: DirectCandleOptions = sessions ? { loose: true } : {};
 
@@ -166,19 +171,19 @@ export async function range(
       return [];
     }
   };
-  const [tail, gapCandles] = await Promise.all([newer(), fillHoles(request, archived)]);
-  const loaded = withTail(withHoles(archived, gapCandles), tail);
+  const [tail, gapCandles] = await Promise.all([newer(), fetchGaps(request, archived)]);
+  const loaded = addNewestCandles(addGapCandles(archived, gapCandles), tail);
 
   if (!needsOlder) {
     const count = Math.ceil((to - from) / getTimeframeLength(tf));
-    const sparse = sessions && loaded.length < SPARSE * count;
-    return copyPartialFlag<Candles>(sparse ? await withEarlierBars(request, loaded, count) : loaded, tail);
+    const sparse = sessions && loaded.length < MIN_BAR_SHARE * count;
+    return copyPartialFlag<Candles>(sparse ? await addEarlierBars(request, loaded, count) : loaded, tail);
   }
   try {
     const older = await (empty
       ? direct(inst, tf, from, to, { ...options, ...loose })
       : direct(inst, tf, from, Math.min(to, start)));
-    return copyPartialFlag<Candles>([...older, ...after(loaded, latest(older))], older, tail);
+    return copyPartialFlag<Candles>([...older, ...filterCandlesAfter(loaded, getLastTime(older))], older, tail);
   } catch (error) {
     if (loaded.length === 0) throw error;
     return loaded;

@@ -8,8 +8,8 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { ex, type CandleOptions } from '../ex';
 import { aggregateSymbol, AVERAGE_EXCHANGE, DEFAULT_EXCHANGE, key } from '../exchanges/exchanges';
-import { getCandleFeed, isTradingView, TRADINGVIEW, YAHOO_FEED } from './instruments';
-import { aggregate, copyPartialFlag, toCandle, toCandleRow, volume } from '../bars/candle-rows';
+import { getCandleFeed, isTradingView, TRADINGVIEW, YAHOO_FEED_PREFIX } from './instruments';
+import { aggregate, copyPartialFlag, toCandle, toCandleRow, parseVolume } from '../bars/candle-rows';
 import { ticks } from '../ticks';
 import { align, CAL_FROM, getTimeframeLength, TF, type ChartTimeframe } from '../bars/timeframes';
 import { AndroidOnlyError } from '../shares/history';
@@ -21,7 +21,7 @@ import { UnlistedError, yahoo } from '../shares/yahoo';
  * `partial`: a part of the range failed, so a gap doesn't mean that nothing was traded. `alone`: all rows come from a
  * single exchange, which may use the name for another coin. `splits`: the share's splits, when the source reports them.
  */
-export type SourceRows = CandleRow[] & { partial?: true; alone?: true; splits?: ShareSplit[] };
+export type SourceCandleRows = CandleRow[] & { partial?: true; alone?: true; splits?: ShareSplit[] };
 
 export interface DirectCandleOptions {
   /** Returns every bar that a TradingView feed delivers, also those before the range. */
@@ -34,12 +34,12 @@ const SERVER_LIMIT = 5000;
 const SERVER_SYMBOL = /^(?=.{2,25}$)[A-Z0-9]+(\([A-Z0-9]+\)[A-Z0-9]*)?$/;
 
 /** Requests candles of the default exchange from the app's server. Null when the server can't deliver the range. */
-async function keptByServer(
+async function fetchServerCandleRows(
   inst: Instrument,
   tf: ChartTimeframe,
   from: number,
   to: number,
-): Promise<SourceRows | null> {
+): Promise<SourceCandleRows | null> {
   const server = QZ.server;
   if (inst.src !== DEFAULT_EXCHANGE || !server?.enabled()) return null;
   const features = server.featuresNow();
@@ -54,51 +54,63 @@ async function keptByServer(
   }
 }
 
-function firstVenue(onFirst: CandleOptions['onFirst'], from: number, to: number): CandleOptions['onFirst'] {
+function createFirstCandlesListener(
+  onFirst: CandleOptions['onFirst'],
+  from: number,
+  to: number,
+): CandleOptions['onFirst'] {
   return (
     onFirst &&
     ((candles) => {
-      onFirst(candles.filter(({ t }) => t >= from && t < to).map((candle) => ({ ...candle, v: volume(candle.v) })));
+      onFirst(
+        candles.filter(({ t }) => t >= from && t < to).map((candle) => ({ ...candle, v: parseVolume(candle.v) })),
+      );
     })
   );
 }
 
-export async function exRows(
+export async function fetchExchangeCandleRows(
   inst: Instrument,
   tf: ChartTimeframe,
   from: number,
   to: number,
   options: CandleOptions = {},
-): Promise<SourceRows> {
-  const kept = await keptByServer(inst, tf, from, to);
+): Promise<SourceCandleRows> {
+  const kept = await fetchServerCandleRows(inst, tf, from, to);
   if (kept) return kept;
   const exchangeOptions: CandleOptions = {};
   if (options.bg) exchangeOptions.bg = true;
-  const onFirst = firstVenue(options.onFirst, from, to);
+  const onFirst = createFirstCandlesListener(options.onFirst, from, to);
   if (onFirst) exchangeOptions.onFirst = onFirst;
   const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, exchangeOptions);
-  const rows = copyPartialFlag<SourceRows>(candles.map(toCandleRow), candles);
+  const rows = copyPartialFlag<SourceCandleRows>(candles.map(toCandleRow), candles);
   if (candles.length > 0 && candles.every(({ sources }) => sources === 1)) rows.alone = true;
   return rows;
 }
 
 /** Requests the candles of an exchange, or those of the average when the exchange refuses the user's region. */
-async function exOrAverage(
+async function fetchExchangeOrAverageRows(
   inst: Instrument,
   tf: ChartTimeframe,
   from: number,
   to: number,
   options: CandleOptions = {},
-): Promise<SourceRows> {
+): Promise<SourceCandleRows> {
   const pair =
     inst.src === AVERAGE_EXCHANGE || inst.src === DEFAULT_EXCHANGE ? null : aggregateSymbol(inst.src, inst.sym);
-  const average = (sym: string): Promise<SourceRows> => {
+  const average = (sym: string): Promise<SourceCandleRows> => {
     inst.fallback = AVERAGE_EXCHANGE;
-    return exRows({ src: AVERAGE_EXCHANGE, sym, key: `${AVERAGE_EXCHANGE}:${sym}` }, tf, from, to, options);
+    return fetchExchangeCandleRows(
+      { src: AVERAGE_EXCHANGE, sym, key: `${AVERAGE_EXCHANGE}:${sym}` },
+      tf,
+      from,
+      to,
+      options,
+    );
   };
   if (pair && ex.blocked(inst.src)) return average(pair);
   try {
-    const rows = await exRows(inst, tf, from, to, options);
+    const rows = await fetchExchangeCandleRows(inst, tf, from, to, options);
     delete inst.fallback;
     return rows;
   } catch (error) {
@@ -110,36 +122,36 @@ async function exOrAverage(
 }
 
 /** Requests the last `bars` bars, because TradingView counts bars back from now. */
-async function tvFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<SourceRows> {
+async function fetchTradingViewFeed(feed: string, tf: ChartTimeframe, bars: number): Promise<SourceCandleRows> {
   const { h: answer } = await tv.history([{ key: 'h', sym: feed, tf, bars }]);
   if (!answer || 'error' in answer) throw new Error(answer?.error || 'TradingView');
   return answer.map(([t, o, h, l, c]): CandleRow => [t, o, h, l, c, null]);
 }
 
 /** Returns how far before a range to begin, so that there is trading in it even after a closure of a few days. */
-function beforeClosure(tf: ChartTimeframe): number {
+function getLookBackBeforeClosure(tf: ChartTimeframe): number {
   return getTimeframeLength(tf) <= MINUTE ? 4 * DAY : 6 * DAY;
 }
 
-async function yahooRows(
+async function fetchYahooCandleRows(
   symbol: string,
   tf: ChartTimeframe,
   from: number,
   to: number,
   loose: boolean,
-): Promise<SourceRows> {
-  const start = loose && getTimeframeLength(tf) < DAY ? from - beforeClosure(tf) : from;
+): Promise<SourceCandleRows> {
+  const start = loose && getTimeframeLength(tf) < DAY ? from - getLookBackBeforeClosure(tf) : from;
   const rows = await yahoo.history(symbol, tf === '4h' ? '1h' : tf, start, to);
-  return tf === '4h' ? copyPartialFlag<SourceRows>(aggregate(rows, tf).map(toCandleRow), rows) : rows;
+  return tf === '4h' ? copyPartialFlag<SourceCandleRows>(aggregate(rows, tf).map(toCandleRow), rows) : rows;
 }
 
-export async function tvRows(
+export async function fetchTradingViewCandleRows(
   inst: Instrument,
   tf: ChartTimeframe,
   from: number,
   to: number,
   loose = false,
-): Promise<SourceRows> {
+): Promise<SourceCandleRows> {
   let failure: unknown = native.available ? new Error('TradingView') : new AndroidOnlyError();
   if (native.available) {
     const last = getCandleFeed(inst);
@@ -147,9 +159,9 @@ export async function tvRows(
     const end = loose ? Math.max(to, Date.now()) : to;
     const bars = Math.ceil((end - from) / getTimeframeLength(tf)) + 2;
     for (const feed of feeds) {
-      if (!feed || feed === TRADINGVIEW || feed.startsWith(YAHOO_FEED)) continue;
+      if (!feed || feed === TRADINGVIEW || feed.startsWith(YAHOO_FEED_PREFIX)) continue;
       try {
-        const rows = await tvFeed(feed, tf, bars);
+        const rows = await fetchTradingViewFeed(feed, tf, bars);
         if (rows.length === 0) continue;
         inst.via = feed;
         return loose ? rows : rows.filter(([t]) => t >= from - getTimeframeLength(tf));
@@ -159,10 +171,10 @@ export async function tvRows(
     }
   }
   if (!inst.yf) throw failure;
-  const rows = await yahooRows(inst.yf, tf, from, to, loose).catch((error: unknown) => {
+  const rows = await fetchYahooCandleRows(inst.yf, tf, from, to, loose).catch((error: unknown) => {
     throw error instanceof UnlistedError ? failure : error;
   });
-  inst.via = YAHOO_FEED + yahoo.nameOf(inst.yf);
+  inst.via = YAHOO_FEED_PREFIX + yahoo.nameOf(inst.yf);
   return rows;
 }
 
@@ -170,12 +182,12 @@ export async function tvRows(
  * Returns the splits of a share. TradingView doesn't report them, so they are requested from Yahoo Finance. Undefined
  * when that request fails; an empty list for a share that Yahoo Finance doesn't list, such as one in Moscow.
  */
-export async function fetchSplits(
+export async function fetchShareSplits(
   inst: Instrument,
-  rows: SourceRows,
+  rows: SourceCandleRows,
   from: number,
 ): Promise<readonly ShareSplit[] | undefined> {
-  if (rows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED)) return rows.splits ?? [];
+  if (rows.splits || !inst.yf || inst.via?.startsWith(YAHOO_FEED_PREFIX)) return rows.splits ?? [];
   return yahoo.history(inst.yf, '1D', from).then(
     ({ splits = [] }) => splits,
     (error: unknown) => (error instanceof UnlistedError ? [] : undefined),
@@ -183,7 +195,7 @@ export async function fetchSplits(
 }
 
 /** Returns one-second candles of the last hour at most, because exchanges store no more. */
-async function seconds(inst: Instrument, from: number, to: number): Promise<Candle[]> {
+async function loadSecondCandles(inst: Instrument, from: number, to: number): Promise<Candle[]> {
   if (!ticks.supports(inst)) throw new Error(T('Секунды есть у пар криптовалют к USDT'));
   const start = Math.max(Math.floor(from / 1000) * 1000, to - HOUR);
   const candles = await ticks.seconds(inst.sym, start, to).catch(() => []);
@@ -198,7 +210,7 @@ export async function direct(
   to: number = Date.now() + 1,
   options: DirectCandleOptions = {},
 ): Promise<Candles> {
-  if (tf === '1s') return seconds(inst, from, to);
+  if (tf === '1s') return loadSecondCandles(inst, from, to);
   if (TF[tf].cal) {
     const start = Math.max(CAL_FROM, align(from, tf));
     if (start >= to) return [];
@@ -207,7 +219,7 @@ export async function direct(
     return copyPartialFlag<Candles>(built, days);
   }
   const rows = isTradingView(inst)
-    ? await tvRows(inst, tf, from, to, options.loose)
-    : await exOrAverage(inst, tf, from, to, options);
+    ? await fetchTradingViewCandleRows(inst, tf, from, to, options.loose)
+    : await fetchExchangeOrAverageRows(inst, tf, from, to, options);
   return copyPartialFlag<Candles>(rows.filter(([t]) => t < to).map(toCandle), rows);
 }

@@ -10,7 +10,7 @@ import type { ShareSplit } from '../types';
  * A split takes effect this long before midnight UTC: after the last trade in New York and before the first one in
  * Sydney.
  */
-const EVE = 2 * HOUR;
+const TIME_BEFORE_MIDNIGHT = 2 * HOUR;
 
 /**
  * Whether a price is too far from a known price, or from a day's low and high, to be explained by trading. The share
@@ -20,7 +20,7 @@ export function isSplitSizedJump(price: number, low: number, high = low): boolea
   return price > high * MIN_SPLIT_RATIO || price < low / MIN_SPLIT_RATIO;
 }
 
-const SMALL = 20;
+const MAX_RATIO_PART = 20;
 
 /**
  * Whether the number of shares changed, not only their past prices. Sources also list spin-offs as splits: when a
@@ -30,7 +30,7 @@ const SMALL = 20;
  */
 export function isRealSplit([, ratio]: ShareSplit): boolean {
   const larger = Math.max(ratio, 1 / ratio);
-  const mostParts = larger < 1.1 ? 100 : SMALL;
+  const mostParts = larger < 1.1 ? 100 : MAX_RATIO_PART;
   for (let parts = 1; parts <= mostParts; parts++) {
     const others = larger * parts;
     if (Math.abs(others - Math.round(others)) < 1e-5) return true;
@@ -40,10 +40,10 @@ export function isRealSplit([, ratio]: ShareSplit): boolean {
 
 /** Returns when a split takes effect. Prices from before that moment are in the old units. */
 export function getSplitTime([day]: ShareSplit): number {
-  return day - EVE;
+  return day - TIME_BEFORE_MIDNIGHT;
 }
 
 /** Returns how many of today's units one unit of an earlier moment has become. */
-export function splitFactorSince(splits: readonly ShareSplit[], moment: number): number {
+export function getSplitFactorSince(splits: readonly ShareSplit[], moment: number): number {
   return splits.reduce((units, split) => (getSplitTime(split) > moment ? units * split[1] : units), 1);
 }

@@ -8,27 +8,32 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import type { ArchivedSeries } from './archive';
-import { exRows, fetchSplits, tvRows, type SourceRows } from './sources';
+import {
+  fetchExchangeCandleRows,
+  fetchShareSplits,
+  fetchTradingViewCandleRows,
+  type SourceCandleRows,
+} from './sources';
 import { candleArchive } from './device-archive';
 import { ex } from '../ex';
 import { AVERAGE_EXCHANGE } from '../exchanges/exchanges';
 import { calm } from '../requests/foreground';
-import { getCandleFeed, isTradingView, kept, YAHOO_FEED } from './instruments';
+import { getCandleFeed, isTradingView, listArchivedInstruments, YAHOO_FEED_PREFIX } from './instruments';
 import { failed, pool } from '../requests/job-pool';
 import { align, BASE, KEEP, TF, type BaseTimeframe } from '../bars/timeframes';
 import { isSplitSizedJump } from './splits';
 import type { Instrument, InstrumentKey, ShareSplit } from '../types';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 
-interface Job {
+interface ArchiveJob {
   inst: Instrument;
   tf: BaseTimeframe;
   from: number;
   to: number;
   /** Whether the job downloads older history. */
-  back?: true;
+  isOlderHistory?: true;
   /** The time of the stored candle before the gap that the job fills. */
-  hole?: number;
+  gapAfter?: number;
 }
 
 export interface SyncProgress {
@@ -37,22 +42,22 @@ export interface SyncProgress {
   ts: number;
 }
 
-const EVERY: Readonly<Record<BaseTimeframe, number>> = { '1m': MINUTE, '1h': 10 * MINUTE, '1D': HOUR };
-const EVERY_TV: Readonly<Record<BaseTimeframe, number>> = { ...EVERY, '1m': 2 * MINUTE };
+const UPDATE_INTERVALS: Readonly<Record<BaseTimeframe, number>> = { '1m': MINUTE, '1h': 10 * MINUTE, '1D': HOUR };
+const TRADINGVIEW_UPDATE_INTERVALS: Readonly<Record<BaseTimeframe, number>> = { ...UPDATE_INTERVALS, '1m': 2 * MINUTE };
 /** Without the app's server, the average needs a request to every exchange, so its minutes are updated less often. */
-const EVERY_OWN_AVERAGE = 3 * MINUTE;
+const DEVICE_AVERAGE_UPDATE_INTERVAL = 3 * MINUTE;
 /** The minute timer may fire this much too early. */
-const EARLY = 1000;
+const TIMER_TOLERANCE = 1000;
 /** The number of candles in one request, and in the first download of a series. */
-const PIECE = 2400;
+const CANDLES_PER_REQUEST = 2400;
 /** The number of recent candles that are downloaded again for a series that was stored without volumes. */
-const REFILL = 500;
-const HOLES = 30;
-const REST = 6 * HOUR;
+const CANDLES_WITHOUT_VOLUME = 500;
+const MAX_GAPS = 30;
+const RETRY_DELAY = 6 * HOUR;
 const FLUSH_EVERY = 3 * MINUTE;
 /** The app runs an update every minute. After a longer pause it was inactive. */
-const AWAY = 2.5 * MINUTE;
-const HIDDEN_TURNS = 5;
+const INACTIVE_AFTER = 2.5 * MINUTE;
+const RUNS_SKIPPED_WHILE_HIDDEN = 5;
 
 let running: Promise<number> | null = null;
 let progress: SyncProgress | null = null;
@@ -61,99 +66,120 @@ let lastFlush = 0;
 let lastRun = 0;
 let timer: ReturnType<typeof setInterval> | null = null;
 /** Series that were searched for gaps since the app started. */
-const searched = new Set<string>();
+const seriesCheckedForGaps = new Set<string>();
 
 export const getSyncProgress = (): SyncProgress | null => progress;
 export const getSyncError = (): string | null => lastError;
 export const syncing = (): boolean => running !== null;
 
-export function interval(inst: Instrument, tf: BaseTimeframe): number {
-  if (isTradingView(inst)) return EVERY_TV[tf];
-  return inst.src === AVERAGE_EXCHANGE && tf === '1m' && !ex.srvOn() ? EVERY_OWN_AVERAGE : EVERY[tf];
+export function getUpdateInterval(inst: Instrument, tf: BaseTimeframe): number {
+  if (isTradingView(inst)) return TRADINGVIEW_UPDATE_INTERVALS[tf];
+  return inst.src === AVERAGE_EXCHANGE && tf === '1m' && !ex.srvOn()
+    ? DEVICE_AVERAGE_UPDATE_INTERVAL
+    : UPDATE_INTERVALS[tf];
 }
 
 /** Whether the newest stored candle was still open when it was downloaded and has ended since. */
-function endedSince(series: ArchivedSeries, tf: BaseTimeframe, now: number): boolean {
+function hasNewestCandleEnded(series: ArchivedSeries, tf: BaseTimeframe, now: number): boolean {
   const end = (series.last ?? Infinity) + TF[tf].ms;
   return end <= now && (series.sync ?? 0) < end;
 }
 
-function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, wasInactive: boolean): Job | null {
+function planNewestCandles(
+  inst: Instrument,
+  tf: BaseTimeframe,
+  now: number,
+  every: boolean,
+  wasInactive: boolean,
+): ArchiveJob | null {
   if (inst.daysOnly && tf !== '1D') return null;
-  const known = candleArchive.series(inst.key, tf);
-  const fresh = known.volumeV === 1 && !isOlderThan(known.sync, interval(inst, tf) - EARLY);
-  if (fresh && !every && !(wasInactive && endedSince(known, tf, now))) return null;
-  const series = candleArchive.checked(inst.key, tf);
+  const known = candleArchive.getSeries(inst.key, tf);
+  const fresh = known.volumeV === 1 && !isOlderThan(known.sync, getUpdateInterval(inst, tf) - TIMER_TOLERANCE);
+  if (fresh && !every && !(wasInactive && hasNewestCandleEnded(known, tf, now))) return null;
+  const series = candleArchive.getCheckedSeries(inst.key, tf);
   const candle = TF[tf].ms;
   const keepFrom = now - KEEP[tf];
   // The newest stored candle is downloaded again, because it may have been open.
   let from = Math.max(keepFrom, Math.min(series.last ?? 0, align(now, tf)));
-  if (series.last != null && series.volumeV !== 1) from = Math.min(from, Math.max(keepFrom, now - REFILL * candle));
+  if (series.last != null && series.volumeV !== 1)
+    from = Math.min(from, Math.max(keepFrom, now - CANDLES_WITHOUT_VOLUME * candle));
   // Archives of earlier versions have no splits. These are delivered with the whole series only.
   if (isTradingView(inst) && tf === '1D' && !series.splits) from = keepFrom;
-  if (series.last == null && !isTradingView(inst)) from = Math.max(from, now - PIECE * candle);
+  if (series.last == null && !isTradingView(inst)) from = Math.max(from, now - CANDLES_PER_REQUEST * candle);
   return { inst, tf, from, to: now + 1 };
 }
 
 /** Lists the gaps in a crypto series. Exchanges never close, so every missing candle is a gap. */
-function holeJobs(inst: Instrument, tf: BaseTimeframe, now: number): Job[] {
+function planGaps(inst: Instrument, tf: BaseTimeframe, now: number): ArchiveJob[] {
   const name = `${inst.key}|${tf}`;
-  if (isTradingView(inst) || searched.has(name)) return [];
-  searched.add(name);
-  const { tried } = candleArchive.series(inst.key, tf);
+  if (isTradingView(inst) || seriesCheckedForGaps.has(name)) return [];
+  seriesCheckedForGaps.add(name);
+  const { tried } = candleArchive.getSeries(inst.key, tf);
   const candle = TF[tf].ms;
-  const jobs: Job[] = [];
+  const jobs: ArchiveJob[] = [];
   let before: number | null = null;
-  for (const [t] of candleArchive.rows(inst.key, tf, now - KEEP[tf])) {
+  for (const [t] of candleArchive.getRows(inst.key, tf, now - KEEP[tf])) {
     if (before !== null && t - before > 1.5 * candle && !tried?.[before]) {
-      jobs.push({ inst, tf, from: before + candle, to: t, hole: before });
-      if (jobs.length === HOLES) break;
+      jobs.push({ inst, tf, from: before + candle, to: t, gapAfter: before });
+      if (jobs.length === MAX_GAPS) break;
     }
     before = t;
   }
   return jobs;
 }
 
-function backJobs(list: readonly Instrument[], now: number): Job[] {
+function planOlderHistory(list: readonly Instrument[], now: number): ArchiveJob[] {
   const most = ex.srvOn() ? 6 : 2;
-  const jobs: Job[] = [];
+  const jobs: ArchiveJob[] = [];
   for (const tf of BASE.toReversed()) {
     const candle = TF[tf].ms;
     const keepFrom = now - KEEP[tf];
     for (const inst of list) {
       if (jobs.length === most) return jobs;
-      const { first, full, backAt } = candleArchive.series(inst.key, tf);
-      if (isTradingView(inst) || first == null || full || isCoolingDown(backAt, REST) || first <= keepFrom + 2 * candle)
+      const { first, full, backAt } = candleArchive.getSeries(inst.key, tf);
+      if (
+        isTradingView(inst) ||
+        first == null ||
+        full ||
+        isCoolingDown(backAt, RETRY_DELAY) ||
+        first <= keepFrom + 2 * candle
+      )
         continue;
       // The range includes the oldest stored candle. When its price differs, the older candles belong to another coin.
-      jobs.push({ inst, tf, from: Math.max(keepFrom, first - PIECE * candle), to: first + 1, back: true });
+      jobs.push({
+        inst,
+        tf,
+        from: Math.max(keepFrom, first - CANDLES_PER_REQUEST * candle),
+        to: first + 1,
+        isOlderHistory: true,
+      });
     }
   }
   return jobs;
 }
 
 /** The source of the splits may report a split this long after the candles show it. This covers a weekend. */
-const SPLIT_TOLD_WITHIN = 4 * DAY;
+const SPLIT_REPORT_DELAY = 4 * DAY;
 /** After this long without a second exchange, the candles of a single one are accepted. */
-const OTHERS_BACK_WITHIN = 3 * DAY;
+const SINGLE_EXCHANGE_ACCEPTED_AFTER = 3 * DAY;
 
 /**
  * Whether the downloaded candle at the edge of the stored series has a very different open. Then the share was split
  * since, or one of the two series belongs to another coin with the same name.
  */
-function isToldOtherwise({ inst, tf, back }: Job, rows: SourceRows): boolean {
-  const { first, last } = candleArchive.series(inst.key, tf);
+function contradictsStoredCandles({ inst, tf, isOlderHistory: back }: ArchiveJob, rows: SourceCandleRows): boolean {
+  const { first, last } = candleArchive.getSeries(inst.key, tf);
   const known = back ? first : last;
-  const [stored] = known == null ? [] : candleArchive.rows(inst.key, tf, known, known + 1);
+  const [stored] = known == null ? [] : candleArchive.getRows(inst.key, tf, known, known + 1);
   const again = rows.find(([t]) => t === known);
   return stored !== undefined && again !== undefined && isSplitSizedJump(stored[1], again[1]);
 }
 
-function hasNews(known: readonly ShareSplit[] | undefined, reported: readonly ShareSplit[] | undefined): boolean {
+function hasNewSplits(known: readonly ShareSplit[] | undefined, reported: readonly ShareSplit[] | undefined): boolean {
   return reported?.some(([day]) => !known?.some((one) => one[0] === day)) ?? false;
 }
 
-function joinSplits(known: readonly ShareSplit[] = [], more: readonly ShareSplit[] = []): ShareSplit[] {
+function mergeSplits(known: readonly ShareSplit[] = [], more: readonly ShareSplit[] = []): ShareSplit[] {
   return [...new Map([...known, ...more])].toSorted(([a], [b]) => a - b);
 }
 
@@ -162,21 +188,22 @@ function joinSplits(known: readonly ShareSplit[] = [], more: readonly ShareSplit
  * one has arrived. The split is stored at the same moment: without it, the new units would look like a fall of the
  * price.
  */
-async function pullShare(job: Job): Promise<SourceRows> {
-  const { inst, tf, from, to, back } = job;
-  let rows = await tvRows(inst, tf, from, to);
-  const { last, splits } = candleArchive.series(inst.key, tf);
-  const isReportedLate = !back && splits !== undefined && hasNews(splits, rows.splits);
-  const isOld = isReportedLate || isToldOtherwise(job, rows);
-  if (isOld) rows = await tvRows(inst, tf, to - KEEP[tf], to);
+async function downloadShareCandles(job: ArchiveJob): Promise<SourceCandleRows> {
+  const { inst, tf, from, to, isOlderHistory: back } = job;
+  let rows = await fetchTradingViewCandleRows(inst, tf, from, to);
+  const { last, splits } = candleArchive.getSeries(inst.key, tf);
+  const isReportedLate = !back && splits !== undefined && hasNewSplits(splits, rows.splits);
+  const isOld = isReportedLate || contradictsStoredCandles(job, rows);
+  if (isOld) rows = await fetchTradingViewCandleRows(inst, tf, to - KEEP[tf], to);
   const known = isOld ? undefined : splits;
-  const reported = tf !== '1D' || known ? rows.splits : await fetchSplits(inst, rows, to - KEEP[tf]);
+  const reported = tf !== '1D' || known ? rows.splits : await fetchShareSplits(inst, rows, to - KEEP[tf]);
   // The split may be reported hours after the candles show it.
-  const isAwaited = isOld && splits && reported && !inst.via?.startsWith(YAHOO_FEED) && !hasNews(splits, reported);
-  if (isAwaited && tf === '1D' && !isOlderThan(last, SPLIT_TOLD_WITHIN)) return [];
-  if (isOld) candleArchive.drop(inst.key, tf);
-  candleArchive.merge(inst.key, tf, rows);
-  if (tf === '1D' && (known || reported)) candleArchive.series(inst.key, tf).splits = joinSplits(known, reported);
+  const isAwaited =
+    isOld && splits && reported && !inst.via?.startsWith(YAHOO_FEED_PREFIX) && !hasNewSplits(splits, reported);
+  if (isAwaited && tf === '1D' && !isOlderThan(last, SPLIT_REPORT_DELAY)) return [];
+  if (isOld) candleArchive.dropSeries(inst.key, tf);
+  candleArchive.mergeRows(inst.key, tf, rows);
+  if (tf === '1D' && (known || reported)) candleArchive.getSeries(inst.key, tf).splits = mergeSplits(known, reported);
   return rows;
 }
 
@@ -185,42 +212,45 @@ async function pullShare(job: Job): Promise<SourceRows> {
  * coin, so its candles aren't accepted before others confirm them. When several exchanges contradict the stored series,
  * that one belongs to the other coin and is deleted.
  */
-async function pullAnew({ inst, tf, to, back }: Job, { alone }: SourceRows): Promise<SourceRows> {
-  if (alone && (back || !isOlderThan(candleArchive.series(inst.key, tf).last, OTHERS_BACK_WITHIN)))
+async function downloadSeriesAgain(
+  { inst, tf, to, isOlderHistory: back }: ArchiveJob,
+  { alone }: SourceCandleRows,
+): Promise<SourceCandleRows> {
+  if (alone && (back || !isOlderThan(candleArchive.getSeries(inst.key, tf).last, SINGLE_EXCHANGE_ACCEPTED_AFTER)))
     throw new Error(T('Нет доступных сопоставимых котировок'));
-  const rows = await exRows(inst, tf, to - KEEP[tf], to, { bg: true });
-  candleArchive.drop(inst.key, tf);
+  const rows = await fetchExchangeCandleRows(inst, tf, to - KEEP[tf], to, { bg: true });
+  candleArchive.dropSeries(inst.key, tf);
   return rows;
 }
 
 /** Downloads and stores the candles of a job. A failed piece leaves a gap and marks the result as partial. */
-async function pull(job: Job): Promise<SourceRows> {
-  const { inst, tf, from, to, back } = job;
+async function downloadCandles(job: ArchiveJob): Promise<SourceCandleRows> {
+  const { inst, tf, from, to, isOlderHistory: back } = job;
   if (isTradingView(inst)) {
     await calm();
-    return pullShare(job);
+    return downloadShareCandles(job);
   }
   const candle = TF[tf].ms;
-  const all: SourceRows = [];
+  const all: SourceCandleRows = [];
   let failure: unknown = null;
   for (let start = from, end = from; start < to; start = end) {
-    end = to - start < (PIECE + 1) * candle ? to : start + PIECE * candle;
+    end = to - start < (CANDLES_PER_REQUEST + 1) * candle ? to : start + CANDLES_PER_REQUEST * candle;
     await calm();
-    let rows: SourceRows;
+    let rows: SourceCandleRows;
     try {
-      rows = await exRows(inst, tf, start, end, { bg: true });
+      rows = await fetchExchangeCandleRows(inst, tf, start, end, { bg: true });
     } catch (error) {
       if (end === to && !back) throw error;
       failure = error;
       all.partial = true;
       continue;
     }
-    if (isToldOtherwise(job, rows)) {
-      rows = await pullAnew(job, rows);
+    if (contradictsStoredCandles(job, rows)) {
+      rows = await downloadSeriesAgain(job, rows);
       // The whole series has been downloaded, so no piece is left.
       end = to;
     }
-    candleArchive.merge(inst.key, tf, rows);
+    candleArchive.mergeRows(inst.key, tf, rows);
     for (const row of rows) all.push(row);
     if (rows.partial) all.partial = true;
   }
@@ -228,25 +258,25 @@ async function pull(job: Job): Promise<SourceRows> {
   return all;
 }
 
-function forgetOldHoles(series: ArchivedSeries, keepFrom: number): void {
+function deleteOldGaps(series: ArchivedSeries, keepFrom: number): void {
   for (const t of Object.keys(series.tried ?? {})) if (Number(t) < keepFrom) delete series.tried?.[Number(t)];
 }
 
-async function runJob(job: Job): Promise<number> {
+async function runJob(job: ArchiveJob): Promise<number> {
   const { inst, tf } = job;
   const name = `${inst.key}|${tf}`;
-  const before = candleArchive.series(inst.key, tf).first;
+  const before = candleArchive.getSeries(inst.key, tf).first;
   try {
-    const rows = await pull(job);
-    const series = candleArchive.series(inst.key, tf);
-    if (rows.partial) searched.delete(name);
-    if (job.back) {
+    const rows = await downloadCandles(job);
+    const series = candleArchive.getSeries(inst.key, tf);
+    if (rows.partial) seriesCheckedForGaps.delete(name);
+    if (job.isOlderHistory) {
       const older = series.first != null && before != null && series.first < before;
-      if (!older && rows.partial) series.backAt = Date.now() + REST;
+      if (!older && rows.partial) series.backAt = Date.now() + RETRY_DELAY;
       else if (!older && series.first != null) series.full = true;
-    } else if (job.hole !== undefined) {
-      if (!rows.partial) (series.tried ??= {})[job.hole] = 1;
-      forgetOldHoles(series, Date.now() - KEEP[tf]);
+    } else if (job.gapAfter !== undefined) {
+      if (!rows.partial) (series.tried ??= {})[job.gapAfter] = 1;
+      deleteOldGaps(series, Date.now() - KEEP[tf]);
     } else {
       // The time at which the run began: what the exchange had by then is certainly stored.
       series.sync = job.to - 1;
@@ -256,36 +286,36 @@ async function runJob(job: Job): Promise<number> {
     }
     return rows.length;
   } catch (error) {
-    const series = candleArchive.series(inst.key, tf);
-    if (job.back) {
-      series.backAt = Date.now() + REST;
-    } else if (job.hole !== undefined) {
-      searched.delete(name);
+    const series = candleArchive.getSeries(inst.key, tf);
+    if (job.isOlderHistory) {
+      series.backAt = Date.now() + RETRY_DELAY;
+    } else if (job.gapAfter !== undefined) {
+      seriesCheckedForGaps.delete(name);
     } else {
-      series.err = errorMessage(error);
-      series.sync = Date.now() - EVERY_TV[tf] + MINUTE;
+      series.err = getErrorMessage(error);
+      series.sync = Date.now() - TRADINGVIEW_UPDATE_INTERVALS[tf] + MINUTE;
     }
     throw error;
   } finally {
-    candleArchive.touch();
+    candleArchive.markIndexChanged();
   }
 }
 
-function plan(list: readonly Instrument[], now: number, every: boolean, only: boolean): Job[] {
-  const wasInactive = isOlderThan(lastRun, AWAY);
+function planJobs(list: readonly Instrument[], now: number, every: boolean, only: boolean): ArchiveJob[] {
+  const wasInactive = isOlderThan(lastRun, INACTIVE_AFTER);
   const each = <Item>(of: (inst: Instrument, tf: BaseTimeframe) => Item): Item[] =>
     BASE.flatMap((tf) => list.map((inst) => of(inst, tf)));
   return [
-    ...each((inst, tf) => newestJob(inst, tf, now, every, wasInactive)).filter((job) => job !== null),
-    ...each((inst, tf) => holeJobs(inst, tf, now)).flat(),
-    ...(only ? [] : backJobs(list, now)),
+    ...each((inst, tf) => planNewestCandles(inst, tf, now, every, wasInactive)).filter((job) => job !== null),
+    ...each((inst, tf) => planGaps(inst, tf, now)).flat(),
+    ...(only ? [] : planOlderHistory(list, now)),
   ];
 }
 
-async function runAll(jobs: readonly Job[], now: number): Promise<number> {
+async function runJobs(jobs: readonly ArchiveJob[], now: number): Promise<number> {
   const state: SyncProgress = { done: 0, total: jobs.length, ts: now };
   progress = state;
-  const counted = (job: Job): Promise<number> =>
+  const counted = (job: ArchiveJob): Promise<number> =>
     runJob(job).finally(() => {
       state.done += 1;
       QZ.emit('candles:progress', state);
@@ -309,7 +339,7 @@ async function runAll(jobs: readonly Job[], now: number): Promise<number> {
   progress = null;
   candleArchive.setLastSyncTime(end);
   const first = failures[0]?.error;
-  lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${errorMessage(first)}` : null;
+  lastError = failures.length > 0 ? `${failures.length} / ${jobs.length}: ${getErrorMessage(first)}` : null;
   if (isOlderThan(lastFlush, FLUSH_EVERY)) {
     lastFlush = end;
     candleArchive.flush();
@@ -329,13 +359,13 @@ export interface SyncOptions {
 export function sync({ force = false, only }: SyncOptions = {}): Promise<number> {
   if (running) return running;
   const now = Date.now();
-  const list = kept().filter(({ key }) => !only || key === only);
-  const jobs = plan(list, now, force, Boolean(only));
+  const list = listArchivedInstruments().filter(({ key }) => !only || key === only);
+  const jobs = planJobs(list, now, force, Boolean(only));
   if (!only) lastRun = now;
   // Before a diary is open, it isn't known which instruments are held.
-  if (!only && engine.get()) candleArchive.dropUnused(new Set(list.map(({ key }) => key)));
+  if (!only && engine.get()) candleArchive.dropUnusedInstruments(new Set(list.map(({ key }) => key)));
   if (jobs.length === 0) return Promise.resolve(0);
-  running = runAll(jobs, now);
+  running = runJobs(jobs, now);
   return running;
 }
 
@@ -350,7 +380,7 @@ export function start(): void {
   runQuietly();
   timer = setInterval(() => {
     turn += 1;
-    if (QZ.app?.paused || (QZ.app?.background() && turn % HIDDEN_TURNS !== 0)) return;
+    if (QZ.app?.paused || (QZ.app?.background() && turn % RUNS_SKIPPED_WHILE_HIDDEN !== 0)) return;
     runQuietly();
   }, MINUTE);
 }

@@ -33,7 +33,7 @@ export function selectFastVenues<V extends Venue>(
 }
 
 /** Returns the earliest moment for which an exchange still has candles. */
-function reach({ latestOnly, back, max }: ExchangeAdapter, tf: Timeframe): number {
+function getEarliestServedTime({ latestOnly, back, max }: ExchangeAdapter, tf: Timeframe): number {
   const candles = latestOnly ? max : back;
   return candles ? Date.now() - candles * (getIntervalMs(tf) ?? MINUTE) : -Infinity;
 }
@@ -57,7 +57,7 @@ export async function fetchAverageCandles<V extends Venue>(
   // A gap means that nothing was traded only when an exchange whose history reaches back that far sent a complete
   // response. An empty result means so only when all such exchanges did, because the coin may be new at the one that
   // responded.
-  const reaching = venues.map(({ ex }) => reach(adapters[ex], tf) <= from);
+  const reaching = venues.map(({ ex }) => getEarliestServedTime(adapters[ex], tf) <= from);
   const conclusiveLists = lists.filter((_, place) => reaching[place] || !reaching.includes(true));
   const inFull = conclusiveLists.filter((list) => list && !list.partial).length;
   const isComplete = inFull > 0 && (candles.length > 0 || inFull === conclusiveLists.length);

@@ -7,8 +7,8 @@ import { aggregateSymbol, isTokenizedShare } from '../exchanges/exchanges';
 import { storeAverage } from './last-averages';
 import { outlierExchanges } from './page-outlier-exchanges';
 import { getPrice24HoursAgo } from './prices-24-hours-ago';
-import type { PairEntry } from '../exchanges/one-exchange';
-import { type SnapshotRow, fetchSnapshots } from '../exchanges/snapshots';
+import type { MarketPair } from '../exchanges/one-exchange';
+import { type ExchangeSnapshotRow, getExchangeSnapshots } from '../exchanges/snapshots';
 
 export interface UnsupportedPair {
   symbol: string;
@@ -21,7 +21,7 @@ export interface UnsupportedPair {
  * The price of 24 hours ago from a single ticker is preferred to that of a complete list while it isn't older than
  * this.
  */
-const OPEN_MS = 120_000;
+const TICKER_MAX_AGE_MS = 120_000;
 
 /** Returns a pair's average with its price at every exchange that lists it. */
 export async function listings(
@@ -30,20 +30,20 @@ export async function listings(
 ): Promise<AverageQuote | UnsupportedPair> {
   const pair = aggregateSymbol(source, symbol);
   if (!pair) return { symbol, listings: [], failures: [], unsupported: true };
-  const snapshots = await fetchSnapshots();
+  const snapshots = await getExchangeSnapshots();
   const rows = snapshots.flatMap((snapshot) => {
     const row = snapshot.rows.find(({ canonical }) => canonical === pair);
     // Exchanges keep pairs in their lists that aren't traded any more.
     const traded = row && (row.stale || row.p !== null);
-    return traded ? [{ ...row, open: getPrice24HoursAgo(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
+    return traded ? [{ ...row, open: getPrice24HoursAgo(row.ex, row.sym, TICKER_MAX_AGE_MS) ?? row.open }] : [];
   });
   const failures = snapshots.flatMap((snapshot) => (snapshot.error ? [snapshot.ex] : []));
-  return storeAverage(pair, outlierExchanges.mean(pair, rows), failures, rows);
+  return storeAverage(pair, outlierExchanges.averageWithoutOutliers(pair, rows), failures, rows);
 }
 
-export async function fetchAveragePairs(): Promise<PairEntry[]> {
-  const groups = new Map<string, SnapshotRow[]>();
-  for (const row of (await fetchSnapshots()).flatMap((snapshot) => snapshot.rows)) {
+export async function fetchAveragePairs(): Promise<MarketPair[]> {
+  const groups = new Map<string, ExchangeSnapshotRow[]>();
+  for (const row of (await getExchangeSnapshots()).flatMap((snapshot) => snapshot.rows)) {
     const group = groups.get(row.canonical);
     if (group) group.push(row);
     else groups.set(row.canonical, [row]);

@@ -44,12 +44,12 @@ describe('meanQuotes', () => {
 it('neither of two exchanges that disagree speaks alone until they agree again, or one has been gone for an hour', () => {
   const strays = new OutlierExchanges();
   const told = [[100, 160], [100], [null, 160], [100, 101], [100]].map((prices) => {
-    return strays.mean('TWOUSDT', quotes(...prices)).p;
+    return strays.averageWithoutOutliers('TWOUSDT', quotes(...prices)).p;
   });
   expect(told).toEqual([null, null, null, 100.5, 100]);
-  strays.mean('TWOUSDT', quotes(100, 160));
+  strays.averageWithoutOutliers('TWOUSDT', quotes(100, 160));
   vi.setSystemTime(Date.now() + 3_600_000);
-  expect(strays.mean('TWOUSDT', quotes(100)).p).toBe(100);
+  expect(strays.averageWithoutOutliers('TWOUSDT', quotes(100)).p).toBe(100);
   vi.useRealTimers();
 });
 

@@ -55,21 +55,21 @@ export function isValidPrice(value: unknown): value is number {
   return isPositive(value);
 }
 
-function mean(values: readonly number[]): number {
+function calculateMean(values: readonly number[]): number {
   return values.reduce((sum, value) => sum + value, 0) / values.length;
 }
 
-function median(values: readonly number[]): number {
+function calculateMedian(values: readonly number[]): number {
   const sorted = values.toSorted((a, b) => a - b);
   const middle = sorted.length >> 1;
-  return mean(sorted.slice(sorted.length % 2 ? middle : middle - 1, middle + 1));
+  return calculateMean(sorted.slice(sorted.length % 2 ? middle : middle - 1, middle + 1));
 }
 
 /**
  * Whether all prices are so close to each other that none can be an outlier. This quick check is nearly always true and
  * saves sorting them for a median.
  */
-function areNear<T>(items: readonly T[], priceOf: (item: T) => number): boolean {
+function arePricesClose<T>(items: readonly T[], priceOf: (item: T) => number): boolean {
   let [lowest, highest] = [Infinity, 0];
   for (const item of items) {
     const price = priceOf(item);
@@ -81,8 +81,8 @@ function areNear<T>(items: readonly T[], priceOf: (item: T) => number): boolean 
 
 /** Returns the items whose prices agree with each other. */
 export function rejectOutliers<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
-  if (items.length < 2 || areNear(items, priceOf)) return items;
-  const centre = median(items.map(priceOf));
+  if (items.length < 2 || arePricesClose(items, priceOf)) return items;
+  const centre = calculateMedian(items.map(priceOf));
   const near = items.filter((item) => Math.abs(priceOf(item) / centre - 1) <= TOLERANCE);
   return items.length === 2 && near.length === 1 ? [] : near;
 }
@@ -92,11 +92,11 @@ export function meanQuotes(prices: readonly VenuePrice[]): MeanQuote {
   const valid = prices.flatMap(({ ex, p, open }) => (isValidPrice(p) ? [{ ex, p, open }] : []));
   const accepted = rejectOutliers(valid, (row) => row.p);
   const withOpen = accepted.flatMap(({ p, open }) => (isValidPrice(open) ? [{ p, open }] : []));
-  const open = withOpen.length > 0 ? mean(withOpen.map((row) => row.open)) : null;
+  const open = withOpen.length > 0 ? calculateMean(withOpen.map((row) => row.open)) : null;
   return {
-    p: accepted.length > 0 ? mean(accepted.map((row) => row.p)) : null,
+    p: accepted.length > 0 ? calculateMean(accepted.map((row) => row.p)) : null,
     open: withOpen.length === accepted.length ? open : null,
-    ch24: open === null ? null : mean(withOpen.map((row) => row.p)) / open - 1,
+    ch24: open === null ? null : calculateMean(withOpen.map((row) => row.p)) / open - 1,
     venues: accepted.map((row) => row.ex),
     excluded: valid.filter((row) => !accepted.includes(row)).map((row) => row.ex),
     count: accepted.length,
@@ -115,21 +115,21 @@ function sumVolumes(candles: readonly Candle[]): number | null {
   return sum;
 }
 
-type List = readonly Candle[];
+type CandleList = readonly Candle[];
 
 /**
  * Some exchanges begin their days and weeks at another hour. Their candles are left out, because they can't be averaged
  * with the others.
  */
-function sameHours(tf: Timeframe, venues: readonly List[]): readonly List[] {
+function selectUsualHours(tf: Timeframe, venues: readonly CandleList[]): readonly CandleList[] {
   const usual = venues.filter((candles) => candles.length > 0 && candles.every(({ t }) => align(t, tf) === t));
   return usual.length > 0 ? usual : venues;
 }
 
 /** Averages one list of candles per exchange, each in ascending order. */
-export function calculateAverageCandles(tf: Timeframe, venues: readonly List[]): Candle[] {
+export function calculateAverageCandles(tf: Timeframe, venues: readonly CandleList[]): Candle[] {
   const moments = new Map<number, Candle[]>();
-  for (const candles of sameHours(tf, venues)) {
+  for (const candles of selectUsualHours(tf, venues)) {
     for (const candle of candles) {
       if (!isValidPrice(candle.o) || !isValidPrice(candle.h) || !isValidPrice(candle.l) || !isValidPrice(candle.c))
         continue;

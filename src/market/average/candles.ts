@@ -12,7 +12,7 @@ import { parseMexcTimeframe, getIntervalMs } from '../bars/intervals';
 import { fetchExchangeCandles } from '../exchanges/one-exchange';
 import { getServerErrorCode, isServerBusy, pauseServerAverage, srvOn } from './server-average';
 import type { Candles, MarketKey } from '../types';
-import { cut, fetchCandlesInWindows, type TimeRange } from '../bars/paged-candles';
+import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../bars/paged-candles';
 
 export interface CandleOptions {
   /** Whether the request is background work, for which no user is waiting. */
@@ -28,11 +28,11 @@ const BACKGROUND_AGE_MS = 45_000;
 const BUSY_WAITS_MS = [1500, 3000, 4500];
 
 /** Whether the error concerns only this pair: the server refuses it, or the server's own sources failed. */
-function isAboutPair(error: unknown): boolean {
+function isPairError(error: unknown): boolean {
   return getServerErrorCode(error) === 'bad_symbol' || getServerErrorCode(error) === 'source';
 }
 
-function serverCandles(
+function fetchServerCandles(
   pair: string,
   timeframe: string,
   range: TimeRange,
@@ -45,7 +45,7 @@ function serverCandles(
     const rows = await server.avgCandles(pair, timeframe, Math.floor(from), Math.floor(to), age);
     return rows.map(([t, o, h, l, c, v, sources]) => ({ t, o, h, l, c, v, sources }));
   };
-  const windows = cut(range, CANDLES_A_REQUEST * length);
+  const windows = splitTimeRange(range, CANDLES_A_REQUEST * length);
   return fetchCandlesInWindows(
     range,
     windows,
@@ -59,12 +59,17 @@ function serverCandles(
  * Requests candles for background work. A request to a busy server is repeated after a pause. When the server refuses
  * the pair, the exchanges aren't requested either.
  */
-async function backgroundCandles(pair: string, timeframe: string, range: TimeRange, length: number): Promise<Candles> {
+async function fetchBackgroundCandles(
+  pair: string,
+  timeframe: string,
+  range: TimeRange,
+  length: number,
+): Promise<Candles> {
   for (const wait of [...BUSY_WAITS_MS, null]) {
     try {
-      return await serverCandles(pair, timeframe, range, length, BACKGROUND_AGE_MS);
+      return await fetchServerCandles(pair, timeframe, range, length, BACKGROUND_AGE_MS);
     } catch (error) {
-      if (isAboutPair(error) || (isServerBusy(error) && wait === null)) throw error;
+      if (isPairError(error) || (isServerBusy(error) && wait === null)) throw error;
       if (!isServerBusy(error)) {
         pauseServerAverage(error);
         break;
@@ -76,12 +81,12 @@ async function backgroundCandles(pair: string, timeframe: string, range: TimeRan
 }
 
 /** Replaces the server's English message by a translated one, because a chart shows it to the user. */
-function inPersonsWords(refusal: unknown): unknown {
+function translateRefusal(refusal: unknown): unknown {
   return Object.assign(new Error(T('Нет доступных сопоставимых котировок')), { code: getServerErrorCode(refusal) });
 }
 
 /** Requests candles from the server, and a moment later from the exchanges too. The first success is returned. */
-function racedCandles(
+function fetchFastestCandles(
   pair: string,
   timeframe: string,
   range: TimeRange,
@@ -112,9 +117,9 @@ function racedCandles(
     // When the server limits this page's requests, requests to eight exchanges through it would only delay those that
     // are waiting.
     const headStart = setTimeout(() => net.isCrowded() || askDevice(), HEAD_START_MS);
-    serverCandles(pair, timeframe, range, length).then(win, (error: unknown) => {
-      if (!isServerBusy(error) && !isAboutPair(error)) pauseServerAverage(error);
-      lose(isAboutPair(error) ? inPersonsWords(error) : error);
+    fetchServerCandles(pair, timeframe, range, length).then(win, (error: unknown) => {
+      if (!isServerBusy(error) && !isPairError(error)) pauseServerAverage(error);
+      lose(isPairError(error) ? translateRefusal(error) : error);
       askDevice();
     });
   });
@@ -137,6 +142,6 @@ export async function klinesRange(
   if (!length || code === '1s' || !srvOn())
     return fetchDeviceAverageCandles(market.sym, timeframe, range, bg ? { quiet: true } : { onFirst });
   return bg
-    ? backgroundCandles(market.sym, code, range, length)
-    : racedCandles(market.sym, code, range, length, onFirst);
+    ? fetchBackgroundCandles(market.sym, code, range, length)
+    : fetchFastestCandles(market.sym, code, range, length, onFirst);
 }

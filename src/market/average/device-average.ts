@@ -11,8 +11,8 @@ import { outlierExchanges } from './page-outlier-exchanges';
 import { UntradedPairError } from '../exchanges/adapters/adapter';
 import { fetchExchangeTicker } from '../exchanges/one-exchange';
 import { type PairVenues, findPairVenues } from '../exchanges/pair-lists';
-import { snapshot } from '../exchanges/snapshots';
-import { within } from '../requests/time-limits';
+import { getExchangeSnapshot } from '../exchanges/snapshots';
+import { getResultsWithin } from '../requests/time-limits';
 
 type Venue = PairVenues['listings'][number];
 
@@ -23,8 +23,8 @@ interface VenueQuote {
 }
 
 const QUOTE_MS = 4000;
-const REST_MS = 60_000;
-const WAIT_MS = 6000;
+const COOLDOWN_MS = 60_000;
+const TIMEOUT_MS = 6000;
 /**
  * When more pairs than this are requested from an exchange within `DEMAND_MS`, its complete list is requested instead.
  */
@@ -36,18 +36,18 @@ const LIST_OPEN_MS = 300_000;
 /** The latest quotes by "<exchange>:<symbol>". */
 const quotes = new Map<string, VenueQuote>();
 const inFlight = new Map<string, Promise<VenueQuote>>();
-const restUntil = new Map<string, number>();
+const cooldownUntil = new Map<string, number>();
 /**
  * The pairs that aren't traded at an exchange, by "<exchange>:<symbol>". Such an exchange has responded, so it doesn't
  * count as unreachable.
  */
-const untraded = new Set<string>();
-const demand = new Map<ExchangeId, Map<string, number>>();
+const untradedVenues = new Set<string>();
+const requestedPairs = new Map<ExchangeId, Map<string, number>>();
 
 // The device was offline, so the failed requests say nothing about the exchanges.
-QZ.on('net:online', () => restUntil.clear());
+QZ.on('net:online', () => cooldownUntil.clear());
 
-async function askQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
+async function requestQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const venue = `${ex}:${sym}`;
   const { p, open } = await fetchExchangeTicker({ ex, sym }).finally(() => inFlight.delete(venue));
   const quote = { p, open: isValidPrice(open) ? open : null, at: Date.now() };
@@ -56,51 +56,51 @@ async function askQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   return quote;
 }
 
-function pairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
+function getPairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const venue = `${ex}:${sym}`;
   const cached = quotes.get(venue);
   const pending = inFlight.get(venue);
   if (pending) return pending;
   if (cached && !isOlderThan(cached.at, QUOTE_MS)) return Promise.resolve(cached);
-  const request = askQuote(ex, sym);
+  const request = requestQuote(ex, sym);
   inFlight.set(venue, request);
   return request;
 }
 
-async function listQuote(ex: ExchangeId, sym: string, pair: string): Promise<VenueQuote> {
-  const row = (await snapshot(ex, LIST_AGE_MS)).rows.find(({ canonical }) => canonical === pair);
+async function getQuoteFromList(ex: ExchangeId, sym: string, pair: string): Promise<VenueQuote> {
+  const row = (await getExchangeSnapshot(ex, LIST_AGE_MS)).rows.find(({ canonical }) => canonical === pair);
   if (row && !row.stale && row.p === null) throw new UntradedPairError(ex);
   if (!row || !isValidPrice(row.p)) throw new Error(ex);
   return { p: row.p, open: isValidPrice(row.open) ? row.open : getPrice24HoursAgo(ex, sym, LIST_OPEN_MS), at: row.at };
 }
 
 /** Returns how many pairs were requested from an exchange lately, including this one. */
-function countDemand(ex: ExchangeId, pair: string): number {
-  const pairs = demand.get(ex) ?? new Map<string, number>();
-  demand.set(ex, pairs);
+function countRequestedPairs(ex: ExchangeId, pair: string): number {
+  const pairs = requestedPairs.get(ex) ?? new Map<string, number>();
+  requestedPairs.set(ex, pairs);
   pairs.set(pair, Date.now());
   for (const [other, at] of pairs) if (isOlderThan(at, DEMAND_MS)) pairs.delete(other);
   return pairs.size;
 }
 
-function rest(venue: string): void {
-  restUntil.set(venue, Date.now() + REST_MS);
+function startCooldown(venue: string): void {
+  cooldownUntil.set(venue, Date.now() + COOLDOWN_MS);
 }
 
-async function venueQuote({ ex, sym }: Venue, pair: string, isOnOpenChart: boolean): Promise<VenueQuote | null> {
+async function fetchVenueQuote({ ex, sym }: Venue, pair: string, isOnOpenChart: boolean): Promise<VenueQuote | null> {
   const venue = `${ex}:${sym}`;
-  if (isCoolingDown(restUntil.get(venue), REST_MS)) return null;
-  const many = !isOnOpenChart && countDemand(ex, pair) > SINGLE_PAIRS;
+  if (isCoolingDown(cooldownUntil.get(venue), COOLDOWN_MS)) return null;
+  const many = !isOnOpenChart && countRequestedPairs(ex, pair) > SINGLE_PAIRS;
   try {
-    const quote = await (many ? listQuote(ex, sym, pair) : pairQuote(ex, sym));
-    restUntil.delete(venue);
-    untraded.delete(venue);
+    const quote = await (many ? getQuoteFromList(ex, sym, pair) : getPairQuote(ex, sym));
+    cooldownUntil.delete(venue);
+    untradedVenues.delete(venue);
     return quote;
   } catch (error) {
     // Some exchanges respond with status 400 for a pair that isn't traded any more.
-    if (error instanceof UntradedPairError || valueAtPath(error, 'status') === 400) untraded.add(venue);
-    else untraded.delete(venue);
-    rest(venue);
+    if (error instanceof UntradedPairError || valueAtPath(error, 'status') === 400) untradedVenues.add(venue);
+    else untradedVenues.delete(venue);
+    startCooldown(venue);
     return null;
   }
 }
@@ -111,19 +111,24 @@ async function venueQuote({ ex, sym }: Venue, pair: string, isOnOpenChart: boole
  */
 export async function fetchDeviceAverage(pair: string, isOnOpenChart: boolean): Promise<PricedAverage> {
   const { listings, failures } = await findPairVenues(pair);
-  const answers = await within(
-    listings.map((venue) => venueQuote(venue, pair, isOnOpenChart)),
-    WAIT_MS,
+  const answers = await getResultsWithin(
+    listings.map((venue) => fetchVenueQuote(venue, pair, isOnOpenChart)),
+    TIMEOUT_MS,
   );
   const unreachable: ExchangeId[] = [];
   const rows = listings.map(({ ex, sym }, place) => {
     const answer = answers[place];
-    if (answer === undefined) rest(`${ex}:${sym}`);
-    if (!answer && !untraded.has(`${ex}:${sym}`)) unreachable.push(ex);
+    if (answer === undefined) startCooldown(`${ex}:${sym}`);
+    if (!answer && !untradedVenues.has(`${ex}:${sym}`)) unreachable.push(ex);
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
-  const traded = rows.filter(({ ex, sym }) => !untraded.has(`${ex}:${sym}`));
-  const quote = storeAverage(pair, outlierExchanges.mean(pair, rows), new Set([...failures, ...unreachable]), traded);
+  const traded = rows.filter(({ ex, sym }) => !untradedVenues.has(`${ex}:${sym}`));
+  const quote = storeAverage(
+    pair,
+    outlierExchanges.averageWithoutOutliers(pair, rows),
+    new Set([...failures, ...unreachable]),
+    traded,
+  );
   if (!hasAveragePrice(quote)) throw new Error(T('Нет доступных сопоставимых котировок'));
   return quote;
 }

@@ -19,8 +19,8 @@ export type OnFirstCandles = (candles: Candles) => void;
  * Selects the exchanges for a pair's candles: without outliers and without those that refuse the user's region, as long
  * as others remain.
  */
-function usable(pair: string, venues: readonly Venue[]): readonly Venue[] {
-  const listings = venues.filter(({ ex }) => !outlierExchanges.of(pair).includes(ex));
+function selectUsableVenues(pair: string, venues: readonly Venue[]): readonly Venue[] {
+  const listings = venues.filter(({ ex }) => !outlierExchanges.listUnconfirmed(pair).includes(ex));
   const accepted = aggregateInfo(pair)?.venues ?? [];
   const agreeing = listings.filter(({ ex }) => accepted.includes(ex));
   const wanted = agreeing.length > 0 ? agreeing : listings;
@@ -28,7 +28,7 @@ function usable(pair: string, venues: readonly Venue[]): readonly Venue[] {
   return serving.length > 0 ? serving : wanted;
 }
 
-function once(draw: OnFirstCandles | undefined): OnFirstCandles {
+function callOnce(draw: OnFirstCandles | undefined): OnFirstCandles {
   let waiting = draw;
   return (candles) => {
     if (!waiting || candles.length === 0) return;
@@ -46,7 +46,7 @@ function once(draw: OnFirstCandles | undefined): OnFirstCandles {
  * Whether an exchange that lists the pair was unreachable at the last price request. It may have candles that the
  * others lack.
  */
-function someUnheard(pair: string, listings: readonly Venue[]): boolean {
+function hasUnreachableVenue(pair: string, listings: readonly Venue[]): boolean {
   const unreachable = aggregateInfo(pair)?.failures ?? [];
   return listings.some(({ ex }) => unreachable.includes(ex) && !blocked(ex));
 }
@@ -62,14 +62,14 @@ export async function fetchDeviceAverageCandles(
   { quiet, onFirst }: { quiet?: boolean; onFirst?: OnFirstCandles | undefined } = {},
 ): Promise<Candles> {
   const { listings, failures } = await findPairVenues(pair);
-  const venues = selectFastVenues(usable(pair, listings), parseMexcTimeframe(tf), range, adapters);
-  const drawFirst = once(onFirst);
+  const venues = selectFastVenues(selectUsableVenues(pair, listings), parseMexcTimeframe(tf), range, adapters);
+  const drawFirst = callOnce(onFirst);
   const candles = await fetchAverageCandles(venues, parseMexcTimeframe(tf), range, adapters, async (venue) => {
     const list = await fetchExchangeCandles(venue, tf, range.from, range.to);
     drawFirst(list);
     return list;
   });
-  if (candles.length > 0 || (quiet && !candles.partial && !someUnheard(pair, listings))) return candles;
+  if (candles.length > 0 || (quiet && !candles.partial && !hasUnreachableVenue(pair, listings))) return candles;
   // The server reports it in the same way: most exchanges responded, and none of them lists the pair.
   const unlisted = listings.length === 0 && failures.length < LIST.length / 2;
   throw Object.assign(new Error(T('Нет доступных сопоставимых котировок')), unlisted && { code: 'bad_symbol' });

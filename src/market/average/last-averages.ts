@@ -2,7 +2,7 @@
 import type { AverageQuote, Listing, MeanQuote } from './average';
 import { aggregateSymbol } from '../exchanges/exchanges';
 
-const averages = new Map<string, AverageQuote>();
+const lastAverages = new Map<string, AverageQuote>();
 
 /**
  * Completes a mean price to an average and stores it. An average without a price is stored too, because it shows why
@@ -22,11 +22,11 @@ export function storeAverage<Mean extends MeanQuote>(
     failures: [...failures],
     listings: listings.map(({ ex, sym, p, at }) => ({ ex, sym, p, at, included: mean.venues.includes(ex) })),
   };
-  averages.set(pair, quote);
+  lastAverages.set(pair, quote);
   return quote;
 }
 
 /** Returns the last average of a pair, which may be written in any exchange's spelling. */
 export function aggregateInfo(pair: string): AverageQuote | null {
-  return averages.get(aggregateSymbol(null, pair) ?? '') ?? null;
+  return lastAverages.get(aggregateSymbol(null, pair) ?? '') ?? null;
 }

@@ -1,13 +1,13 @@
 import { isOlderThan } from '../../foundation/time/age';
 
 /** The prices of 24 hours ago from single tickers, because complete lists often lack them. */
-const opens = new Map<string, { open: number; at: number }>();
+const pricesByVenue = new Map<string, { open: number; at: number }>();
 
 export function storePrice24HoursAgo(exchange: string, symbol: string, price: number): void {
-  opens.set(`${exchange}:${symbol}`, { open: price, at: Date.now() });
+  pricesByVenue.set(`${exchange}:${symbol}`, { open: price, at: Date.now() });
 }
 
 export function getPrice24HoursAgo(exchange: string, symbol: string, maxAgeMs: number): number | null {
-  const cached = opens.get(`${exchange}:${symbol}`);
+  const cached = pricesByVenue.get(`${exchange}:${symbol}`);
   return cached && !isOlderThan(cached.at, maxAgeMs) ? cached.open : null;
 }

@@ -9,11 +9,11 @@ import type { AverageQuote, PricedAverage } from './average';
 import { fetchDeviceAverage } from './device-average';
 import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from '../exchanges/exchanges';
 import { fetchExchangePrice, fetchExchangeTicker } from '../exchanges/one-exchange';
-import { prefetch, isMissingOnServer, getServerAverage, srvOn } from './server-average';
+import { prefetch, isPairMissingOnServer, getServerAverage, srvOn } from './server-average';
 import type { MarketKey } from '../types';
 import { listings, type UnsupportedPair } from './average-pairs';
 
-export interface Ticker24 {
+export interface Ticker24Hours {
   /** The market key that was requested. */
   sym: string;
   p: number;
@@ -22,8 +22,8 @@ export interface Ticker24 {
   ch24: number | null;
 }
 
-async function liveAverage(pair: string): Promise<PricedAverage> {
-  if (srvOn() && !isMissingOnServer(pair)) {
+async function fetchAverage(pair: string): Promise<PricedAverage> {
+  if (srvOn() && !isPairMissingOnServer(pair)) {
     const quote = getServerAverage(pair) ?? (await prefetch([key(AVERAGE_EXCHANGE, pair)]), getServerAverage(pair));
     if (quote) return quote;
   }
@@ -35,15 +35,15 @@ async function liveAverage(pair: string): Promise<PricedAverage> {
 /** Returns the current price of a market. */
 export async function price(marketKey: MarketKey): Promise<number> {
   const market = parse(marketKey);
-  return market.ex === AVERAGE_EXCHANGE ? (await liveAverage(market.sym)).p : fetchExchangePrice(market);
+  return market.ex === AVERAGE_EXCHANGE ? (await fetchAverage(market.sym)).p : fetchExchangePrice(market);
 }
 
 /**
  * Returns a market's price with its change over 24 hours. For the average, also the exchanges that it was made from.
  */
-export async function ticker24(marketKey: MarketKey): Promise<Ticker24 & Partial<AverageQuote>> {
+export async function ticker24(marketKey: MarketKey): Promise<Ticker24Hours & Partial<AverageQuote>> {
   const market = parse(marketKey);
-  if (market.ex === AVERAGE_EXCHANGE) return { ...(await liveAverage(market.sym)), sym: marketKey };
+  if (market.ex === AVERAGE_EXCHANGE) return { ...(await fetchAverage(market.sym)), sym: marketKey };
   const { p, open, ch24 } = await fetchExchangeTicker(market);
   return { sym: marketKey, p, open, ch24: ch24 ?? (open ? p / open - 1 : null) };
 }
@@ -51,7 +51,7 @@ export async function ticker24(marketKey: MarketKey): Promise<Ticker24 & Partial
 /** Returns the exchanges at which a pair is traded, with their prices. */
 export async function venues(pair: string): Promise<AverageQuote | UnsupportedPair> {
   try {
-    return await liveAverage(pair);
+    return await fetchAverage(pair);
   } catch {
     return listings(AVERAGE_EXCHANGE, pair);
   }

@@ -14,24 +14,24 @@ import type { MarketKey } from '../types';
 type Server = NonNullable<typeof QZ.server>;
 type Answer = NonNullable<Awaited<ReturnType<Server['avgQuotes']>>[string]>;
 
-const KEEP_MS = 4000;
-const UNKNOWN_MS = 60_000;
-const REST_MS = 60_000;
-const ABSENT_REST_MS = HOUR;
-const BACK_MS = 5000;
+const QUOTE_MAX_AGE_MS = 4000;
+const MISSING_PAIR_MAX_AGE_MS = 60_000;
+const COOLDOWN_MS = 60_000;
+const UNSUPPORTED_COOLDOWN_MS = HOUR;
+const SHORT_COOLDOWN_MS = 5000;
 const PAIRS_A_REQUEST = 100;
 
 /** The server's latest averages by pair. `quote` is null when the server has no price for the pair. */
 const answers = new Map<string, { at: number; quote: PricedAverage | null }>();
-let restsUntil = 0;
+let cooldownUntil = 0;
 
 // The device was offline, so the failed requests say nothing about the server.
 QZ.on('net:online', () => {
-  restsUntil = 0;
+  cooldownUntil = 0;
 });
 // The server is available again after a restart. Waiting longer would mean requests to every exchange from each page.
 QZ.on('server:conn', (answers) => {
-  if (answers) restsUntil = Math.min(restsUntil, Date.now() + withJitter(BACK_MS));
+  if (answers) cooldownUntil = Math.min(cooldownUntil, Date.now() + withJitter(SHORT_COOLDOWN_MS));
 });
 
 /** Whether the server's average may be requested now. */
@@ -39,36 +39,36 @@ export function srvOn(): boolean {
   const server = QZ.server;
   return (
     !!server?.enabled() &&
-    !isCoolingDown(restsUntil, ABSENT_REST_MS) &&
+    !isCoolingDown(cooldownUntil, UNSUPPORTED_COOLDOWN_MS) &&
     net.route.mode() !== 'direct' &&
     server.hasAvg()
   );
 }
 
-function field(error: unknown, name: 'code' | 'status'): unknown {
+function readErrorField(error: unknown, name: 'code' | 'status'): unknown {
   return typeof error === 'object' && error !== null && name in error
     ? (error as Record<string, unknown>)[name]
     : undefined;
 }
 
 export function getServerErrorCode(error: unknown): ErrorCode | undefined {
-  return field(error, 'code') as ErrorCode | undefined;
+  return readErrorField(error, 'code') as ErrorCode | undefined;
 }
 
 /** Whether the server refused a request because it is overloaded. This isn't a failure of its average. */
 export function isServerBusy(error: unknown): boolean {
-  return getServerErrorCode(error) === 'busy' || field(error, 'status') === 429;
+  return getServerErrorCode(error) === 'busy' || readErrorField(error, 'status') === 429;
 }
 
 export function pauseServerAverage(error: unknown): void {
   // A sign-in or a sign-out cancelled the request, so the server isn't at fault.
   if (getServerErrorCode(error) === 'cancelled') return;
-  const status = field(error, 'status');
-  const restMs = isServerBusy(error) ? BACK_MS : REST_MS;
-  restsUntil = Date.now() + (status === 404 || status === 405 ? ABSENT_REST_MS : restMs);
+  const status = readErrorField(error, 'status');
+  const restMs = isServerBusy(error) ? SHORT_COOLDOWN_MS : COOLDOWN_MS;
+  cooldownUntil = Date.now() + (status === 404 || status === 405 ? UNSUPPORTED_COOLDOWN_MS : restMs);
 }
 
-function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | null {
+function readServerAverage(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | null {
   const price = Number(p);
   if (!isValidPrice(price)) return null;
   const at = Date.now();
@@ -93,13 +93,13 @@ function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | nu
   );
 }
 
-async function ask(server: Server, pairs: string[]): Promise<number> {
+async function requestAverages(server: Server, pairs: string[]): Promise<number> {
   try {
     const quotes = await server.avgQuotes(pairs);
     let priced = 0;
     for (const pair of pairs) {
       const answer = Object.hasOwn(quotes, pair) ? quotes[pair] : undefined;
-      const quote = answer ? read(pair, answer) : null;
+      const quote = answer ? readServerAverage(pair, answer) : null;
       answers.set(pair, { at: Date.now(), quote });
       if (quote) priced += 1;
     }
@@ -119,16 +119,17 @@ export async function prefetch(keys: readonly MarketKey[]): Promise<number> {
   const server = QZ.server;
   if (pairs.length === 0 || !server || !srvOn()) return 0;
   const groups: Promise<number>[] = [];
-  for (let i = 0; i < pairs.length; i += PAIRS_A_REQUEST) groups.push(ask(server, pairs.slice(i, i + PAIRS_A_REQUEST)));
+  for (let i = 0; i < pairs.length; i += PAIRS_A_REQUEST)
+    groups.push(requestAverages(server, pairs.slice(i, i + PAIRS_A_REQUEST)));
   return (await Promise.all(groups)).reduce((sum, count) => sum + count, 0);
 }
 
 export function getServerAverage(pair: string): PricedAverage | null {
   const answer = answers.get(pair);
-  return answer?.quote && !isOlderThan(answer.at, KEEP_MS) ? answer.quote : null;
+  return answer?.quote && !isOlderThan(answer.at, QUOTE_MAX_AGE_MS) ? answer.quote : null;
 }
 
-export function isMissingOnServer(pair: string): boolean {
+export function isPairMissingOnServer(pair: string): boolean {
   const answer = answers.get(pair);
-  return answer?.quote === null && !isOlderThan(answer.at, UNKNOWN_MS);
+  return answer?.quote === null && !isOlderThan(answer.at, MISSING_PAIR_MAX_AGE_MS);
 }

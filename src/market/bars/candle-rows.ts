@@ -4,22 +4,22 @@ import { align, getCandleEnd } from './timeframes';
 import type { Candle, CandleRow, Timeframe } from '../types';
 
 /** A stored candle row. Older files and the cache of hourly prices have no volume. */
-export type StoredRow = readonly [t: number, o: number, h: number, l: number, c: number, v?: number | null];
-type Timed = readonly [t: number, ...rest: unknown[]];
+export type StoredCandleRow = readonly [t: number, o: number, h: number, l: number, c: number, v?: number | null];
+type TimedRow = readonly [t: number, ...rest: unknown[]];
 
 /** Reads a candle's volume. A missing one is null, never 0. */
-export function volume(value: unknown): number | null {
+export function parseVolume(value: unknown): number | null {
   if (value == null || value === '') return null;
   const v = Number(value);
   return Number.isFinite(v) && v >= 0 ? v : null;
 }
 
-export function toCandle(row: StoredRow): Candle {
-  return { t: row[0], o: row[1], h: row[2], l: row[3], c: row[4], v: volume(row[5]) };
+export function toCandle(row: StoredCandleRow): Candle {
+  return { t: row[0], o: row[1], h: row[2], l: row[3], c: row[4], v: parseVolume(row[5]) };
 }
 
 export function toCandleRow(candle: Omit<Candle, 'v'> & { v?: unknown }): CandleRow {
-  return [candle.t, candle.o, candle.h, candle.l, candle.c, volume(candle.v)];
+  return [candle.t, candle.o, candle.h, candle.l, candle.c, parseVolume(candle.v)];
 }
 
 /** Marks a list as partial when any of the lists that it was made from is partial. */
@@ -31,15 +31,15 @@ export function copyPartialFlag<List extends { partial?: true }>(
   return list;
 }
 
-export function findFirstRowIndex(rows: readonly Timed[], moment: number): number {
+export function findFirstRowIndexFrom(rows: readonly TimedRow[], moment: number): number {
   return binarySearch(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < moment);
 }
 
-export function sliceRowsByTime<Row extends Timed>(rows: readonly Row[], from: number, to: number): Row[] {
-  return rows.slice(findFirstRowIndex(rows, from), findFirstRowIndex(rows, to));
+export function sliceRowsByTime<Row extends TimedRow>(rows: readonly Row[], from: number, to: number): Row[] {
+  return rows.slice(findFirstRowIndexFrom(rows, from), findFirstRowIndexFrom(rows, to));
 }
 
-function ascending<Row extends Timed>(rows: readonly Row[]): readonly Row[] {
+function sortRowsByTime<Row extends TimedRow>(rows: readonly Row[]): readonly Row[] {
   for (let i = 1; i < rows.length; i++) {
     if ((rows[i]?.[0] ?? 0) < (rows[i - 1]?.[0] ?? 0)) return rows.toSorted((a, b) => a[0] - b[0]);
   }
@@ -50,11 +50,11 @@ function ascending<Row extends Timed>(rows: readonly Row[]): readonly Row[] {
  * Merges new rows into a stored list, in place. A new row replaces the stored one of the same time, and of several new
  * ones the last is used. Rows later than all stored ones are simply appended.
  */
-export function mergeCandleRows<Row extends Timed>(stored: Row[], fresh: readonly Row[]): void {
-  const rows = ascending(fresh);
+export function mergeCandleRows<Row extends TimedRow>(stored: Row[], fresh: readonly Row[]): void {
+  const rows = sortRowsByTime(fresh);
   const first = rows[0];
   if (!first) return;
-  const rest = stored.splice(findFirstRowIndex(stored, first[0]));
+  const rest = stored.splice(findFirstRowIndexFrom(stored, first[0]));
   let next = 0;
   for (const row of rows) {
     for (let old = rest[next]; old && old[0] <= row[0]; old = rest[++next]) {
@@ -70,13 +70,13 @@ export function mergeCandleRows<Row extends Timed>(stored: Row[], fresh: readonl
 }
 
 /** Combines ascending rows into longer candles. A candle's volume is null when that of any row is unknown. */
-export function aggregate(rows: readonly StoredRow[], tf: Timeframe): Candle[] {
+export function aggregate(rows: readonly StoredCandleRow[], tf: Timeframe): Candle[] {
   const candles: Candle[] = [];
   let candle: Candle | undefined;
   let end = -Infinity;
   for (const row of rows) {
     const t = row[0];
-    const v = volume(row[5]);
+    const v = parseVolume(row[5]);
     if (!candle || t >= end) {
       const start = align(t, tf);
       end = getCandleEnd(start, tf);

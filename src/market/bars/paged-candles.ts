@@ -9,7 +9,7 @@ export interface TimeRange {
   to: number;
 }
 
-export function cut({ from, to }: TimeRange, step: number): TimeRange[] {
+export function splitTimeRange({ from, to }: TimeRange, step: number): TimeRange[] {
   const windows: TimeRange[] = [];
   for (let start = from; start < to; start += step) windows.push({ from: start, to: Math.min(to, start + step) });
   return windows;
@@ -21,7 +21,7 @@ export type FetchCandles = (window: TimeRange) => Promise<readonly Candle[]>;
  * Downloads all candles of a window. An exchange may return a shorter page than requested, so the rest is requested
  * again.
  */
-async function wholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
+async function fetchWholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
   const candles: Candles = [];
   for (let start = from; ;) {
     let page: readonly Candle[];
@@ -69,7 +69,7 @@ export async function fetchCandlesInWindows(
  * Whether a candle of this length can begin in the window. Weeks always count, because exchanges begin them on
  * different days.
  */
-function holdsCandle({ from, to }: TimeRange, length: number): boolean {
+function canContainCandle({ from, to }: TimeRange, length: number): boolean {
   return length > DAY || Math.floor((to - 1) / length) * length >= from;
 }
 
@@ -79,6 +79,6 @@ export function fetchPagedCandles(
   { length, perPage, atOnce }: { length: number; perPage: number; atOnce: number },
   fetchCandles: FetchCandles,
 ): Promise<Candles> {
-  const windows = cut(range, perPage * length).filter((window) => holdsCandle(window, length));
-  return fetchCandlesInWindows(range, windows, atOnce, (window) => wholeWindow(fetchCandles, window, length));
+  const windows = splitTimeRange(range, perPage * length).filter((window) => canContainCandle(window, length));
+  return fetchCandlesInWindows(range, windows, atOnce, (window) => fetchWholeWindow(fetchCandles, window, length));
 }

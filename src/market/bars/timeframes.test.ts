@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { getChunkFileName, getChunkId, getChunkPeriod, safeKey } from '../archive/chunks';
-import { aggregate, mergeCandleRows, volume } from './candle-rows';
+import { getChunkFileName, getChunkId, getChunkPeriod, makeFileNamePart } from '../archive/chunks';
+import { aggregate, mergeCandleRows, parseVolume } from './candle-rows';
 import { align, getCandleEnd } from './timeframes';
 import type { CandleRow, Timeframe } from '../types';
 
@@ -71,7 +71,7 @@ describe('building longer candles', () => {
     [Infinity, null],
     [0, 0],
     ['12', 12],
-  ])('reads the volume %j as %j', (from, to) => expect(volume(from)).toBe(to));
+  ])('reads the volume %j as %j', (from, to) => expect(parseVolume(from)).toBe(to));
 });
 
 const row = (t: number, mark: string): [number, string] => [t, mark];
@@ -112,7 +112,9 @@ describe('files of the archive', () => {
 
   it('have names that any file system takes', () => {
     expect(getChunkFileName('aggregate:BTCUSDT', '1m', '20240305')).toBe('qz-c-aggregate_BTCUSDT-1m-20240305');
-    expect(safeKey('tv:NASDAQ:AAPL')).toBe('tv_NASDAQ_AAPL');
-    expect(safeKey('tv:EXAMPLEEXCHANGE:SOMEVERYLONGINSTRUMENTSYMBOL')).toBe('tv_EXAMPLEEXCHANGE_SOMEVERYLON_h76hu2');
+    expect(makeFileNamePart('tv:NASDAQ:AAPL')).toBe('tv_NASDAQ_AAPL');
+    expect(makeFileNamePart('tv:EXAMPLEEXCHANGE:SOMEVERYLONGINSTRUMENTSYMBOL')).toBe(
+      'tv_EXAMPLEEXCHANGE_SOMEVERYLON_h76hu2',
+    );
   });
 });

@@ -43,16 +43,16 @@ const CALENDAR_MONTHS: Readonly<Partial<Record<Timeframe, number>>> = { M1: 1, M
 /** The first Monday in Unix time, 1970-01-05. */
 const FIRST_MONDAY = 4 * DAY;
 
-function specOf(timeframe: Timeframe): TimeframeSpec | undefined {
+function getTimeframeSpec(timeframe: Timeframe): TimeframeSpec | undefined {
   return (TF as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[timeframe];
 }
 
 /** Returns the length of a timeframe's candles; one minute for an unknown code. */
 export function getTimeframeLength(timeframe: Timeframe): number {
-  return specOf(timeframe)?.ms ?? MINUTE;
+  return getTimeframeSpec(timeframe)?.ms ?? MINUTE;
 }
 
-function monthStart(monthsSinceYearZero: number): number {
+function getMonthStart(monthsSinceYearZero: number): number {
   return Date.UTC(1970, monthsSinceYearZero - 1970 * 12);
 }
 
@@ -62,9 +62,9 @@ export function align(t: number, timeframe: Timeframe): number {
   if (months) {
     const date = new Date(t);
     const month = date.getUTCFullYear() * 12 + date.getUTCMonth();
-    return monthStart(month - (month % months));
+    return getMonthStart(month - (month % months));
   }
-  const ms = specOf(timeframe)?.ms;
+  const ms = getTimeframeSpec(timeframe)?.ms;
   if (!ms) return t;
   const origin = timeframe === '1W' ? FIRST_MONDAY : 0;
   return Math.floor((t - origin) / ms) * ms + origin;
@@ -75,5 +75,5 @@ export function getCandleEnd(start: number, timeframe: Timeframe): number {
   const months = CALENDAR_MONTHS[timeframe];
   if (!months) return start + getTimeframeLength(timeframe);
   const date = new Date(start);
-  return monthStart(date.getUTCFullYear() * 12 + date.getUTCMonth() + months);
+  return getMonthStart(date.getUTCFullYear() * 12 + date.getUTCMonth() + months);
 }

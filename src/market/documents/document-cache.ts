@@ -11,13 +11,13 @@ import type {
   MarketDocumentId,
   MarketDocumentList,
   MarketDocuments,
-  Summaries,
-  TopList,
+  DocumentSummaries,
+  TopCoinList,
 } from './types';
 
-type Kept = { [Id in MarketDocumentId]: StoredMarketDocument<MarketDocuments[Id]> } & {
+type CachedRecords = { [Id in MarketDocumentId]: StoredMarketDocument<MarketDocuments[Id]> } & {
   list: MarketDocumentList;
-  top100: TopList;
+  top100: TopCoinList;
   'fng-direct': FearAndGreedIndex;
   caplong: { at: number; cap: DayValue[]; dom: DayValue[] };
 };
@@ -25,19 +25,19 @@ type Kept = { [Id in MarketDocumentId]: StoredMarketDocument<MarketDocuments[Id]
 const records = new Map<string, unknown>();
 
 /** Returns the stored version of a document; null when there is none. */
-export function kept<Id extends keyof Kept>(id: Id): Kept[Id] | null {
+export function kept<Id extends keyof CachedRecords>(id: Id): CachedRecords[Id] | null {
   if (!records.has(id)) records.set(id, store.loadAux(`qz-mk-${id}`));
-  return records.get(id) as Kept[Id] | null;
+  return records.get(id) as CachedRecords[Id] | null;
 }
 
-export function cacheDocument<Id extends keyof Kept>(id: Id, record: Kept[Id]): Kept[Id] {
+export function cacheDocument<Id extends keyof CachedRecords>(id: Id, record: CachedRecords[Id]): CachedRecords[Id] {
   records.set(id, record);
   store.saveAux(`qz-mk-${id}`, record);
   return record;
 }
 
 /** Downloads a market document and stores it. A response without data never replaces stored data. */
-export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<Kept[Id]> {
+export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<CachedRecords[Id]> {
   const before = kept(id);
   const have = before?.data && before.changedAt ? `?have=${encodeURIComponent(before.changedAt)}` : '';
   const { same, ...answer } = await fetchFromServer<StoredMarketDocument & { same?: boolean }>(
@@ -48,7 +48,7 @@ export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<Kep
   const now = kept(id);
   const stays = (same || !answer.data) && now?.data;
   const data = stays && { data: stays, changedAt: same ? answer.changedAt : now.changedAt };
-  return cacheDocument(id, { ...answer, ...data, at: Date.now() } as Kept[Id]);
+  return cacheDocument(id, { ...answer, ...data, at: Date.now() } as CachedRecords[Id]);
 }
 
 /** Downloads the summaries of all market documents. */
@@ -60,6 +60,6 @@ export async function fetchList(): Promise<MarketDocumentList> {
 export function findDocumentSummary<Id extends MarketDocumentId>(
   items: readonly DocumentListItem[] | undefined,
   id: Id,
-): Summaries[Id] | null {
-  return (items?.find((item) => item.id === id)?.summary ?? null) as Summaries[Id] | null;
+): DocumentSummaries[Id] | null {
+  return (items?.find((item) => item.id === id)?.summary ?? null) as DocumentSummaries[Id] | null;
 }

@@ -23,13 +23,13 @@ export interface EtfStats {
   partial: FlowRow | null;
 }
 
-const total = (rows: readonly DayValue[]): number => sum(rows, ([, flow]) => flow);
+const sumFlows = (rows: readonly DayValue[]): number => sum(rows, ([, flow]) => flow);
 
 export function listReportedDays({ rows = [] }: EtfFlows): DayValue[] {
   return rows.flatMap(([day, flow]): DayValue[] => (flow == null ? [] : [[day, flow]]));
 }
 
-function bucket(day: string, interval: FlowInterval): string {
+function getIntervalStart(day: string, interval: FlowInterval): string {
   if (interval === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
   return interval === 'M' ? firstOfMonth(day) : day;
 }
@@ -39,7 +39,7 @@ const SUMMED_BY_DAYS = 30;
 /** The most days in a row without trading: a weekend and a holiday. */
 const LONGEST_BREAK = 3;
 
-function lacksDay(days: readonly DayValue[], from: string, to: string): boolean {
+function isTradingDayMissing(days: readonly DayValue[], from: string, to: string): boolean {
   const known = new Set(days.map(([day]) => day));
   for (let day = from; day <= to; day = addDays(day, 1)) if (isUsTradingDay(day) && !known.has(day)) return true;
   return false;
@@ -49,18 +49,19 @@ function lacksDay(days: readonly DayValue[], from: string, to: string): boolean 
  * Combines the source's weekly or monthly sums with the daily flows, which are used from the first complete week or
  * month on.
  */
-function known(data: EtfFlows, interval: FlowInterval): { older: DayValue[]; days: DayValue[] } {
+function combineKnownFlows(data: EtfFlows, interval: FlowInterval): { older: DayValue[]; days: DayValue[] } {
   const days = listReportedDays(data);
   const first = days[0]?.[0];
   const rows = { D: [], W: data.weeks, M: data.months }[interval] ?? [];
   if (!first) return { older: rows, days };
-  const begun = bucket(first, interval);
-  const next = days.find(([day]) => bucket(day, interval) > begun)?.[0];
+  const begun = getIntervalStart(first, interval);
+  const next = days.find(([day]) => getIntervalStart(day, interval) > begun)?.[0];
   // When the first days of a month are missing, the source's sum is used as soon as the month is over.
-  const whole = rows.some(([day]) => bucket(day, interval) === begun) && next && lacksDay(days, begun, first);
-  const from = whole ? bucket(next, interval) : begun;
+  const whole =
+    rows.some(([day]) => getIntervalStart(day, interval) === begun) && next && isTradingDayMissing(days, begun, first);
+  const from = whole ? getIntervalStart(next, interval) : begun;
   return {
-    older: rows.filter(([day]) => bucket(day, interval) < from),
+    older: rows.filter(([day]) => getIntervalStart(day, interval) < from),
     days: days.filter(([day]) => day >= from),
   };
 }
@@ -71,11 +72,11 @@ export function etfStats(data: EtfFlows): EtfStats {
   const days = listReportedDays(data);
   const last = days.at(-1) ?? null;
   const start = (count: number): string => addDays(last?.[0] ?? dayNow(), 1 - count);
-  const ofDays = (count: number): number => total(days.filter(([day]) => day >= start(count)));
+  const ofDays = (count: number): number => sumFlows(days.filter(([day]) => day >= start(count)));
   const withMonths = (count: number): number => {
-    const { older, days: newer } = known(data, 'M');
+    const { older, days: newer } = combineKnownFlows(data, 'M');
     const months = older.filter(([month]) => month >= firstOfMonth(start(count)));
-    return round(total(newer.filter(([day]) => day >= start(count))) + total(months), 1);
+    return round(sumFlows(newer.filter(([day]) => day >= start(count))) + sumFlows(months), 1);
   };
   const byMonths = cum.length === 0 && months.length > 0;
   const newest = rows.at(-1);
@@ -85,7 +86,7 @@ export function etfStats(data: EtfFlows): EtfStats {
     m: ofDays(SUMMED_BY_DAYS),
     q: withMonths(91),
     y: withMonths(365),
-    all: cum.at(-1)?.[1] ?? (byMonths ? round(total(months), 1) : total(days)),
+    all: cum.at(-1)?.[1] ?? (byMonths ? round(sumFlows(months), 1) : sumFlows(days)),
     first: (cum.length > 0 && data.launch) || ((byMonths ? months : rows)[0]?.[0] ?? null),
     byMonths,
     partial: newest && newest[1] == null ? newest : null,
@@ -97,7 +98,7 @@ export function etfStats(data: EtfFlows): EtfStats {
  * begin on days without trading.
  */
 export function hasFlowsSince(data: EtfFlows, dayCount: number): boolean {
-  const { older, days } = known(data, 'M');
+  const { older, days } = combineKnownFlows(data, 'M');
   const first = (older[0] ?? days[0])?.[0];
   const last = days.at(-1)?.[0];
   return !first || !last || first <= addDays(last, 1 - dayCount + LONGEST_BREAK);
@@ -105,7 +106,8 @@ export function hasFlowsSince(data: EtfFlows, dayCount: number): boolean {
 
 /** Whether the flows of all trading days within the last `dayCount` days are known. A sum with a gap would be wrong. */
 export function hasEveryTradingDay(data: EtfFlows, dayCount: number): boolean {
-  const { older, days } = dayCount > SUMMED_BY_DAYS ? known(data, 'M') : { older: [], days: listReportedDays(data) };
+  const { older, days } =
+    dayCount > SUMMED_BY_DAYS ? combineKnownFlows(data, 'M') : { older: [], days: listReportedDays(data) };
   const last = days.at(-1)?.[0];
   if (!last) return true;
   const months = new Set(older.map(([month]) => firstOfMonth(month)));
@@ -119,9 +121,9 @@ export function hasEveryTradingDay(data: EtfFlows, dayCount: number): boolean {
 
 export function sumFlowsByInterval(data: EtfFlows, interval: FlowInterval): DayValue[] {
   const sums = new Map<string, number>();
-  const { older, days } = known(data, interval);
+  const { older, days } = combineKnownFlows(data, interval);
   for (const [day, flow] of [...older, ...days]) {
-    const key = bucket(day, interval);
+    const key = getIntervalStart(day, interval);
     sums.set(key, (sums.get(key) ?? 0) + flow);
   }
   return [...sums].toSorted(([a], [b]) => a.localeCompare(b));
@@ -131,6 +133,6 @@ export function sumFlowsByInterval(data: EtfFlows, interval: FlowInterval): DayV
 export function etfCum(data: EtfFlows): DayValue[] {
   if (data.cum?.length) return data.cum;
   let sum = 0;
-  const { older, days } = known(data, 'M');
+  const { older, days } = combineKnownFlows(data, 'M');
   return [...older, ...days].map(([day, flow]) => [day, (sum += flow)]);
 }

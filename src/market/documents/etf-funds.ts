@@ -10,7 +10,7 @@ import { addDays, dayNow } from '../../foundation/time/days';
 /** The last day, a week, a month, or all time. */
 export type FundPeriod = 'D' | 'W' | 'M' | 'A';
 
-export interface Fund {
+export interface EtfFund {
   name: string;
   flow: number | null;
   aum: number | null;
@@ -22,34 +22,34 @@ export interface Fund {
 
 const DAYS_BACK = { D: 0, W: 6, M: 29 };
 
-const allAssets = ({ fundInfo = {} }: EtfFlows): number =>
+const sumFundAssets = ({ fundInfo = {} }: EtfFlows): number =>
   sum(Object.values(fundInfo), ({ aum }) => positiveOrNull(aum));
 
-function holdings(data: EtfFlows, name: string, price: number | null): Omit<Fund, 'flow'> {
+function getFundHoldings(data: EtfFlows, name: string, price: number | null): Omit<EtfFund, 'flow'> {
   const aum = positiveOrNull(data.fundInfo?.[name]?.aum);
   const held = positiveOrNull(data.issuers?.find(({ fund }) => fund === name)?.btc);
   const btc = held ?? (aum && price && (aum * 1e6) / price);
-  return { name, aum, btc, isEstimated: held === null, share: aum && aum / allAssets(data) };
+  return { name, aum, btc, isEstimated: held === null, share: aum && aum / sumFundAssets(data) };
 }
 
-export function etfAum(data: EtfFlows): number | null {
-  return positiveOrNull(data.assets) ?? positiveOrNull(allAssets(data));
+export function getEtfAssets(data: EtfFlows): number | null {
+  return positiveOrNull(data.assets) ?? positiveOrNull(sumFundAssets(data));
 }
 
-export function etfBtc(data: EtfFlows, price: number | null): number | null {
+export function getEtfBitcoins(data: EtfFlows, price: number | null): number | null {
   const names = new Set([...Object.keys(data.fundInfo ?? {}), ...(data.issuers ?? []).map(({ fund }) => fund)]);
-  return positiveOrNull(sum([...names], (name) => holdings(data, name, price).btc));
+  return positiveOrNull(sum([...names], (name) => getFundHoldings(data, name, price).btc));
 }
 
-interface Breakdown {
-  funds: Fund[];
+interface FundSummary {
+  funds: EtfFund[];
   /** The part of the total flow that no listed fund accounts for. */
   others: number | null;
   /** The first day with figures by fund, when the period begins earlier. */
   lateStart: string | null;
 }
 
-export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number | null): Breakdown {
+export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number | null): FundSummary {
   const days = listReportedDays(data);
   const last = days.at(-1)?.[0] ?? dayNow();
   const from = period === 'A' ? '' : addDays(last, -DAYS_BACK[period]);
@@ -58,7 +58,7 @@ export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number
   const funds = (data.funds ?? []).flatMap((name, column) => {
     const flows = rows.map((row) => row[column + 2]).filter(isKnownNumber);
     const flow = sourceTotals?.[name] ?? (flows.length > 0 ? sum(flows) : null);
-    return flow === null && !data.fundInfo?.[name] ? [] : [{ ...holdings(data, name, price), flow }];
+    return flow === null && !data.fundInfo?.[name] ? [] : [{ ...getFundHoldings(data, name, price), flow }];
   });
   const split = sourceTotals ? [] : rows.filter(([, total, ...flows]) => total != null && flows.some(isKnownNumber));
   const unnamed = sum(split, ([, total, ...flows]) => (total ?? 0) - sum(flows.filter(isKnownNumber)));

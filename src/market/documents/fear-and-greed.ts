@@ -4,7 +4,7 @@ import { net } from '../../foundation/net';
 import { DIRECT_HOSTS } from '../../foundation/network/hosts';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { serverOn } from '../requests/app-server';
+import { isServerEnabled } from '../requests/app-server';
 import { fetchOne, cacheDocument, kept } from './document-cache';
 import { isKnownNumber } from './texts';
 import type { FearAndGreed, FearAndGreedIndex } from './types';
@@ -19,24 +19,24 @@ export const FNG_ZONES = [
   { upTo: 75, source: 'Greed', name: 'Жадность', color: '#8DC63F' },
   HIGHEST,
 ];
-const FRESH = 30 * MINUTE;
+const MAX_AGE = 30 * MINUTE;
 /** A missing day is replaced by an earlier one, which may be this many days older. */
-const GAP_DAYS = 3;
+const MAX_DAYS_MISSING = 3;
 
 /** Returns the zone that the publisher names, otherwise the one that contains the value. */
-function fngZone(value: number, sourceName?: string): typeof HIGHEST {
+function findZone(value: number, sourceName?: string): typeof HIGHEST {
   return (
     FNG_ZONES.find(({ source }) => source === sourceName) ?? FNG_ZONES.find(({ upTo }) => value <= upTo) ?? HIGHEST
   );
 }
 
-export const fngName = (value: number, sourceName?: string): string => T(fngZone(value, sourceName).name);
-export const fngColor = (value: number, sourceName?: string): string => fngZone(value, sourceName).color;
+export const fngName = (value: number, sourceName?: string): string => T(findZone(value, sourceName).name);
+export const fngColor = (value: number, sourceName?: string): string => findZone(value, sourceName).color;
 
-export function findIndexDaysAgo({ now, history }: FearAndGreed, days: number): { v: number } | null {
+export function findFearAndGreedDaysAgo({ now, history }: FearAndGreed, days: number): { v: number } | null {
   const wanted = addDays(now?.d ?? dayNow(), -days);
   const row = history?.findLast(([day]) => day <= wanted);
-  return row && row[0] >= addDays(wanted, -GAP_DAYS) ? { v: row[1] } : null;
+  return row && row[0] >= addDays(wanted, -MAX_DAYS_MISSING) ? { v: row[1] } : null;
 }
 
 /** Returns the stored index; null when there is none. */
@@ -44,10 +44,15 @@ export function fngKept(): FearAndGreedIndex | null {
   const { data, at = 0 } = kept('fng') ?? {};
   if (!isKnownNumber(data?.now?.v)) return kept('fng-direct');
   const { v, c, d = dayNow() } = data.now;
-  return { now: { v, c, t: dayStartMs(d) }, prev: findIndexDaysAgo(data, 1), week: findIndexDaysAgo(data, 7), at };
+  return {
+    now: { v, c, t: dayStartMs(d) },
+    prev: findFearAndGreedDaysAgo(data, 1),
+    week: findFearAndGreedDaysAgo(data, 7),
+    at,
+  };
 }
 
-function published(entry: unknown): FearAndGreedIndex['now'] | null {
+function parsePublishedValue(entry: unknown): FearAndGreedIndex['now'] | null {
   if (!isRecord(entry)) return null;
   const value = Number.parseFloat(String(entry['value']));
   if (!isKnownNumber(value)) return null;
@@ -55,9 +60,9 @@ function published(entry: unknown): FearAndGreedIndex['now'] | null {
   return { v: Math.round(value), c, t: Number(entry['timestamp']) * 1000 || 0 };
 }
 
-async function askPublisher(): Promise<FearAndGreedIndex> {
+async function fetchFromPublisher(): Promise<FearAndGreedIndex> {
   const answer = await net.json(`https://${DIRECT_HOSTS.fearAndGreed}/fng/?limit=8&format=json`, 12_000);
-  const days = isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(published) : [];
+  const days = isRecord(answer) && Array.isArray(answer['data']) ? answer['data'].map(parsePublishedValue) : [];
   const [now, prev = null] = days;
   if (!now) throw new Error('no data');
   return cacheDocument('fng-direct', { now, prev, week: days.slice(0, 8).at(-1) ?? null, at: Date.now() });
@@ -66,7 +71,7 @@ async function askPublisher(): Promise<FearAndGreedIndex> {
 /** Returns the index from the app's server, or from its publisher when the server has none. */
 export async function fng(force = false): Promise<FearAndGreedIndex | null> {
   const known = fngKept();
-  if (!force && known && !isOlderThan(known.at, FRESH)) return known;
-  const answer = serverOn() ? await fetchOne('fng').catch(() => null) : null;
-  return answer?.data ? fngKept() : askPublisher();
+  if (!force && known && !isOlderThan(known.at, MAX_AGE)) return known;
+  const answer = isServerEnabled() ? await fetchOne('fng').catch(() => null) : null;
+  return answer?.data ? fngKept() : fetchFromPublisher();
 }

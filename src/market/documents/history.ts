@@ -2,7 +2,7 @@
 import type { DayValue } from './types';
 import { dayNow, addDays } from '../../foundation/time/days';
 
-const DAYS = new Map([
+const DAYS_BY_RANGE = new Map([
   ['1M', 30],
   ['3M', 90],
   ['1Y', 365],
@@ -11,7 +11,7 @@ const DAYS = new Map([
 
 /** Returns the first day of a chart's range; an empty text for the whole history. */
 export function getRangeStartDay(range: string): string {
-  const days = DAYS.get(range);
+  const days = DAYS_BY_RANGE.get(range);
   return days ? addDays(dayNow(), -days) : '';
 }
 
@@ -19,7 +19,7 @@ export function getRangeStartDay(range: string): string {
  * Returns the days within a chart's range. When there are fewer than two, returns the last two, because a line needs
  * two points.
  */
-export function inRange(rows: readonly DayValue[], range: string): DayValue[] {
+export function filterByRange(rows: readonly DayValue[], range: string): DayValue[] {
   const first = getRangeStartDay(range);
   const within = rows.filter(([day]) => day >= first);
   return within.length < 2 ? rows.slice(-2) : within;

@@ -9,14 +9,14 @@ type Figure = number | null | undefined;
 
 export const isKnownNumber = (value: unknown): value is number => Number.isFinite(value);
 
-const unbroken = (text: string): string => text.replaceAll(' ', '\u00a0');
+const useUnbreakableSpaces = (text: string): string => text.replaceAll(' ', '\u00a0');
 
 /** Formats a mining difficulty in trillions. */
 export function fT(value: Figure): string {
   return isKnownNumber(value) ? `${num(value / 1e12, 2)} T` : '—';
 }
 
-export function fHash(perSecond: Figure): string {
+export function formatHashRate(perSecond: Figure): string {
   return isKnownNumber(perSecond) ? `${num(perSecond / 1e18, perSecond >= 1e20 ? 0 : 1)} EH/s` : '—';
 }
 
@@ -24,41 +24,43 @@ export function fHash(perSecond: Figure): string {
  * Formats a number in a unit such as "{v} млн $". The minus or plus stands before the whole text, also in languages
  * that write "$" first.
  */
-function inUnit(phrase: string, value: number, decimals: number, sign = false): string {
+function formatInUnit(phrase: string, value: number, decimals: number, sign = false): string {
   return num(value, decimals, { sign }).replace(/\d.*/, (v) => T(phrase, { v }));
 }
 
 /** Formats an amount that is given in millions of dollars. */
 export function fM(millions: Figure, sign = true): string {
   if (!isKnownNumber(millions)) return '—';
-  if (Math.abs(millions) >= 1000) return inUnit('{v} млрд $', millions / 1000, 2, sign);
-  return inUnit('{v} млн $', millions, 1, sign);
+  if (Math.abs(millions) >= 1000) return formatInUnit('{v} млрд $', millions / 1000, 2, sign);
+  return formatInUnit('{v} млн $', millions, 1, sign);
 }
 
 /** Formats a large amount in dollars. */
 export function fUsd(dollars: Figure): string {
   if (!isKnownNumber(dollars)) return '—';
-  if (Math.abs(dollars) >= 1e12) return inUnit('{v} трлн $', dollars / 1e12, 2);
-  if (Math.abs(dollars) >= 1e9) return inUnit('{v} млрд $', dollars / 1e9, 1);
-  return inUnit('{v} млн $', dollars / 1e6, 1);
+  if (Math.abs(dollars) >= 1e12) return formatInUnit('{v} трлн $', dollars / 1e12, 2);
+  if (Math.abs(dollars) >= 1e9) return formatInUnit('{v} млрд $', dollars / 1e9, 1);
+  return formatInUnit('{v} млн $', dollars / 1e6, 1);
 }
 
 /** Formats a number of coins. */
-export function fQty(count: Figure): string {
+export function formatCoinCount(count: Figure): string {
   if (!isKnownNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];
   return count < 1e6 ? num(count, 0) : `${num(count / unit, 2)}\u00a0${T(name)}`;
 }
 
 /** Formats a remaining time in days, hours and minutes. */
-export function left(ms: Figure): string {
+export function formatTimeLeft(ms: Figure): string {
   if (!isKnownNumber(ms)) return '';
   const minutes = Math.max(0, Math.round(ms / MINUTE));
   const [d, h, m] = [Math.floor(minutes / 1440), Math.floor((minutes % 1440) / 60), minutes % 60];
-  return unbroken(d > 0 ? T('{d} д {h} ч', { d, h }) : h > 0 ? T('{h} ч {m} мин', { h, m }) : T('{m} мин', { m }));
+  return useUnbreakableSpaces(
+    d > 0 ? T('{d} д {h} ч', { d, h }) : h > 0 ? T('{h} ч {m} мин', { h, m }) : T('{m} мин', { m }),
+  );
 }
 
-export function when(ms: number): string {
+export function formatDayAndTime(ms: number): string {
   return `${fmtDate(isoAt(ms), 'short')}, ${fmtTime(ms, false)}`;
 }
 
@@ -66,33 +68,37 @@ export function when(ms: number): string {
  * Returns a UTC date with the numbers of the device's local clock. There every day has 24 hours, also when daylight
  * saving time begins or ends.
  */
-function onWall(ms: number): Date {
+function toLocalClock(ms: number): Date {
   return new Date(Math.floor(ms / 1000) * 1000 - new Date(ms).getTimezoneOffset() * MINUTE);
 }
 
 /** Adds months to a date. When the last month is too short for the day, its last day is used. */
-function monthsLater(start: Date, months: number): number {
+function addMonths(start: Date, months: number): number {
   const [year, month] = [start.getUTCFullYear(), start.getUTCMonth() + months];
   const lastDay = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();
   return new Date(start).setUTCFullYear(year, month, Math.min(start.getUTCDate(), lastDay));
 }
 
-const say = (phrase: string, n: number): string => unbroken(T(phrase, { n: Math.floor(n) }));
+const formatCount = (phrase: string, n: number): string => useUnbreakableSpaces(T(phrase, { n: Math.floor(n) }));
 
 /** Formats a remaining time in calendar years, months and days, and in hours, minutes and seconds. */
 export function countdown(ms: number): [days: string, time: string] {
   const now = Date.now();
-  const [start, end] = [onWall(now), onWall(now + Math.max(0, ms))];
+  const [start, end] = [toLocalClock(now), toLocalClock(now + Math.max(0, ms))];
   let months = (end.getUTCFullYear() - start.getUTCFullYear()) * 12 + end.getUTCMonth() - start.getUTCMonth();
-  if (months > 0 && monthsLater(start, months) > end.getTime()) months--;
-  const rest = Math.max(0, end.getTime() - monthsLater(start, months));
+  if (months > 0 && addMonths(start, months) > end.getTime()) months--;
+  const rest = Math.max(0, end.getTime() - addMonths(start, months));
   const seconds = (rest % DAY) / 1000;
   const days = [
-    months >= 12 && say('{n} г', months / 12),
-    months > 0 && say('{n} мес', months % 12),
-    say('{n} д', rest / DAY),
+    months >= 12 && formatCount('{n} г', months / 12),
+    months > 0 && formatCount('{n} мес', months % 12),
+    formatCount('{n} д', rest / DAY),
   ];
-  const time = [say('{n} ч', seconds / 3600), say('{n} мин', (seconds % 3600) / 60), say('{n} с', seconds % 60)];
+  const time = [
+    formatCount('{n} ч', seconds / 3600),
+    formatCount('{n} мин', (seconds % 3600) / 60),
+    formatCount('{n} с', seconds % 60),
+  ];
   return [days.filter(Boolean).join(' '), time.join(' ')];
 }
 
@@ -100,7 +106,7 @@ export function countdown(ms: number): [days: string, time: string] {
 const FAILURES = { silent: /нет ответа|timeout/i, changed: /нет данных|нет таблицы|страниц/i };
 
 /** Explains to the user why a source failed. */
-export function why(error: string | null | undefined): string {
+export function explainSourceError(error: string | null | undefined): string {
   const n = /HTTP (\d{3})/.exec(error ?? '')?.[1];
   if (n === '403' || n === '503') return T('сайт не пускает сервер (ошибка {n})', { n });
   if (n) return T('сайт ответил ошибкой {n}', { n });

@@ -10,56 +10,56 @@ import { isRecord } from '../../foundation/type-guards';
 import { CoinSearch } from '../exchanges/find-coins';
 import { cacheDocument, kept } from './document-cache';
 import { isKnownNumber } from './texts';
-import type { TopCoin, TopList } from './types';
+import type { TopCoin, TopCoinList } from './types';
 
 export const TOP_COINS_MAX_AGE = 5 * MINUTE;
 const LEAST_COINS = 10;
 const LINE_POINTS = 56;
 
-export const STABLE: ReadonlySet<string> = new Set(
+export const STABLECOIN_TICKERS: ReadonlySet<string> = new Set(
   'USDT USDC DAI FDUSD TUSD USDE USDS PYUSD USDD BUSD USD1 RLUSD USDX GUSD USDP FRAX EURC'.split(' '),
 );
 
-type Told = Record<string, unknown>;
+type CoinRecord = Record<string, unknown>;
 
-function figure(value: unknown, divisor = 1): number | null {
+function parseFigure(value: unknown, divisor = 1): number | null {
   const number = value == null || value === '' ? Number.NaN : Number(value) / divisor;
   return isKnownNumber(number) ? number : null;
 }
 
-const inside = (value: unknown, key: string): unknown => (isRecord(value) ? value[key] : undefined);
+const readField = (value: unknown, key: string): unknown => (isRecord(value) ? value[key] : undefined);
 
-function listed(value: unknown): Told[] {
+function readRecords(value: unknown): CoinRecord[] {
   if (!Array.isArray(value)) throw new Error('no data');
   return value.filter(isRecord);
 }
 
-function named(coin: Told, rank: unknown): Pick<TopCoin, 'r' | 'n' | 's'> {
-  return { r: figure(rank) ?? 0, n: String(coin['name'] ?? ''), s: String(coin['symbol'] ?? '').toUpperCase() };
+function readCoinName(coin: CoinRecord, rank: unknown): Pick<TopCoin, 'r' | 'n' | 's'> {
+  return { r: parseFigure(rank) ?? 0, n: String(coin['name'] ?? ''), s: String(coin['symbol'] ?? '').toUpperCase() };
 }
 
 /** Reads CoinMarketCap's response. */
 export function parseCmc(answer: unknown): TopCoin[] {
-  return listed(inside(inside(answer, 'data'), 'cryptoCurrencyList')).map((coin) => {
-    const quotes = Array.isArray(coin['quotes']) ? listed(coin['quotes']) : [];
+  return readRecords(readField(readField(answer, 'data'), 'cryptoCurrencyList')).map((coin) => {
+    const quotes = Array.isArray(coin['quotes']) ? readRecords(coin['quotes']) : [];
     const quote = quotes.find(({ name }) => name === 'USD') ?? quotes[0] ?? {};
-    const id = figure(coin['id']);
+    const id = parseFigure(coin['id']);
     return {
-      ...named(coin, coin['cmcRank']),
-      p: figure(quote['price']),
-      cap: figure(quote['marketCap']),
-      v: figure(quote['volume24h']),
-      c1: figure(quote['percentChange1h'], 100),
-      c24: figure(quote['percentChange24h'], 100),
-      c7: figure(quote['percentChange7d'], 100),
-      sup: figure(coin['circulatingSupply']),
+      ...readCoinName(coin, coin['cmcRank']),
+      p: parseFigure(quote['price']),
+      cap: parseFigure(quote['marketCap']),
+      v: parseFigure(quote['volume24h']),
+      c1: parseFigure(quote['percentChange1h'], 100),
+      c24: parseFigure(quote['percentChange24h'], 100),
+      c7: parseFigure(quote['percentChange7d'], 100),
+      sup: parseFigure(coin['circulatingSupply']),
       logo: id ? `https://${DIRECT_HOSTS.cmcCoins}/static/img/coins/64x64/${id}.png` : '',
       sparkImg: id ? `https://${DIRECT_HOSTS.cmcLines}/generated/sparklines/web/7d/2781/${id}.svg` : '',
     };
   });
 }
 
-function thinned(prices: unknown): number[] {
+function reducePoints(prices: unknown): number[] {
   const line = Array.isArray(prices) ? prices.filter(isKnownNumber) : [];
   if (line.length <= LINE_POINTS) return line;
   const stride = (line.length - 1) / (LINE_POINTS - 1);
@@ -68,21 +68,21 @@ function thinned(prices: unknown): number[] {
 
 /** Reads CoinGecko's response. */
 export function parseCg(answer: unknown): TopCoin[] {
-  return listed(answer).map((coin) => ({
-    ...named(coin, coin['market_cap_rank']),
-    p: figure(coin['current_price']),
-    cap: figure(coin['market_cap']),
-    v: figure(coin['total_volume']),
-    c1: figure(coin['price_change_percentage_1h_in_currency'], 100),
-    c24: figure(coin['price_change_percentage_24h_in_currency'] ?? coin['price_change_percentage_24h'], 100),
-    c7: figure(coin['price_change_percentage_7d_in_currency'], 100),
-    sup: figure(coin['circulating_supply']),
+  return readRecords(answer).map((coin) => ({
+    ...readCoinName(coin, coin['market_cap_rank']),
+    p: parseFigure(coin['current_price']),
+    cap: parseFigure(coin['market_cap']),
+    v: parseFigure(coin['total_volume']),
+    c1: parseFigure(coin['price_change_percentage_1h_in_currency'], 100),
+    c24: parseFigure(coin['price_change_percentage_24h_in_currency'] ?? coin['price_change_percentage_24h'], 100),
+    c7: parseFigure(coin['price_change_percentage_7d_in_currency'], 100),
+    sup: parseFigure(coin['circulating_supply']),
     logo: String(coin['image']).startsWith('https://') ? String(coin['image']) : '',
-    spark: thinned(inside(coin['sparkline_in_7d'], 'price')),
+    spark: reducePoints(readField(coin['sparkline_in_7d'], 'price')),
   }));
 }
 
-export function cleanTop(rows: readonly TopCoin[]): TopCoin[] {
+export function cleanTopCoins(rows: readonly TopCoin[]): TopCoin[] {
   return rows
     .filter(({ s, p, cap }) => /^[A-Z0-9.$-]{1,15}$/.test(s) && (p ?? 0) > 0 && (cap ?? 0) > 0)
     .toSorted((a, b) => (b.cap ?? 0) - (a.cap ?? 0))
@@ -93,35 +93,39 @@ export function cleanTop(rows: readonly TopCoin[]): TopCoin[] {
 const CMC = `https://${DIRECT_HOSTS.cmc}/data-api/v3/cryptocurrency/listing?start=1&limit=100&sortBy=market_cap&sortType=desc&convert=USD&cryptoType=all&tagType=all&audited=false`;
 const GECKO = `https://${DIRECT_HOSTS.gecko}/api/v3/coins/markets?vs_currency=usd&order=market_cap_desc&per_page=100&page=1&sparkline=true&price_change_percentage=1h,24h,7d`;
 
-const PATIENCE_MS = 15_000;
+const TIMEOUT_MS = 15_000;
 
 /** A path that works only on a server with simulated market data. A live server refuses it. */
 const SIMULATED = `/relay?u=${encodeURIComponent(GECKO)}`;
 
-async function take(src: string, request: unknown, parse: (answer: unknown) => TopCoin[]): Promise<TopList> {
-  const rows = cleanTop(parse(await request));
+async function storeTopCoins(
+  src: string,
+  request: unknown,
+  parse: (answer: unknown) => TopCoin[],
+): Promise<TopCoinList> {
+  const rows = cleanTopCoins(parse(await request));
   if (rows.length < LEAST_COINS) throw new Error('no data');
   return cacheDocument('top100', { at: Date.now(), src, rows });
 }
 
 /** Returns the hundred largest coins. Fails only when no source responds and no list is stored. */
-export async function top(force = false): Promise<TopList> {
+export async function top(force = false): Promise<TopCoinList> {
   const known = kept('top100');
   if (!force && known && !isOlderThan(known.at, TOP_COINS_MAX_AGE)) return known;
   try {
-    return await take('CoinMarketCap', net.json(CMC, PATIENCE_MS), parseCmc).catch(() =>
-      take('CoinGecko', net.json(GECKO, PATIENCE_MS), parseCg),
+    return await storeTopCoins('CoinMarketCap', net.json(CMC, TIMEOUT_MS), parseCmc).catch(() =>
+      storeTopCoins('CoinGecko', net.json(GECKO, TIMEOUT_MS), parseCg),
     );
   } catch (error) {
-    const simulatedAnswer = QZ.server?.request('GET', SIMULATED, null, { timeout: PATIENCE_MS });
-    const last = await take('CoinGecko', simulatedAnswer, parseCg).catch(() => kept('top100'));
+    const simulatedAnswer = QZ.server?.request('GET', SIMULATED, null, { timeout: TIMEOUT_MS });
+    const last = await storeTopCoins('CoinGecko', simulatedAnswer, parseCg).catch(() => kept('top100'));
     if (last) return last;
     throw error;
   }
 }
 
 /** Finds coins by the beginning of their ticker, a part of their name, a common other name, or their rank. */
-export function topFind(rows: readonly TopCoin[], typed: string): TopCoin[] {
+export function findTopCoins(rows: readonly TopCoin[], typed: string): TopCoin[] {
   const words = normalizeForSearch(typed.trim());
   const rank = Number(/^#?(\d{1,3})$/.exec(words)?.[1]);
   const coins = new CoinSearch(typed);

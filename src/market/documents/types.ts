@@ -9,7 +9,7 @@ export interface SourceLink {
   url: string;
 }
 
-export interface Sourced {
+export interface SourcedDocument {
   source?: SourceLink;
   /** The source of the history, when it is another one. */
   histSource?: SourceLink;
@@ -17,7 +17,7 @@ export interface Sourced {
   partial?: boolean;
 }
 
-interface CapNow {
+interface CurrentCapitalisation {
   cap?: Figure;
   /** Changes and shares are fractions. */
   ch24?: Figure;
@@ -28,15 +28,15 @@ interface CapNow {
   coins?: Figure;
 }
 
-export interface Capitalisation extends Sourced {
-  now?: CapNow;
+export interface Capitalisation extends SourcedDocument {
+  now?: CurrentCapitalisation;
   /** The total market capitalisation in billions of dollars. */
   history?: DayValue[];
   /** Bitcoin's share of the total market capitalisation in per cent. */
   dom?: DayValue[];
 }
 
-export interface FearAndGreed extends Sourced {
+export interface FearAndGreed extends SourcedDocument {
   /** `c` is the publisher's name of the zone. `next` is the time at which the next value is due. */
   now?: { v?: Figure; c?: string; d?: string; next?: Figure };
   history?: DayValue[];
@@ -49,7 +49,7 @@ export interface DifficultyAdjustment {
   change?: Figure;
 }
 
-interface Forecast {
+interface DifficultyForecast {
   difficulty?: Figure;
   change?: Figure;
   eta?: Figure;
@@ -58,9 +58,9 @@ interface Forecast {
   height?: Figure;
 }
 
-export interface NetworkDifficulty extends Sourced {
+export interface NetworkDifficulty extends SourcedDocument {
   current?: { difficulty?: Figure; since?: string; height?: Figure; hashrate?: Figure };
-  next?: Forecast | null;
+  next?: DifficultyForecast | null;
   history?: DifficultyAdjustment[];
   hashHist?: DayValue[];
   /**
@@ -73,7 +73,7 @@ export interface NetworkDifficulty extends Sourced {
 export type FlowRow = [day: string, total: Figure, ...funds: Figure[]];
 
 /** The flows of the spot Bitcoin ETFs in millions of dollars. */
-export interface EtfFlows extends Sourced {
+export interface EtfFlows extends SourcedDocument {
   rows?: FlowRow[];
   funds?: string[];
   cum?: DayValue[];
@@ -94,7 +94,7 @@ export interface MarketDocuments {
 }
 export type MarketDocumentId = keyof MarketDocuments;
 
-export interface StoredMarketDocument<Data = Sourced> {
+export interface StoredMarketDocument<Data = SourcedDocument> {
   data?: Data;
   /** The server's version of the data. */
   changedAt?: string | number;
@@ -106,15 +106,15 @@ export interface StoredMarketDocument<Data = Sourced> {
   at: number;
 }
 
-export interface Summaries {
-  mcap: CapNow;
+export interface DocumentSummaries {
+  mcap: CurrentCapitalisation;
   fng: { v?: Figure; c?: string; prev?: Figure };
-  difficulty: { difficulty?: Figure; next?: Forecast | null; last?: Partial<DifficultyAdjustment> | null };
+  difficulty: { difficulty?: Figure; next?: DifficultyForecast | null; last?: Partial<DifficultyAdjustment> | null };
   etf: { d?: string; total?: Figure };
 }
 
 export type DocumentListItem = {
-  [Id in MarketDocumentId]: { id: Id; summary?: Summaries[Id] | null; failAt?: Figure };
+  [Id in MarketDocumentId]: { id: Id; summary?: DocumentSummaries[Id] | null; failAt?: Figure };
 }[MarketDocumentId];
 
 export interface MarketDocumentList {
@@ -150,7 +150,7 @@ export interface TopCoin {
   spark?: number[];
 }
 
-export interface TopList {
+export interface TopCoinList {
   at: number;
   src: string;
   rows: TopCoin[];

@@ -9,9 +9,9 @@ export interface ChartPoint {
   l?: number;
 }
 
-type Points = readonly ChartPoint[];
+type ChartPoints = readonly ChartPoint[];
 
-function candleLength(points: Points, tfMs: number | null | undefined): number {
+function getCandleLength(points: ChartPoints, tfMs: number | null | undefined): number {
   if (tfMs && tfMs > 0) return tfMs;
   const last = points.at(-1);
   const before = points.at(-2);
@@ -22,21 +22,21 @@ function candleLength(points: Points, tfMs: number | null | undefined): number {
  * Returns the index of the candle that contains a moment. Returns -1 before the first candle and while the market was
  * closed.
  */
-function candleAt(points: Points, length: number, t: number): number {
+function findCandleIndex(points: ChartPoints, length: number, t: number): number {
   const last = binarySearch(0, points.length, (i) => (points[i]?.t ?? Infinity) <= t) - 1;
   const point = points[last];
   return point && t < point.t + length ? last : -1;
 }
 
 /** Calls `each` for every valid event that lies within a candle. */
-function placed(
+function forEachEventInCandle(
   series: EventSeries | null | undefined,
-  points: Points,
+  points: ChartPoints,
   length: number,
   each: (index: number, event: ChartEvent) => void,
 ): void {
   for (const event of series?.events ?? []) {
-    const index = candleAt(points, length, event.t);
+    const index = findCandleIndex(points, length, event.t);
     if (index >= 0 && Number.isFinite(event.usd) && (event.side === 'buy' || event.side === 'sell')) each(index, event);
   }
 }
@@ -62,14 +62,14 @@ const EDGE = 0.08;
 /** Combines big trades into bubbles for each candle. */
 export function bubbles(
   series: EventSeries | null | undefined,
-  candles: Points,
+  candles: ChartPoints,
   candleMs?: number | null,
 ): TradeBubbles {
-  const length = candleLength(candles, candleMs);
+  const length = getCandleLength(candles, candleMs);
   const cells = new Map<string, TradeBubble>();
   const at: TradeBubbles['at'] = candles.map(() => null);
   let count = 0;
-  placed(series, candles, length, (index, { t, usd, price, side }) => {
+  forEachEventInCandle(series, candles, length, (index, { t, usd, price, side }) => {
     if (!(usd > 0) || !(price > 0)) return;
     const f = Math.min(1 - EDGE, Math.max(EDGE, (t - (candles[index]?.t ?? t)) / length));
     const cell = `${index} ${side} ${Math.round(Math.log(price) / PRICE_CELL)}`;
@@ -90,23 +90,23 @@ export function bubbles(
   return { at, count };
 }
 
-export type CandleTotals = Record<TradeSide | 'total', (number | null)[]>;
+export type EventTotalsByCandle = Record<TradeSide | 'total', (number | null)[]>;
 
 /** Sums the dollars of each candle's events. Null where the events of a candle aren't completely known, never 0. */
 export function buckets(
   series: EventSeries | null | undefined,
-  candles: Points,
+  candles: ChartPoints,
   candleMs?: number | null,
-): CandleTotals {
-  const length = candleLength(candles, candleMs);
+): EventTotalsByCandle {
+  const length = getCandleLength(candles, candleMs);
   const known =
     series?.complete && series.from != null && series.to != null ? { from: series.from, to: series.to } : null;
   const total = candles.map(({ t }, index): number | null => {
     const end = Math.min(t + length, candles[index + 1]?.t ?? Infinity);
     return known && t >= known.from && end <= known.to ? 0 : null;
   });
-  const totals: CandleTotals = { buy: [...total], sell: [...total], total };
-  placed(series, candles, length, (index, { usd, side }) => {
+  const totals: EventTotalsByCandle = { buy: [...total], sell: [...total], total };
+  forEachEventInCandle(series, candles, length, (index, { usd, side }) => {
     totals[side][index] = (totals[side][index] ?? 0) + usd;
     total[index] = (total[index] ?? 0) + usd;
   });
@@ -130,7 +130,7 @@ export interface LiquidationDots {
  * Moves a liquidation's price into the candle's range. Some exchanges report the bankruptcy price, at which nothing was
  * traded.
  */
-function intoCandle(dot: LiquidationDot, { h, l }: ChartPoint): void {
+function movePriceIntoCandle(dot: LiquidationDot, { h, l }: ChartPoint): void {
   if (!h || !l || h <= 0 || l <= 0 || (dot.price >= l && dot.price <= h)) return;
   dot.reported = dot.price;
   dot.price = dot.price > h ? h : l;
@@ -139,11 +139,11 @@ function intoCandle(dot: LiquidationDot, { h, l }: ChartPoint): void {
 /** Combines liquidations into one dot for longs and one for shorts per candle. */
 export function dots(
   series: EventSeries | null | undefined,
-  candles: Points,
+  candles: ChartPoints,
   candleMs?: number | null,
 ): (LiquidationDots | null)[] {
   const at: (LiquidationDots | null)[] = candles.map(() => null);
-  placed(series, candles, candleLength(candles, candleMs), (index, { usd, price, side, n = 1 }) => {
+  forEachEventInCandle(series, candles, getCandleLength(candles, candleMs), (index, { usd, price, side, n = 1 }) => {
     if (!(usd > 0) || !(price > 0)) return;
     const here = (at[index] ??= {});
     const dot = (here[side === 'sell' ? 'long' : 'short'] ??= { usd: 0, price: 0, n: 0 });
@@ -153,7 +153,7 @@ export function dots(
   });
   for (const [index, here] of at.entries()) {
     const point = candles[index];
-    for (const dot of [here?.long, here?.short]) if (dot && point) intoCandle(dot, point);
+    for (const dot of [here?.long, here?.short]) if (dot && point) movePriceIntoCandle(dot, point);
   }
   return at;
 }

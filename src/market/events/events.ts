@@ -46,7 +46,7 @@ export interface EventSeries {
   keepDays?: number | null;
 }
 
-export function missing(state: 'unavailable' | 'unsupported', source = ''): EventSeries {
+export function createEmptySeries(state: 'unavailable' | 'unsupported', source = ''): EventSeries {
   return { state, source, events: [], complete: false, from: null, to: null };
 }
 
@@ -58,7 +58,7 @@ export interface EventPeriod {
 const NO_ID = new Set(['', 'undefined', 'null']);
 
 /** Returns the valid events of a period, without duplicates and in ascending order. */
-export function normalize(events: readonly RawChartEvent[], { from, to }: EventPeriod, minUsd = 0): ChartEvent[] {
+export function normalizeEvents(events: readonly RawChartEvent[], { from, to }: EventPeriod, minUsd = 0): ChartEvent[] {
   const seen = new Set<string>();
   const sound = events.filter((event): event is ChartEvent => {
     const { id, t, usd, side, ex } = event;
@@ -103,6 +103,6 @@ export interface EventMarket {
 const QUOTED_IN_DOLLARS = /^([A-Za-z0-9_-]+?)[-_]?(?:USDT|USDC|USD)$/i;
 
 /** Returns the coin of a pair against USDT, USDC or USD; null for other pairs. */
-export function coinOf(symbol: string): string | null {
+export function getDollarPairCoin(symbol: string): string | null {
   return QUOTED_IN_DOLLARS.exec(symbol)?.[1]?.toUpperCase() ?? null;
 }

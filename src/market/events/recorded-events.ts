@@ -2,7 +2,14 @@
 import { isCoolingDown } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
-import { coinOf, missing, normalize, type EventMarket, type EventSeries, type RawChartEvent } from './events';
+import {
+  getDollarPairCoin,
+  createEmptySeries,
+  normalizeEvents,
+  type EventMarket,
+  type EventSeries,
+  type RawChartEvent,
+} from './events';
 import { NAMES } from '../exchanges/exchanges';
 
 /** The futures exchanges whose liquidations the server records. */
@@ -13,29 +20,29 @@ export const LIQ_NAMES: Readonly<Record<string, string | undefined>> = {
 };
 
 /** The exchange id that recorded big trades have. */
-export const FUTURES_EXCHANGE = 'binance-f';
+export const FUTURES_TRADES_EXCHANGE = 'binance-f';
 const TRADES_TIMEOUT = 12_000;
 const BARS_TIMEOUT = 15_000;
 /** A path that the server doesn't support isn't requested again for this long. */
-const ABSENT = HOUR;
+const UNSUPPORTED_PATH_COOLDOWN = HOUR;
 const MOST_BARS = 20_000;
 const PAGE = 200;
 const MAX_PAGES = 5;
 
 const absentUntil = new Map<string, number>();
 
-async function ask(
+async function requestServer(
   path: string,
   query: Record<string, string | number>,
   timeout: number,
 ): Promise<Record<string, unknown>> {
   const server = QZ.server;
-  if (!server || isCoolingDown(absentUntil.get(path), ABSENT)) throw new Error(path);
+  if (!server || isCoolingDown(absentUntil.get(path), UNSUPPORTED_PATH_COOLDOWN)) throw new Error(path);
   try {
     const text = new URLSearchParams(Object.entries(query).map(([name, value]) => [name, String(value)]));
     return ((await server.request('GET', `${path}?${text}`, undefined, { timeout })) ?? {}) as Record<string, unknown>;
   } catch (error) {
-    if ((error as { status?: number }).status === 404) absentUntil.set(path, Date.now() + ABSENT);
+    if ((error as { status?: number }).status === 404) absentUntil.set(path, Date.now() + UNSUPPORTED_PATH_COOLDOWN);
     throw error;
   }
 }
@@ -59,11 +66,11 @@ export async function fetchRecordedTrades(
   to: number,
   minUsd: number,
 ): Promise<RecordedTrades | null> {
-  const coin = coinOf(market.sym);
+  const coin = getDollarPairCoin(market.sym);
   if (!QZ.server?.enabled() || market.ex === 'tv' || !coin || !/^[A-Z0-9]{2,15}$/.test(coin)) return null;
   try {
     const query = { sym: coin, from: Math.floor(from), to: Math.floor(to), min: Math.floor(minUsd) };
-    const answer = await ask('/bigtrades', query, TRADES_TIMEOUT);
+    const answer = await requestServer('/bigtrades', query, TRADES_TIMEOUT);
     if (!Array.isArray(answer.items)) return null;
     const events = (answer.items as [t: number, side: string, price: number, usd: number, n?: number][]).map(
       ([t, side, price, usd, n]): RawChartEvent => ({
@@ -73,7 +80,7 @@ export async function fetchRecordedTrades(
         price,
         usd,
         ...(n ? { n } : {}),
-        ex: FUTURES_EXCHANGE,
+        ex: FUTURES_TRADES_EXCHANGE,
         sym: coin,
       }),
     );
@@ -97,18 +104,18 @@ export interface LiquidationQuery extends EventMarket {
   scope: 'all' | 'venue';
 }
 
-interface Forced {
+interface LiquidationValues {
   usd: number;
   price: number;
   side: string;
 }
 
-interface LiquidationBar extends Forced {
+interface LiquidationBar extends LiquidationValues {
   t: number;
   n?: number;
 }
 
-interface Liquidation extends Forced {
+interface Liquidation extends LiquidationValues {
   /** Later liquidations have higher ids. */
   id: number;
   at: number;
@@ -118,32 +125,36 @@ interface Liquidation extends Forced {
 }
 
 /** The liquidation of a long position is a sale, that of a short position a purchase. */
-function forcedSide(side: string): string | null {
+function getForcedTradeSide(side: string): string | null {
   return side === 'long' ? 'sell' : side === 'short' ? 'buy' : null;
 }
 
-type Part = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete' | 'since'> & { bars?: true };
+type LiquidationPart = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete' | 'since'> & { bars?: true };
 
 /** Requests liquidations summed by candle, which is enough for a chart. */
-async function inBars(query: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
+async function fetchInBars(query: LiquidationQuery, coin: string, exchanges: string): Promise<LiquidationPart> {
   if (!(query.tf > 0)) throw new Error('no candle length');
   const bar = Math.min(DAY, Math.max(MINUTE, Math.floor(query.tf)));
   const to = Math.floor(query.to);
   const from = Math.max(Math.floor(query.from / bar) * bar, (Math.ceil(to / bar) - MOST_BARS) * bar);
-  const answer = await ask('/liq/bars', { sym: coin, ex: exchanges, from, to, min: query.min, tf: bar }, BARS_TIMEOUT);
+  const answer = await requestServer(
+    '/liq/bars',
+    { sym: coin, ex: exchanges, from, to, min: query.min, tf: bar },
+    BARS_TIMEOUT,
+  );
   if (!Array.isArray(answer.bars)) throw new Error('Invalid liquidation bars');
   const found = (answer.bars as LiquidationBar[]).map(({ t, usd, price, side, n }): RawChartEvent => ({
     id: `b${t}${side}`,
     t,
     usd,
     price,
-    side: forcedSide(side),
+    side: getForcedTradeSide(side),
     ...(n ? { n } : {}),
     ex: exchanges,
     sym: coin,
   }));
   return {
-    events: normalize(found, { from, to: query.to }),
+    events: normalizeEvents(found, { from, to: query.to }),
     archiveComplete: true,
     from,
     to: Math.min(query.to, Date.now()),
@@ -153,7 +164,7 @@ async function inBars(query: LiquidationQuery, coin: string, exchanges: string):
 }
 
 /** Requests single liquidations in pages, the newest first. */
-async function inPages(request: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
+async function fetchInPages(request: LiquidationQuery, coin: string, exchanges: string): Promise<LiquidationPart> {
   const { from, to, min } = request;
   const found: RawChartEvent[] = [];
   let archiveComplete = false;
@@ -161,11 +172,20 @@ async function inPages(request: LiquidationQuery, coin: string, exchanges: strin
   for (let page = 0; page < MAX_PAGES; page++) {
     try {
       const query = { sym: coin, ex: exchanges, from: Math.floor(from), to: Math.floor(to), min, limit: PAGE };
-      const answer = await ask('/liq', before === null ? query : { ...query, before }, TRADES_TIMEOUT);
+      const answer = await requestServer('/liq', before === null ? query : { ...query, before }, TRADES_TIMEOUT);
       if (!Array.isArray(answer.items)) throw new Error('Invalid liquidation response');
       const items = answer.items as Liquidation[];
       for (const { id, at, usd, price, side, ex, sym, pair } of items) {
-        found.push({ id: String(id), t: at, usd, price, side: forcedSide(side), ex, sym, ...(pair ? { pair } : {}) });
+        found.push({
+          id: String(id),
+          t: at,
+          usd,
+          price,
+          side: getForcedTradeSide(side),
+          ex,
+          sym,
+          ...(pair ? { pair } : {}),
+        });
       }
       if (!answer.more || items.length === 0) {
         archiveComplete = answer.more === false;
@@ -179,21 +199,21 @@ async function inPages(request: LiquidationQuery, coin: string, exchanges: strin
       break;
     }
   }
-  return { events: normalize(found, { from, to }, min), archiveComplete, from, to: Math.min(to, Date.now()) };
+  return { events: normalizeEvents(found, { from, to }, min), archiveComplete, from, to: Math.min(to, Date.now()) };
 }
 
-export async function liquidations(query: LiquidationQuery): Promise<EventSeries> {
-  const coin = query.ex === 'tv' ? null : coinOf(query.sym);
-  if (!coin) return missing('unsupported');
+export async function fetchLiquidations(query: LiquidationQuery): Promise<EventSeries> {
+  const coin = query.ex === 'tv' ? null : getDollarPairCoin(query.sym);
+  if (!coin) return createEmptySeries('unsupported');
   const asked = LIQ.filter((id) => query.scope === 'all' || id === query.ex);
   const exchanges = asked.length > 0 ? asked : LIQ;
   const source = `${exchanges.map((id) => LIQ_NAMES[id]).join(' + ')} · futures`;
-  if (!QZ.server?.enabled()) return missing('unavailable', source);
+  if (!QZ.server?.enabled()) return createEmptySeries('unavailable', source);
   const list = exchanges.join(',');
   try {
-    const part = await inBars(query, coin, list).catch(() => inPages(query, coin, list));
+    const part = await fetchInBars(query, coin, list).catch(() => fetchInPages(query, coin, list));
     return { state: 'partial', source, market: 'futures', sym: coin, complete: false, recorded: true, ...part };
   } catch {
-    return missing('unavailable', source);
+    return createEmptySeries('unavailable', source);
   }
 }

@@ -1,14 +1,22 @@
 /** The latest trades that the exchanges publish, combined into orders. */
 import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
-import { missing, normalize, orders, coinOf, type EventMarket, type EventSeries, type RawChartEvent } from './events';
+import {
+  createEmptySeries,
+  normalizeEvents,
+  orders,
+  getDollarPairCoin,
+  type EventMarket,
+  type EventSeries,
+  type RawChartEvent,
+} from './events';
 import { ex } from '../ex';
 import { aggregateSymbol, AVERAGE_EXCHANGE, NAMES } from '../exchanges/exchanges';
 import { convertTradesToEvents, TRADE_LISTS } from './trade-lists';
 
 const TIMEOUT = 12_000;
 
-function listsTrades(exchange: string): boolean {
+function publishesTrades(exchange: string): boolean {
   return Object.hasOwn(TRADE_LISTS, exchange);
 }
 
@@ -16,8 +24,8 @@ function listsTrades(exchange: string): boolean {
  * Creates a series from the latest trades. Its period begins after the oldest millisecond, whose trades may be
  * incomplete.
  */
-function snapshot(source: string, sym: string, found: readonly RawChartEvent[]): EventSeries {
-  const events = normalize(found, { from: 0, to: Date.now() + 60_000 });
+function createTradeSeries(source: string, sym: string, found: readonly RawChartEvent[]): EventSeries {
+  const events = normalizeEvents(found, { from: 0, to: Date.now() + 60_000 });
   return {
     state: 'partial',
     source,
@@ -31,19 +39,19 @@ function snapshot(source: string, sym: string, found: readonly RawChartEvent[]):
 }
 
 /** Requests the latest trades of one exchange. */
-export async function trades(market: EventMarket): Promise<EventSeries> {
+export async function fetchLatestTrades(market: EventMarket): Promise<EventSeries> {
   const list = TRADE_LISTS[market.ex];
-  if (!list || !coinOf(market.sym)) return missing('unsupported');
+  if (!list || !getDollarPairCoin(market.sym)) return createEmptySeries('unsupported');
   const source = `${NAMES[market.ex]} · spot`;
   try {
     const found = convertTradesToEvents(list.read(await net.json(list.url(market.sym), TIMEOUT)), market);
-    return snapshot(source, market.sym, orders(found));
+    return createTradeSeries(source, market.sym, orders(found));
   } catch {
-    return missing('unavailable', source);
+    return createEmptySeries('unavailable', source);
   }
 }
 
-function named(exchanges: readonly string[], separator: string): string {
+function joinExchangeNames(exchanges: readonly string[], separator: string): string {
   return exchanges.map((id) => NAMES[id] ?? id).join(separator);
 }
 
@@ -51,25 +59,25 @@ function named(exchanges: readonly string[], separator: string): string {
  * Requests the latest trades for an average price, from each exchange that is part of the average and publishes its
  * trades.
  */
-export async function aggregateTrades(
+export async function fetchAverageTrades(
   sym: string,
   fetchTrades: (market: EventMarket) => Promise<EventSeries>,
 ): Promise<EventSeries> {
   const pair = /^[A-Z0-9]+USDT$/i.test(sym) ? sym.toUpperCase() : null;
-  if (!pair) return missing('unsupported');
+  if (!pair) return createEmptySeries('unsupported');
   const quote = await ex.listings(AVERAGE_EXCHANGE, pair).catch(() => null);
-  if (!quote) return missing('unavailable');
+  if (!quote) return createEmptySeries('unavailable');
 
-  const unlisted = quote.failures.filter(listsTrades);
+  const unlisted = quote.failures.filter(publishesTrades);
   const asked = quote.listings.filter(
     (listing, index, all) =>
       listing.included &&
-      listsTrades(listing.ex) &&
+      publishesTrades(listing.ex) &&
       all.findIndex((other) => other.ex === listing.ex) === index &&
       aggregateSymbol(listing.ex, listing.sym) === pair,
   );
   if (asked.length === 0) {
-    return { ...missing(unlisted.length > 0 ? 'unavailable' : 'unsupported'), failedSources: unlisted };
+    return { ...createEmptySeries(unlisted.length > 0 ? 'unavailable' : 'unsupported'), failedSources: unlisted };
   }
   const answers = await Promise.all(
     asked.map(async (listing) => ({ id: listing.ex, series: await fetchTrades(listing) })),
@@ -78,8 +86,8 @@ export async function aggregateTrades(
   const sources = good.map(({ id }) => id);
   const failedSources = [...unlisted, ...answers.filter((answer) => !good.includes(answer)).map(({ id }) => id)];
   return {
-    ...snapshot(
-      sources.length > 0 ? `${named(sources, ' + ')} · spot` : '',
+    ...createTradeSeries(
+      sources.length > 0 ? `${joinExchangeNames(sources, ' + ')} · spot` : '',
       sym,
       good.flatMap(({ series }) => series.events),
     ),
@@ -90,6 +98,8 @@ export async function aggregateTrades(
     sources,
     failedSources,
     message:
-      failedSources.length > 0 ? T('Недоступные источники: {sources}', { sources: named(failedSources, ', ') }) : '',
+      failedSources.length > 0
+        ? T('Недоступные источники: {sources}', { sources: joinExchangeNames(failedSources, ', ') })
+        : '',
   };
 }

@@ -17,22 +17,22 @@ interface TradeList {
 
 type Fields = Record<string, unknown>;
 
-function listOf(value: unknown, failure: string): Fields[] {
+function requireTradeList(value: unknown, failure: string): Fields[] {
   if (!Array.isArray(value)) throw new Error(failure);
   return value as Fields[];
 }
 
 /** Returns the taker's side. When the buyer was the maker, the taker sold. */
-function takerSide(buyerMade: unknown): string | null {
+function getTakerSide(buyerMade: unknown): string | null {
   return buyerMade == null ? null : buyerMade ? 'sell' : 'buy';
 }
 
 /** Reads Binance's aggregated or single trades. */
 export function parseAggregatedTrades(answer: unknown): Trade[] {
-  return listOf(answer, 'Invalid trade response').map((item) => ({
+  return requireTradeList(answer, 'Invalid trade response').map((item) => ({
     id: item.a ?? item.f ?? item.id,
     t: item.T ?? item.time,
-    side: takerSide(item.m ?? item.isBuyerMaker),
+    side: getTakerSide(item.m ?? item.isBuyerMaker),
     price: item.p ?? item.price,
     qty: item.q ?? item.qty,
   }));
@@ -51,7 +51,7 @@ function readNamelessTrades(answer: unknown): Trade[] {
 }
 
 /** Returns the response as an object. Throws when its status field doesn't report success. */
-function accepted(answer: unknown, code: string, success: unknown, failure: string): Fields {
+function requireSuccess(answer: unknown, code: string, success: unknown, failure: string): Fields {
   const body = (answer ?? {}) as Fields;
   if (body[code] !== success) throw new Error(failure);
   return body;
@@ -73,8 +73,8 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
       `https://${HOSTS.bybit}/v5/market/recent-trade?category=spot&symbol=${encodeURIComponent(symbol)}&limit=60`,
     read: (answer) => {
       const failure = 'Invalid Bybit trades';
-      const result = accepted(answer, 'retCode', 0, failure).result as Fields | null;
-      return listOf(result?.list, failure).map((item) => ({
+      const result = requireSuccess(answer, 'retCode', 0, failure).result as Fields | null;
+      return requireTradeList(result?.list, failure).map((item) => ({
         id: item.execId,
         t: item.time,
         side: String(item.side).toLowerCase(),
@@ -87,7 +87,7 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
     url: (symbol) => `https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(symbol)}&limit=500`,
     read: (answer) => {
       const failure = 'Invalid OKX trades';
-      return listOf(accepted(answer, 'code', '0', failure).data, failure).map((item) => ({
+      return requireTradeList(requireSuccess(answer, 'code', '0', failure).data, failure).map((item) => ({
         id: item.tradeId,
         t: item.ts,
         side: String(item.side).toLowerCase(),

@@ -5,7 +5,7 @@
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import type { ChartEvent, TradeSide } from './events';
-import { FUTURES_EXCHANGE } from './recorded-events';
+import { FUTURES_TRADES_EXCHANGE } from './recorded-events';
 import type { InstrumentKey } from '../types';
 
 const FILE = 'qz-bigtape';
@@ -28,14 +28,14 @@ let saving: ReturnType<typeof setTimeout> | null = null;
  * Returns the key under which an event is stored. The first order of a later list may be cut off, with another id and a
  * smaller size. So of an exchange's orders with the same side and millisecond only the largest is stored.
  */
-function identity({ ex, id, t, side }: ChartEvent): string {
-  return ex === FUTURES_EXCHANGE ? `${ex}:${id}` : `${ex}:${t}:${side}`;
+function getOrderKey({ ex, id, t, side }: ChartEvent): string {
+  return ex === FUTURES_TRADES_EXCHANGE ? `${ex}:${id}` : `${ex}:${t}:${side}`;
 }
 
-function add(tape: Tape, events: readonly ChartEvent[]): boolean {
+function addEvents(tape: Tape, events: readonly ChartEvent[]): boolean {
   let changed = false;
   for (const event of events) {
-    const name = identity(event);
+    const name = getOrderKey(event);
     const known = tape.known.get(name);
     if (known && known.usd >= event.usd) continue;
     tape.known.set(name, event);
@@ -43,46 +43,46 @@ function add(tape: Tape, events: readonly ChartEvent[]): boolean {
   }
   if (!changed) return false;
   tape.events = [...tape.known.values()].toSorted((a, b) => a.t - b.t);
-  for (const old of tape.events.splice(0, tape.events.length - MOST)) tape.known.delete(identity(old));
+  for (const old of tape.events.splice(0, tape.events.length - MOST)) tape.known.delete(getOrderKey(old));
   return true;
 }
 
-function tapeFor(all: Map<InstrumentKey, Tape>, key: InstrumentKey): Tape {
+function getTape(all: Map<InstrumentKey, Tape>, key: InstrumentKey): Tape {
   const tape = all.get(key) ?? { events: [], known: new Map<string, ChartEvent>() };
   all.set(key, tape);
   return tape;
 }
 
-function addStored(all: Map<InstrumentKey, Tape>): void {
+function addStoredEvents(all: Map<InstrumentKey, Tape>): void {
   const file = store.loadAux(FILE) as { v?: number; t?: Record<InstrumentKey, TapeRow[]> } | null;
   if (file?.v !== 1) return;
   for (const [key, rows] of Object.entries(file.t ?? {})) {
-    add(
-      tapeFor(all, key),
+    addEvents(
+      getTape(all, key),
       rows.map(([id, t, side, price, usd, ex, sym]) => ({ id, t, side, price, usd, ex, sym })),
     );
   }
 }
 
-function open(): Map<InstrumentKey, Tape> {
+function loadTapes(): Map<InstrumentKey, Tape> {
   if (!tapes) {
     tapes = new Map();
-    addStored(tapes);
+    addStoredEvents(tapes);
   }
   return tapes;
 }
 
 /** Another browser tab has stored its trades. */
 QZ.on('aux:changed', (name) => {
-  if (name === FILE && tapes) addStored(tapes);
+  if (name === FILE && tapes) addStoredEvents(tapes);
 });
 
-function newest(tape: Tape): number {
+function getNewestTime(tape: Tape): number {
   return tape.events.at(-1)?.t ?? 0;
 }
 
 function save(): void {
-  const kept = [...open()].toSorted(([, a], [, b]) => newest(b) - newest(a)).slice(0, STORED_TAPES);
+  const kept = [...loadTapes()].toSorted(([, a], [, b]) => getNewestTime(b) - getNewestTime(a)).slice(0, STORED_TAPES);
   const t = Object.fromEntries(
     kept.map(([key, { events }]): [InstrumentKey, TapeRow[]] => [
       key,
@@ -104,8 +104,8 @@ function save(): void {
 
 /** Adds trades to those collected for an instrument, and returns all of them. */
 export function tapeOf(key: InstrumentKey, events: readonly ChartEvent[]): readonly ChartEvent[] {
-  const tape = tapeFor(open(), key);
-  if (add(tape, events)) {
+  const tape = getTape(loadTapes(), key);
+  if (addEvents(tape, events)) {
     if (saving) clearTimeout(saving);
     saving = setTimeout(save, SAVE_AFTER);
   }

@@ -91,4 +91,4 @@ export function getCoinName(ticker: string): string {
   return listCoinNames(ticker)[0] ?? '';
 }
 
-export const NAMED_COINS = Object.keys(NAMES);
+export const TICKERS_WITH_NAMES = Object.keys(NAMES);

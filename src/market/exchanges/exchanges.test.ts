@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { newDb } from '../../diary/document/document';
-import { migrateDrawings } from './drawing-keys';
+import { migrateDrawings } from './migrate-drawings';
 import { aggregateSymbol, baseOf, key, marketKey, parse, symFor } from './exchanges';
 
 it('reads and writes market keys', () => {

@@ -51,13 +51,13 @@ export function key(source: string | null | undefined, symbol: string): MarketKe
   return !source || source === DEFAULT_EXCHANGE ? symbol : `${source}:${symbol}`;
 }
 
-export interface MarketName {
+export interface ParsedMarketKey {
   ex: string;
   sym: string;
 }
 
 /** Splits a market key into exchange and symbol. */
-export function parse(marketKey: MarketKey): MarketName {
+export function parse(marketKey: MarketKey): ParsedMarketKey {
   const colon = marketKey.indexOf(':');
   const source = marketKey.slice(0, Math.max(0, colon));
   return source && is(source)
@@ -80,18 +80,18 @@ export function marketKey(source: string | null | undefined, symbol: string): Ma
   return pair ? key(AVERAGE_EXCHANGE, pair) : key(source, symbol);
 }
 
-function exchangeOf(source: string | null | undefined): Exchange {
+function getExchange(source: string | null | undefined): Exchange {
   return EXCHANGES[source && isExchangeId(source) ? source : DEFAULT_EXCHANGE];
 }
 
 /** Writes a pair in upper or lower case, as its exchange does. */
 export function applyExchangeLetterCase(source: string | null | undefined, pair: string): string {
-  return exchangeOf(source).smallLetters ? pair.toLowerCase() : pair.toUpperCase();
+  return getExchange(source).smallLetters ? pair.toLowerCase() : pair.toUpperCase();
 }
 
 /** Returns a pair's symbol as the exchange writes it. */
 export function symFor(source: string, base: string, quote = 'USDT'): string {
-  return applyExchangeLetterCase(source, base + exchangeOf(source).separator + quote);
+  return applyExchangeLetterCase(source, base + getExchange(source).separator + quote);
 }
 
 /** Returns the coin of a pair's symbol. */

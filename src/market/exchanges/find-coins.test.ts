@@ -7,7 +7,7 @@ const LISTED = 'BTCDOM BCH ETC BITCOIN BTC ETH ENA SOL TUSD T TON DOGE NVDAX NVD
 
 function found(typed: string): string {
   const coins = new CoinSearch(typed);
-  const bases = LISTED.filter(({ base }) => coins.matchesTicker(base)).toSorted(coins.order);
+  const bases = LISTED.filter(({ base }) => coins.matchesTicker(base)).toSorted(coins.compareByRelevance);
   return bases.map(({ base }) => base).join(' ');
 }
 

@@ -1,87 +1,89 @@
 /** Finds coins by their ticker, by their name in any of the app's languages, or by a pair in any spelling. */
 import { normalizeForSearch } from '../../foundation/text/letter-case';
-import { listCoinNames, NAMED_COINS } from './coin-names';
+import { listCoinNames, TICKERS_WITH_NAMES } from './coin-names';
 import { isTokenizedShare } from './exchanges';
 
 /**
  * Letters that Russian, Ukrainian and Belarusian write differently for the same sound, as in "Биткойн" and "Біткоїн".
  */
-const ALIKE = new Map(Object.entries({ й: 'и', ы: 'и', э: 'е' }));
+const SIMILAR_LETTERS = new Map(Object.entries({ й: 'и', ы: 'и', э: 'е' }));
 
-function lettersOf(text: string): string {
+function normalizeLetters(text: string): string {
   const plain = normalizeForSearch(text).replace(/\s+/g, '');
-  return plain.replace(/./g, (letter) => ALIKE.get(letter) ?? letter);
+  return plain.replace(/./g, (letter) => SIMILAR_LETTERS.get(letter) ?? letter);
 }
 
-const words = new Map<string, readonly string[]>();
+const namesByTicker = new Map<string, readonly string[]>();
 
 /**
  * Returns the ticker and the names of a coin. The result is cached, because thousands of coins are compared after each
  * typed character.
  */
-function wordsFor(ticker: string): readonly string[] {
-  const known = words.get(ticker);
+function listSearchableNames(ticker: string): readonly string[] {
+  const known = namesByTicker.get(ticker);
   if (known) return known;
-  const made = [ticker, ...listCoinNames(ticker.toUpperCase())].map(lettersOf);
-  words.set(ticker, made);
+  const made = [ticker, ...listCoinNames(ticker.toUpperCase())].map(normalizeLetters);
+  namesByTicker.set(ticker, made);
   return made;
 }
 
-interface Listed {
+interface ListedCoin {
   base: string;
 }
 
-const coinOfPair = (typed: string): string => typed.trim().split(/[/_-]/)[0] ?? '';
+const getTypedCoin = (typed: string): string => typed.trim().split(/[/_-]/)[0] ?? '';
 
 export class CoinSearch {
   /** The typed text without "USDT" at its end, so that "btcusdt", "BTC/USDT" and "btc" find the same coin. */
-  private readonly asked: string;
-  private readonly whole: string;
+  private readonly coinQuery: string;
+  private readonly fullQuery: string;
 
   constructor(typed: string) {
-    this.whole = lettersOf(coinOfPair(typed));
-    this.asked = this.whole.replace(/usdt$/, '');
+    this.fullQuery = normalizeLetters(getTypedCoin(typed));
+    this.coinQuery = this.fullQuery.replace(/usdt$/, '');
   }
 
   /** Whether nothing was typed, or only "USDT". */
   get isEmpty(): boolean {
-    return this.asked === '';
+    return this.coinQuery === '';
   }
 
   /** The ticker of the well-known coin whose whole ticker or name was typed. */
-  get known(): string | undefined {
-    return NAMED_COINS.find((ticker) => this.names(ticker));
+  get knownTicker(): string | undefined {
+    return TICKERS_WITH_NAMES.find((ticker) => this.matchesExactly(ticker));
   }
 
   matchesTicker(ticker: string): boolean {
-    return this.wordOf(ticker) !== undefined;
+    return this.findMatchingName(ticker) !== undefined;
   }
 
   /** Whether the typed text is the coin's whole ticker or name. */
-  names(ticker: string): boolean {
-    return wordsFor(ticker).includes(this.asked);
+  matchesExactly(ticker: string): boolean {
+    return listSearchableNames(ticker).includes(this.coinQuery);
   }
 
   /**
    * Compares two search results. Exact matches come first, including the tokenised share of a typed ticker, then
    * shorter tickers, then shorter names.
    */
-  readonly order = (a: Listed, b: Listed): number =>
-    this.place(a) - this.place(b) || a.base.length - b.base.length || this.rest(a) - this.rest(b);
+  readonly compareByRelevance = (a: ListedCoin, b: ListedCoin): number =>
+    this.rankExactMatch(a) - this.rankExactMatch(b) ||
+    a.base.length - b.base.length ||
+    this.getMatchLength(a) - this.getMatchLength(b);
 
-  private place({ base }: Listed): number {
-    const isNamed = this.names(base) || (isTokenizedShare(base) && this.names(base.slice(0, -2)));
+  private rankExactMatch({ base }: ListedCoin): number {
+    const isNamed = this.matchesExactly(base) || (isTokenizedShare(base) && this.matchesExactly(base.slice(0, -2)));
     return isNamed ? 0 : 1;
   }
 
-  private rest({ base }: Listed): number {
-    return this.wordOf(base)?.length ?? 0;
+  private getMatchLength({ base }: ListedCoin): number {
+    return this.findMatchingName(base)?.length ?? 0;
   }
 
-  private wordOf(ticker: string): string | undefined {
+  private findMatchingName(ticker: string): string | undefined {
     if (this.isEmpty) return undefined;
-    const own = wordsFor(ticker);
-    return own.find((word) => word.startsWith(this.asked)) ?? own.find((word) => `${word}usd` === this.whole);
+    const own = listSearchableNames(ticker);
+    return own.find((word) => word.startsWith(this.coinQuery)) ?? own.find((word) => `${word}usd` === this.fullQuery);
   }
 }
 
@@ -92,5 +94,5 @@ export function parseTickerInput(typed: string): string {
     // Removes the second currency of a pair, which has three letters or more. Other separators are typing errors.
     .replace(/[/_-]\s*[A-Z]{3,}\s*$/, '')
     .replace(/[^A-Z0-9]/g, '');
-  return new CoinSearch(typed).known ?? plain.replace(/USDT$/, '');
+  return new CoinSearch(typed).knownTicker ?? plain.replace(/USDT$/, '');
 }

@@ -2,14 +2,14 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import type { Ticker } from './adapters/adapter';
-import { baseOf, isExchangeId, isTokenizedShare, type MarketName, NAMES } from './exchanges';
+import { baseOf, isExchangeId, isTokenizedShare, type ParsedMarketKey, NAMES } from './exchanges';
 import { parseMexcTimeframe } from '../bars/intervals';
 import { adapters } from './page-adapters';
 import { guarded } from './blocked-exchanges';
 import type { Candles } from '../types';
-import { fetchVenueCandles } from './venue-candles';
+import { fetchCandlesFromAdapter } from './venue-candles';
 
-export interface PairEntry {
+export interface MarketPair {
   sym: string;
   base: string;
   p: number | null;
@@ -19,46 +19,46 @@ export interface PairEntry {
   venues?: string[];
 }
 
-const DIRECTORY_MS = 6 * HOUR;
-const directories = new Map<string, { at: number; pairs: PairEntry[] }>();
+const PAIR_LIST_MAX_AGE_MS = 6 * HOUR;
+const pairLists = new Map<string, { at: number; pairs: MarketPair[] }>();
 
-function adapterOf(exchange: string) {
+function getAdapter(exchange: string) {
   if (!isExchangeId(exchange)) throw new Error(exchange);
   return adapters[exchange];
 }
 
-export function fetchExchangeTicker({ ex, sym }: MarketName): Promise<Ticker> {
-  return guarded(ex, () => adapterOf(ex).ticker(sym));
+export function fetchExchangeTicker({ ex, sym }: ParsedMarketKey): Promise<Ticker> {
+  return guarded(ex, () => getAdapter(ex).ticker(sym));
 }
 
-export function fetchExchangePrice({ ex, sym }: MarketName): Promise<number> {
+export function fetchExchangePrice({ ex, sym }: ParsedMarketKey): Promise<number> {
   return guarded(ex, async () => {
-    const adapter = adapterOf(ex);
+    const adapter = getAdapter(ex);
     return adapter.price ? adapter.price(sym) : (await adapter.ticker(sym)).p;
   });
 }
 
 export function fetchExchangeCandles(
-  { ex, sym }: MarketName,
+  { ex, sym }: ParsedMarketKey,
   timeframe: string,
   from: number,
   to: number,
 ): Promise<Candles> {
   return guarded(ex, async () =>
-    fetchVenueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, parseMexcTimeframe(timeframe), from, to),
+    fetchCandlesFromAdapter(getAdapter(ex), NAMES[ex] ?? ex, sym, parseMexcTimeframe(timeframe), from, to),
   );
 }
 
 /** Returns the exchange's pairs against USDT. */
-export async function fetchExchangePairs(exchange: string): Promise<PairEntry[]> {
-  const known = directories.get(exchange);
-  if (known && !isOlderThan(known.at, DIRECTORY_MS)) return known.pairs;
-  const listed = await guarded(exchange, async () => adapterOf(exchange).symbols());
+export async function fetchExchangePairs(exchange: string): Promise<MarketPair[]> {
+  const known = pairLists.get(exchange);
+  if (known && !isOlderThan(known.at, PAIR_LIST_MAX_AGE_MS)) return known.pairs;
+  const listed = await guarded(exchange, async () => getAdapter(exchange).symbols());
   const pairs = listed.flatMap(({ sym, p }) => {
     if (!/USDT$/i.test(sym.replace(/[-_]/, ''))) return [];
     const base = baseOf(exchange, sym);
     return [{ sym, base, p, stock: isTokenizedShare(base) }];
   });
-  directories.set(exchange, { at: Date.now(), pairs });
+  pairLists.set(exchange, { at: Date.now(), pairs });
   return pairs;
 }

@@ -5,6 +5,6 @@ import { net } from '../../foundation/net';
 import { createExchangeAdapters } from './adapters';
 import type { FetchJson } from './adapters/adapter';
 
-const ask: FetchJson = (url, timeoutMs, options) => net.json(url, timeoutMs, options);
+const fetchJson: FetchJson = (url, timeoutMs, options) => net.json(url, timeoutMs, options);
 
-export const adapters = createExchangeAdapters(ask);
+export const adapters = createExchangeAdapters(fetchJson);

@@ -4,8 +4,14 @@ import { HOUR } from '../../foundation/time/durations';
 import { store } from '../../foundation/store';
 import { pause } from '../../foundation/time/waiting';
 import { aggregateSymbol, type ExchangeId, isExchangeId, LIST } from './exchanges';
-import { onSnapshot, snapshot, SNAPSHOT_MAX_AGE_MS, type SnapshotRow, fetchSnapshots } from './snapshots';
-import { within } from '../requests/time-limits';
+import {
+  onExchangeSnapshot,
+  getExchangeSnapshot,
+  SNAPSHOT_MAX_AGE_MS,
+  type ExchangeSnapshotRow,
+  getExchangeSnapshots,
+} from './snapshots';
+import { getResultsWithin } from '../requests/time-limits';
 
 interface PairList {
   at: number;
@@ -41,7 +47,7 @@ let writing: ReturnType<typeof setTimeout> | undefined;
 let refreshedAt = -Infinity;
 let refreshing = false;
 
-function listOf(ex: ExchangeId, at: number, symbols: Iterable<string>): PairList {
+function createPairList(ex: ExchangeId, at: number, symbols: Iterable<string>): PairList {
   const list: PairList = { at, symbols: new Map() };
   for (const sym of symbols) {
     const pair = aggregateSymbol(ex, sym);
@@ -50,14 +56,14 @@ function listOf(ex: ExchangeId, at: number, symbols: Iterable<string>): PairList
   return list;
 }
 
-function known(): Map<ExchangeId, PairList> {
+function loadPairLists(): Map<ExchangeId, PairList> {
   if (lists) return lists;
   lists = new Map();
   const stored = store.loadAux(FILE) as Partial<Stored> | null;
   if (stored?.v !== 1 || typeof stored.x !== 'object') return lists;
   for (const [ex, entry] of Object.entries(stored.x ?? {})) {
     if (!isExchangeId(ex) || !Array.isArray(entry?.l)) continue;
-    const list = listOf(
+    const list = createPairList(
       ex,
       Number(entry.at) || 0,
       entry.l.filter((sym) => typeof sym === 'string'),
@@ -67,44 +73,46 @@ function known(): Map<ExchangeId, PairList> {
   return lists;
 }
 
-function write(): void {
-  const x = Object.fromEntries([...known()].map(([ex, { at, symbols }]) => [ex, { at, l: [...symbols.values()] }]));
+function savePairLists(): void {
+  const x = Object.fromEntries(
+    [...loadPairLists()].map(([ex, { at, symbols }]) => [ex, { at, l: [...symbols.values()] }]),
+  );
   store.saveAux(FILE, { v: 1, x } satisfies Stored);
 }
 
 /** Stores the pairs of an exchange. When a response has no usable pair, the old list stays. */
-function learn(ex: ExchangeId, rows: readonly SnapshotRow[]): void {
+function storePairList(ex: ExchangeId, rows: readonly ExchangeSnapshotRow[]): void {
   if (rows.length === 0) return;
-  known().set(
+  loadPairLists().set(
     ex,
-    listOf(
+    createPairList(
       ex,
       Date.now(),
       rows.map((row) => row.sym),
     ),
   );
   clearTimeout(writing);
-  writing = setTimeout(write, WRITE_MS);
+  writing = setTimeout(savePairLists, WRITE_MS);
 }
-onSnapshot(learn);
+onExchangeSnapshot(storePairList);
 
 /** Updates old lists in the background, one exchange at a time. */
-async function refresh(): Promise<void> {
+async function refreshOldLists(): Promise<void> {
   if (refreshing || !isOlderThan(refreshedAt, REFRESH_MS)) return;
   refreshing = true;
   refreshedAt = Date.now();
   for (const [ex] of LIST) {
-    if (!isOlderThan(known().get(ex)?.at, RENEW_MS)) continue;
-    await snapshot(ex, LIST_AGE_MS);
+    if (!isOlderThan(loadPairLists().get(ex)?.at, RENEW_MS)) continue;
+    await getExchangeSnapshot(ex, LIST_AGE_MS);
     await pause(BETWEEN_MS);
   }
   refreshing = false;
 }
 
-function venuesKnown(pair: string): PairVenues {
+function findKnownVenues(pair: string): PairVenues {
   const venues: PairVenues = { listings: [], failures: [] };
   for (const [ex] of LIST) {
-    const list = known().get(ex);
+    const list = loadPairLists().get(ex);
     const sym = list?.symbols.get(pair);
     if (!list) venues.failures.push(ex);
     else if (sym) venues.listings.push({ ex, sym, included: true });
@@ -114,15 +122,15 @@ function venuesKnown(pair: string): PairVenues {
 
 /** Returns the exchanges that list a pair. Needs no request once most lists are stored and one of them has the pair. */
 export async function findPairVenues(pair: string): Promise<PairVenues> {
-  const enough = known().size >= ENOUGH;
-  let venues = venuesKnown(pair);
+  const enough = loadPairLists().size >= ENOUGH;
+  let venues = findKnownVenues(pair);
   if (enough && venues.listings.length > 0) {
-    void refresh();
+    void refreshOldLists();
     return venues;
   }
   const look = async (maxAgeMs: number, waitMs: number) => {
-    await within([fetchSnapshots(maxAgeMs)], waitMs);
-    return venuesKnown(pair);
+    await getResultsWithin([getExchangeSnapshots(maxAgeMs)], waitMs);
+    return findKnownVenues(pair);
   };
   venues = await look(enough ? LIST_AGE_MS : SNAPSHOT_MAX_AGE_MS, FIRST_WAIT_MS);
   return enough || venues.listings.length > 0 ? venues : look(SNAPSHOT_MAX_AGE_MS, LAST_WAIT_MS);

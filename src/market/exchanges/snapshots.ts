@@ -8,7 +8,7 @@ import type { ListedPair } from './adapters/adapter';
 import { adapters } from './page-adapters';
 import { guarded } from './blocked-exchanges';
 
-export interface SnapshotRow {
+export interface ExchangeSnapshotRow {
   ex: ExchangeId;
   sym: string;
   canonical: string;
@@ -19,27 +19,27 @@ export interface SnapshotRow {
   stale: boolean;
 }
 
-export interface Snapshot {
+export interface ExchangeSnapshot {
   ex: ExchangeId;
   at: number;
-  rows: SnapshotRow[];
+  rows: ExchangeSnapshotRow[];
   error: boolean;
 }
 
 export const SNAPSHOT_MAX_AGE_MS = 10_000;
 const STALE_MS = 120_000;
 
-const last = new Map<ExchangeId, Snapshot>();
-const inFlight = new Map<ExchangeId, Promise<Snapshot>>();
-type Listener = (exchange: ExchangeId, rows: readonly SnapshotRow[]) => void;
+const lastSnapshots = new Map<ExchangeId, ExchangeSnapshot>();
+const inFlight = new Map<ExchangeId, Promise<ExchangeSnapshot>>();
+type Listener = (exchange: ExchangeId, rows: readonly ExchangeSnapshotRow[]) => void;
 const listeners: Listener[] = [];
 
 /** Calls the listener with each downloaded list. */
-export function onSnapshot(listener: Listener): void {
+export function onExchangeSnapshot(listener: Listener): void {
   listeners.push(listener);
 }
 
-function rowOf(exchange: ExchangeId, { sym, p, open, at }: ListedPair, now: number): SnapshotRow[] {
+function createRows(exchange: ExchangeId, { sym, p, open, at }: ListedPair, now: number): ExchangeSnapshotRow[] {
   const canonical = aggregateSymbol(exchange, sym);
   if (!canonical) return [];
   const time = at && at > 0 ? at : now;
@@ -47,16 +47,16 @@ function rowOf(exchange: ExchangeId, { sym, p, open, at }: ListedPair, now: numb
   return [{ ex: exchange, sym, canonical, p: stale ? null : p, open: stale ? null : (open ?? null), at: time, stale }];
 }
 
-async function take(exchange: ExchangeId): Promise<Snapshot> {
-  let snapshot: Snapshot;
+async function requestSnapshot(exchange: ExchangeId): Promise<ExchangeSnapshot> {
+  let snapshot: ExchangeSnapshot;
   try {
     const pairs = await guarded(exchange, () => adapters[exchange].symbols());
     const at = Date.now();
-    snapshot = { ex: exchange, at, rows: pairs.flatMap((pair) => rowOf(exchange, pair, at)), error: false };
+    snapshot = { ex: exchange, at, rows: pairs.flatMap((pair) => createRows(exchange, pair, at)), error: false };
   } catch {
     snapshot = { ex: exchange, at: Date.now(), rows: [], error: true };
   }
-  last.set(exchange, snapshot);
+  lastSnapshots.set(exchange, snapshot);
   inFlight.delete(exchange);
   for (const listener of listeners) listener(exchange, snapshot.rows);
   return snapshot;
@@ -66,16 +66,16 @@ async function take(exchange: ExchangeId): Promise<Snapshot> {
  * Returns the price list of an exchange. Never fails: a failed request returns an empty list with `error`, which is
  * cached as long as a successful one.
  */
-export function snapshot(exchange: ExchangeId, maxAgeMs = SNAPSHOT_MAX_AGE_MS): Promise<Snapshot> {
+export function getExchangeSnapshot(exchange: ExchangeId, maxAgeMs = SNAPSHOT_MAX_AGE_MS): Promise<ExchangeSnapshot> {
   const pending = inFlight.get(exchange);
   if (pending) return pending;
-  const cached = last.get(exchange);
+  const cached = lastSnapshots.get(exchange);
   if (cached && !isOlderThan(cached.at, maxAgeMs)) return Promise.resolve(cached);
-  const fresh = take(exchange);
+  const fresh = requestSnapshot(exchange);
   inFlight.set(exchange, fresh);
   return fresh;
 }
 
-export function fetchSnapshots(maxAgeMs?: number): Promise<Snapshot[]> {
-  return Promise.all(LIST.map(([ex]) => snapshot(ex, maxAgeMs)));
+export function getExchangeSnapshots(maxAgeMs?: number): Promise<ExchangeSnapshot[]> {
+  return Promise.all(LIST.map(([ex]) => getExchangeSnapshot(ex, maxAgeMs)));
 }

@@ -6,7 +6,7 @@ import { fetchPagedCandles } from '../bars/paged-candles';
 
 const WINDOWS_AT_ONCE = 6;
 
-export async function fetchVenueCandles(
+export async function fetchCandlesFromAdapter(
   adapter: ExchangeAdapter,
   exchange: string,
   symbol: string,

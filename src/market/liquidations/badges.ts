@@ -2,7 +2,7 @@
 import { coin } from '../../foundation/icons';
 import { logos } from '../../foundation/logos';
 import { html, type Markup } from '../../foundation/text/markup';
-import { baseOf, exName } from './texts';
+import { getContractCoin, exName } from './texts';
 import './badges.css';
 
 const COIN_COLOURS = [
@@ -37,16 +37,16 @@ const BRANDS = new Map<string, { logos: string[]; ground?: string; ink?: string 
  * The image that is used for each exchange, as an index of its possible ones, and whether it has loaded. An image that
  * can't be loaded is requested only once while the app runs.
  */
-const tried = new Map<string, { at: number; ok?: boolean }>();
+const iconStates = new Map<string, { at: number; ok?: boolean }>();
 
-function picturesOf(id: string): string[] {
+function listIconUrls(id: string): string[] {
   return BRANDS.get(id)?.logos.map((name) => `${logos.TV}provider/${name}.svg`) ?? [];
 }
 
 export function exIcon(id: string): Markup {
-  const { at, ok } = tried.get(id) ?? { at: 0 };
+  const { at, ok } = iconStates.get(id) ?? { at: 0 };
   const { ground, ink } = BRANDS.get(id) ?? {};
-  const address = picturesOf(id)[at];
+  const address = listIconUrls(id)[at];
   const name = exName(id);
   const colours = ground && html`style="--c:${ground};--ink:${ink}"`;
   const picture =
@@ -59,8 +59,8 @@ export function exIcon(id: string): Markup {
 export function iconMiss(image: HTMLImageElement): void {
   const id = image.dataset['ex'] ?? '';
   const at = Number(image.dataset['at']) + 1;
-  const next = picturesOf(id)[at];
-  tried.set(id, { at });
+  const next = listIconUrls(id)[at];
+  iconStates.set(id, { at });
   image.parentElement?.classList.remove('pictured');
   if (!next) return image.remove();
   image.dataset['at'] = String(at);
@@ -69,12 +69,12 @@ export function iconMiss(image: HTMLImageElement): void {
 
 /** Shows an exchange's image once it has loaded. */
 export function iconOk(image: HTMLImageElement): void {
-  tried.set(image.dataset['ex'] ?? '', { at: Number(image.dataset['at']), ok: true });
+  iconStates.set(image.dataset['ex'] ?? '', { at: Number(image.dataset['at']), ok: true });
   image.parentElement?.classList.add('pictured');
 }
 
 export function coinIcon(sym: string, exchange?: string): Markup {
-  const ticker = baseOf(sym);
+  const ticker = getContractCoin(sym);
   const hash = ticker.split('').reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 997, 0);
   const color = COIN_COLOURS[hash % COIN_COLOURS.length] ?? '';
   return html`<span class="coin-on">${coin({ ticker, kind: 'market', color }, 'sm')}${exchange && exIcon(exchange)}</span>`;

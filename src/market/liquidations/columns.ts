@@ -1,17 +1,17 @@
 /** Sums liquidations in columns of a chart. The longer the shown period, the longer the time that a column covers. */
 import { DAY, HOUR, WEEK } from '../../foundation/time/durations';
 import { summary } from './requests';
-import type { ExchangeColumn, SummaryByTime } from './types';
+import type { ExchangeColumnRow, SummaryByTime } from './types';
 
-const MOST_IN_VIEW = 420;
-const MOST_ASKED = 2900;
+const MAX_COLUMNS_IN_VIEW = 420;
+const MAX_COLUMNS_PER_REQUEST = 2900;
 const EARLIEST = Date.UTC(2020, 0, 1);
 
-export interface TimeColumn {
+export interface LiquidationColumn {
   t: number;
   long: number;
   short: number;
-  ex: ExchangeColumn[];
+  ex: ExchangeColumnRow[];
 }
 
 export interface LiquidationColumns {
@@ -19,17 +19,17 @@ export interface LiquidationColumns {
   /** The start of the first column and the end of the requested period. */
   from: number;
   to: number;
-  cols: TimeColumn[];
+  cols: LiquidationColumn[];
   /** When the server's recordings of liquidations begin. */
   since: number | null;
 }
 
-export function stepFor(period: number): number {
-  return [HOUR, 4 * HOUR, DAY].find((step) => period / step <= MOST_IN_VIEW) ?? WEEK;
+export function getColumnPeriod(period: number): number {
+  return [HOUR, 4 * HOUR, DAY].find((step) => period / step <= MAX_COLUMNS_IN_VIEW) ?? WEEK;
 }
 
 /** Returns the start of a chart's range. The range is a number of hours or "all". */
-export function getRangeStart(range: string, since: number | null | undefined): number {
+export function getChartRangeStart(range: string, since: number | null | undefined): number {
   return range === 'all' ? Math.max(EARLIEST, since ?? Date.now() - 365 * DAY) : Date.now() - Number(range) * HOUR;
 }
 
@@ -40,7 +40,7 @@ export async function fetchLiquidationColumns(
   to: number,
   width: number,
 ): Promise<LiquidationColumns> {
-  const start = Math.max(1, Math.floor(from), Math.floor(to) - MOST_ASKED * width);
+  const start = Math.max(1, Math.floor(from), Math.floor(to) - MAX_COLUMNS_PER_REQUEST * width);
   const answer = await summary<SummaryByTime>([
     ...parameters,
     `from=${start}`,
@@ -50,7 +50,12 @@ export async function fetchLiquidationColumns(
   const { step, buckets = [], bx = [], since = null } = answer;
   const first = Math.floor(answer.from / step) * step;
   const length = Math.floor((answer.to - first) / step) + 1;
-  const cols = Array.from({ length }, (_, i): TimeColumn => ({ t: first + i * step, long: 0, short: 0, ex: [] }));
+  const cols = Array.from({ length }, (_, i): LiquidationColumn => ({
+    t: first + i * step,
+    long: 0,
+    short: 0,
+    ex: [],
+  }));
   for (const [t, long, short] of buckets) Object.assign(cols[(t - first) / step] ?? {}, { long, short });
   for (const row of bx) cols[(row[0] - first) / step]?.ex.push(row);
   return { step, from: first, to: answer.to, cols, since };

@@ -2,7 +2,7 @@
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { store } from '../../foundation/store';
 import { html, type Markup } from '../../foundation/text/markup';
-import { serverOn } from '../requests/app-server';
+import { isServerEnabled } from '../requests/app-server';
 import { summary } from './requests';
 import { EXS, usd } from './texts';
 import type { LiquidationTotals, LiquidationSummary } from './types';
@@ -37,7 +37,7 @@ export function storeDayTotal(sum: LiquidationSummary): void {
 
 /** Downloads the last 24 hours' liquidations for the tile. Never fails. */
 export async function refreshTile(): Promise<LiquidationSummary | null> {
-  const answer = serverOn() ? await summary(['h=24']).catch(() => null) : null;
+  const answer = isServerEnabled() ? await summary(['h=24']).catch(() => null) : null;
   if (answer) storeDayTotal(answer);
   return answer;
 }

@@ -8,7 +8,7 @@ import { exName, normalizeCoinInput, usd } from './texts';
 import type { PositionSide } from './types';
 import { fmtDate } from '../../foundation/time/date-text';
 
-export const PERIODS: readonly (readonly [hours: string, label: string])[] = [
+export const SUMMARY_PERIODS: readonly (readonly [hours: string, label: string])[] = [
   ['1', '1 час'],
   ['4', '4 часа'],
   ['24', '24 часа'],
@@ -43,22 +43,32 @@ export interface LiquidationPageFilter {
   chart: string;
 }
 
-function oneOf(choices: typeof PERIODS, value: unknown, otherwise: string): string {
+function chooseCode(choices: typeof SUMMARY_PERIODS, value: unknown, otherwise: string): string {
   return choices.find(([code]) => code === String(value))?.[0] ?? otherwise;
 }
 
-function repaired({ ex, side, h, size, sym, min, from, to, chart }: Record<string, unknown>): LiquidationPageFilter {
+function sanitizeFilter({
+  ex,
+  side,
+  h,
+  size,
+  sym,
+  min,
+  from,
+  to,
+  chart,
+}: Record<string, unknown>): LiquidationPageFilter {
   const chosen = LIQ.filter((id) => Array.isArray(ex) && ex.includes(id));
   return {
     ex: chosen.length === 0 || chosen.join() === FIRST_EXCHANGES ? [...LIQ] : chosen,
     side: side === 'long' || side === 'short' ? side : 'all',
-    h: oneOf(PERIODS, h, '24'),
+    h: chooseCode(SUMMARY_PERIODS, h, '24'),
     size: PAGE_SIZES.includes(Number(size)) ? Number(size) : 50,
     sym: typeof sym === 'string' ? normalizeCoinInput(sym) : '',
     min: Number.isFinite(Number(min)) ? Math.max(0, Number(min)) : 0,
     from: isCalendarDay(from) ? from : '',
     to: isCalendarDay(to) ? to : '',
-    chart: oneOf(CHART_RANGES, chart, '720'),
+    chart: chooseCode(CHART_RANGES, chart, '720'),
   };
 }
 
@@ -70,46 +80,46 @@ export function filt(): LiquidationPageFilter {
   if (settings) settings.liqF = record;
   delete record['pmin'];
   delete record['pmax'];
-  return Object.assign(record, repaired(record));
+  return Object.assign(record, sanitizeFilter(record));
 }
 
 /** Changes the filter. Invalid values are replaced by the default. */
 export function updateLiquidationFilter(change: Partial<Record<keyof LiquidationPageFilter, unknown>>): void {
   const filter = filt();
-  Object.assign(filter, repaired({ ...filter, ...change }));
+  Object.assign(filter, sanitizeFilter({ ...filter, ...change }));
 }
 
 export function resetLiquidationFilter(): void {
   const { h, size } = filt();
-  updateLiquidationFilter(repaired({ h, size }));
+  updateLiquidationFilter(sanitizeFilter({ h, size }));
 }
 
-const someExchanges = ({ ex }: LiquidationPageFilter): boolean => ex.length > 0 && ex.length < LIQ.length;
+const hasSomeExchanges = ({ ex }: LiquidationPageFilter): boolean => ex.length > 0 && ex.length < LIQ.length;
 
 /** Describes the active filters in words. */
 export function activeOf(filter: LiquidationPageFilter): string[] {
   const { sym, ex, side, min, from, to } = filter;
   return [
     sym,
-    someExchanges(filter) && ex.map(exName).join(', '),
+    hasSomeExchanges(filter) && ex.map(exName).join(', '),
     side !== 'all' && (side === 'long' ? T('Лонги') : T('Шорты')),
     min > 0 && T('от {v}', { v: usd(min) }),
     (from || to) && `${fmtDate(from, 'short') || '…'} – ${fmtDate(to, 'short') || T('сегодня')}`,
   ].filter((text): text is string => Boolean(text));
 }
 
-const lastMoment = (day: string): number => dayEndMs(day) - 1;
+const getDayEnd = (day: string): number => dayEndMs(day) - 1;
 
 /** Returns the filter as parameters for the server. Only the list of single liquidations gets its dates from here. */
 export function query(filter: LiquidationPageFilter, forFeed = false): string[] {
   const { sym, ex, side, min, from, to } = filter;
   const values = {
     sym,
-    ex: someExchanges(filter) && ex.join(),
+    ex: hasSomeExchanges(filter) && ex.join(),
     side: side !== 'all' && side,
     min,
     from: forFeed && from && Math.max(1, dayStartMs(from)),
-    to: forFeed && to && lastMoment(to),
+    to: forFeed && to && getDayEnd(to),
   };
   return Object.entries(values).flatMap(([key, value]) => (value ? [`${key}=${encodeURIComponent(value)}`] : []));
 }
@@ -117,5 +127,5 @@ export function query(filter: LiquidationPageFilter, forFeed = false): string[] 
 /** Returns the period of the summary as parameters for the server. */
 export function sumQuery({ from, to, h }: LiquidationPageFilter): string[] {
   if (!from && !to) return [h === 'all' ? 'from=1' : `h=${h}`];
-  return [`from=${from ? Math.max(1, dayStartMs(from)) : 1}`, `to=${to ? lastMoment(to) : Date.now()}`];
+  return [`from=${from ? Math.max(1, dayStartMs(from)) : 1}`, `to=${to ? getDayEnd(to) : Date.now()}`];
 }

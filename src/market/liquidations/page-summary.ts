@@ -7,17 +7,17 @@ import type { LiquidationSummary } from './types';
 
 const FILE = 'qz-liq-sum';
 
-const unfiltered = (filter: LiquidationPageFilter): boolean => activeOf(filter).length === 0;
+const isUnfiltered = (filter: LiquidationPageFilter): boolean => activeOf(filter).length === 0;
 
 /** Returns the stored summary, if it is for the same period and no filter is active. */
 export function loadStoredSummary(filter: LiquidationPageFilter): LiquidationSummary | null {
   const kept = store.loadAux<LiquidationSummary & { h?: string }>(FILE);
-  return unfiltered(filter) && kept?.h === filter.h ? kept : null;
+  return isUnfiltered(filter) && kept?.h === filter.h ? kept : null;
 }
 
 export async function fetchFilteredSummary({ ...filter }: LiquidationPageFilter): Promise<LiquidationSummary> {
   const answer = await summary([...query(filter), ...sumQuery(filter)]);
-  if (!unfiltered(filter)) return answer;
+  if (!isUnfiltered(filter)) return answer;
   store.saveAux(FILE, { ...answer, h: filter.h });
   if (filter.h === '24') storeDayTotal(answer);
   return answer;

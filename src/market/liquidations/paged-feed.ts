@@ -12,8 +12,8 @@ import type { LiquidationFeed, Liquidation } from './types';
 
 const FILE = 'qz-liq-feed';
 /** When the stored first page is newer than this, only later liquidations are downloaded. */
-const CATCH_UP = 10 * MINUTE;
-const LONGEST_PAUSE = 30 * SECOND;
+const CATCH_UP_MAX_AGE = 10 * MINUTE;
+const MAX_RETRY_DELAY = 30 * SECOND;
 const LIVE_ROWS = 200;
 
 interface FirstPage {
@@ -27,10 +27,10 @@ interface FirstPage {
   at: number;
 }
 
-let keptPage: FirstPage | null = null;
+let cachedPage: FirstPage | null = null;
 
 /** The pages of one filter and page size. After a change of these, a new feed is created. */
-export class PagedFeed {
+export class PagedLiquidationFeed {
   /** The rows of the current page, newest first. */
   items: Liquidation[] = [];
   /** The number of rows at the start of `items` that the last live update added. */
@@ -43,8 +43,8 @@ export class PagedFeed {
   failed = false;
   readonly size: number;
 
-  private readonly pieces: string[];
-  private readonly openEnded: boolean;
+  private readonly parameters: string[];
+  private readonly hasNoEnd: boolean;
   /** The newest id on the server, and the id below which the pages begin. */
   private last: number | null = null;
   private top: number | null = null;
@@ -56,40 +56,40 @@ export class PagedFeed {
 
   constructor(
     filter: LiquidationPageFilter,
-    private readonly changed: () => void,
-    private readonly firstPause = 5 * SECOND,
+    private readonly onChange: () => void,
+    private readonly firstRetryDelay = 5 * SECOND,
   ) {
-    this.pieces = query(filter, true);
+    this.parameters = query(filter, true);
     this.size = filter.size;
-    this.openEnded = !filter.to;
+    this.hasNoEnd = !filter.to;
   }
 
-  get live(): boolean {
-    return this.openEnded && this.page === 1;
+  get isLive(): boolean {
+    return this.hasNoEnd && this.page === 1;
   }
 
-  get pages(): number {
+  get pageCount(): number {
     return Math.max(1, Math.ceil((this.total ?? 0) / this.size));
   }
 
   private get key(): string {
-    return `${JSON.stringify(this.pieces)}|${this.size}`;
+    return `${JSON.stringify(this.parameters)}|${this.size}`;
   }
 
   /** Shows the stored first page at once, then updates it. */
   async start(): Promise<void> {
-    const kept = keptPage ?? store.loadAux<FirstPage>(FILE);
+    const kept = cachedPage ?? store.loadAux<FirstPage>(FILE);
     if (kept?.key !== this.key || isOlderThan(kept.at, WEEK)) return this.load(1);
     const { items, last, top, total, capped } = kept;
     Object.assign(this, { items, last, top, total, capped });
-    this.changed();
-    return isOlderThan(kept.at, CATCH_UP) ? this.load(1) : this.tick();
+    this.onChange();
+    return isOlderThan(kept.at, CATCH_UP_MAX_AGE) ? this.load(1) : this.loadNewRows();
   }
 
   stop(): void {
     this.request++;
     clearTimeout(this.retry);
-    if (keptPage) store.saveAux(FILE, keptPage);
+    if (cachedPage) store.saveAux(FILE, cachedPage);
   }
 
   async load(page: number): Promise<void> {
@@ -97,55 +97,55 @@ export class PagedFeed {
     clearTimeout(this.retry);
     if (page !== this.page) Object.assign(this, { page, items: [], failed: false });
     this.busy = true;
-    this.changed();
+    this.onChange();
     const further = page > 1 && this.top !== null ? [`before=${this.top}`, `offset=${(page - 1) * this.size}`] : [];
-    const answer = await feed([...this.pieces, `limit=${this.size}`, 'count=1', ...further]).catch(() => null);
+    const answer = await feed([...this.parameters, `limit=${this.size}`, 'count=1', ...further]).catch(() => null);
     if (request !== this.request) return;
     this.busy = false;
     this.failed = !answer;
-    if (answer) this.take(answer);
-    else this.askAgain();
+    if (answer) this.showAnswer(answer);
+    else this.scheduleRetry();
     // There are fewer pages than there were before.
-    if (answer?.items.length === 0 && this.pages < page) return this.load(this.pages);
-    this.changed();
+    if (answer?.items.length === 0 && this.pageCount < page) return this.load(this.pageCount);
+    this.onChange();
   }
 
-  private askAgain(): void {
-    const pause = getBackoffDelay(this.firstPause, Math.min(3, this.failures++), LONGEST_PAUSE);
+  private scheduleRetry(): void {
+    const pause = getBackoffDelay(this.firstRetryDelay, Math.min(3, this.failures++), MAX_RETRY_DELAY);
     this.retry = setTimeout(() => void this.load(this.page), pause);
   }
 
-  private take({ items, last, total, totalCapped = false }: LiquidationFeed): void {
+  private showAnswer({ items, last, total, totalCapped = false }: LiquidationFeed): void {
     Object.assign(this, { items, fresh: 0, failures: 0, last });
     if (total !== undefined) Object.assign(this, { total, capped: totalCapped });
-    if (this.page === 1) this.keep();
+    if (this.page === 1) this.cacheFirstPage();
   }
 
   /**
    * Loads liquidations that are newer than the first page. When there are too many for one response, the page is loaded
    * again.
    */
-  async tick(): Promise<void> {
+  async loadNewRows(): Promise<void> {
     const { request, last } = this;
-    if (!this.live || this.busy || this.failed || this.ticking || last === null) return;
+    if (!this.isLive || this.busy || this.failed || this.ticking || last === null) return;
     this.ticking = true;
-    const answer = await feed([...this.pieces, `after=${last}`, `limit=${LIVE_ROWS}`]).catch(() => null);
+    const answer = await feed([...this.parameters, `after=${last}`, `limit=${LIVE_ROWS}`]).catch(() => null);
     this.ticking = false;
     if (!answer || request !== this.request) return;
     if (answer.more || answer.gap) return this.load(1);
     this.last = Math.max(last, answer.last);
     this.items = [...answer.items.toReversed(), ...this.items].slice(0, this.size);
-    this.keep(answer.items.length);
+    this.cacheFirstPage(answer.items.length);
     if (answer.items.length === 0) return;
     this.fresh = answer.items.length;
-    this.changed();
+    this.onChange();
   }
 
-  private keep(added = 0): void {
+  private cacheFirstPage(added = 0): void {
     if (this.total !== null) this.total += added;
     this.top = (this.items[0]?.id ?? this.last ?? 0) + 1;
     const { key, items, last, top, total, capped } = this;
-    if (this.live && items.length > 0 && last !== null)
-      keptPage = { key, items, last, top, total, capped, at: Date.now() };
+    if (this.isLive && items.length > 0 && last !== null)
+      cachedPage = { key, items, last, top, total, capped, at: Date.now() };
   }
 }

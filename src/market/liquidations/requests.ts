@@ -3,14 +3,14 @@ import { store } from '../../foundation/store';
 import { fetchFromServer } from '../requests/app-server';
 import type { LiquidationFeed, LiquidationSummary } from './types';
 
-const COINS = 'qz-liq-syms';
+const COINS_FILE = 'qz-liq-syms';
 
-const pathOf = (path: string, parameters: readonly string[]): string =>
+const buildPath = (path: string, parameters: readonly string[]): string =>
   parameters.length > 0 ? `${path}?${parameters.join('&')}` : path;
 
 /** Requests single liquidations. */
 export async function feed(parameters: readonly string[] = []): Promise<LiquidationFeed> {
-  const answer = await fetchFromServer<Partial<LiquidationFeed>>(pathOf('/liq', parameters), 12_000);
+  const answer = await fetchFromServer<Partial<LiquidationFeed>>(buildPath('/liq', parameters), 12_000);
   return { ...answer, items: answer.items ?? [], last: answer.last ?? 0 };
 }
 
@@ -18,16 +18,16 @@ export async function feed(parameters: readonly string[] = []): Promise<Liquidat
 export function summary<Answer extends LiquidationSummary = LiquidationSummary>(
   parameters: readonly string[] = [],
 ): Promise<Answer> {
-  return fetchFromServer(pathOf('/liq/summary', parameters), 15_000);
+  return fetchFromServer(buildPath('/liq/summary', parameters), 15_000);
 }
 
-export function getStoredCoins(): string[] {
-  const coins = store.loadAux(COINS);
+export function loadLiquidatedCoins(): string[] {
+  const coins = store.loadAux(COINS_FILE);
   return Array.isArray(coins) ? coins.map(String) : [];
 }
 
 /** Updates the stored list of coins. After a failed request the old list stays. */
-export async function refreshStoredCoins(): Promise<void> {
+export async function refreshLiquidatedCoins(): Promise<void> {
   const answer = await fetchFromServer<{ syms?: unknown }>('/liq/syms', 12_000).catch(() => null);
-  if (Array.isArray(answer?.syms)) store.saveAux(COINS, answer.syms);
+  if (Array.isArray(answer?.syms)) store.saveAux(COINS_FILE, answer.syms);
 }

@@ -5,7 +5,7 @@ import type { Liquidation } from './types';
 import { sum } from '../../foundation/lists';
 import { fmtPrice } from '../../foundation/text/numbers';
 
-interface Wanted {
+interface LiquidationAlertRule {
   enabled?: boolean;
   /** Empty for any coin. */
   sym?: string | null;
@@ -14,16 +14,22 @@ interface Wanted {
   ex?: string;
 }
 
-const allows = (wanted: string | undefined, found: string): boolean => !wanted || wanted === 'any' || wanted === found;
+const matchesChoice = (wanted: string | undefined, found: string): boolean =>
+  !wanted || wanted === 'any' || wanted === found;
 
-export function matches(rule: Wanted | null | undefined, event: Liquidation | null | undefined): boolean {
+export function matches(rule: LiquidationAlertRule | null | undefined, event: Liquidation | null | undefined): boolean {
   if (!rule?.enabled || !event) return false;
   const coinFits = !rule.sym || rule.sym === event.sym;
-  return event.usd >= (Number(rule.min) || 0) && coinFits && allows(rule.side, event.side) && allows(rule.ex, event.ex);
+  return (
+    event.usd >= (Number(rule.min) || 0) &&
+    coinFits &&
+    matchesChoice(rule.side, event.side) &&
+    matchesChoice(rule.ex, event.ex)
+  );
 }
 
 /** Returns the notification for one or more liquidations. */
-export function alertText(rule: Wanted, events: readonly Liquidation[]): { title: string; body: string } {
+export function alertText(rule: LiquidationAlertRule, events: readonly Liquidation[]): { title: string; body: string } {
   const largest = events.reduce((most, event) => (event.usd > most.usd ? event : most));
   const e = exName(largest.ex);
   if (events.length === 1)

@@ -16,7 +16,7 @@ export function exName(id: string): string {
 export const EXS: readonly (readonly [id: string, name: string])[] = LIQ.map((id) => [id, exName(id)]);
 
 /** `decimalsOf` receives the amount in millions or billions and returns the number of decimals. */
-function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
+function formatAmount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean) => number): string {
   if (dollars == null || !Number.isFinite(dollars)) return '—';
   const size = Math.abs(dollars);
   if (size >= 1e9) return T('{v} млрд $', { v: num(dollars / 1e9, decimalsOf(size / 1e9, true)) });
@@ -27,12 +27,12 @@ function amount(dollars: Dollars, decimalsOf: (inUnit: number, billions: boolean
 
 /** Formats an amount in dollars. */
 export function usd(dollars: Dollars): string {
-  return amount(dollars, (inUnit, billions) => (!billions && inUnit >= 100 ? 0 : 2));
+  return formatAmount(dollars, (inUnit, billions) => (!billions && inUnit >= 100 ? 0 : 2));
 }
 
 /** Formats an amount with three digits, for narrow tables. */
 export function usdS(dollars: Dollars): string {
-  return amount(dollars, (inUnit) => (inUnit >= 100 ? 0 : inUnit >= 10 ? 1 : 2));
+  return formatAmount(dollars, (inUnit) => (inUnit >= 100 ? 0 : inUnit >= 10 ? 1 : 2));
 }
 
 export function sideText(side: string): string {
@@ -46,13 +46,13 @@ export function timeOf(at: number): string {
 }
 
 /** Returns the coin of a contract without the contract's size: "PEPE" for "1000PEPE". */
-export function baseOf(contract: string): string {
+export function getContractCoin(contract: string): string {
   return (contract.toUpperCase() || '?').replace(/^1(?:000)+(?=[A-Z])/, '').replace(/^1M(?=[A-Z])/, '');
 }
 
 /** Returns the price of one coin. The price of a contract such as "1000PEPE" is for a thousand coins. */
 export function getPricePerCoin({ sym, price }: Pick<Liquidation, 'sym' | 'price'>): number {
-  const lot = sym.slice(0, -baseOf(sym).length).toUpperCase();
+  const lot = sym.slice(0, -getContractCoin(sym).length).toUpperCase();
   return price / (Number(lot.replace('M', '000000')) || 1);
 }
 

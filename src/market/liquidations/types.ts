@@ -34,7 +34,7 @@ export interface LiquidationTotals {
   short: number;
 }
 
-export type ExchangeColumn = [t: number, ex: string, long: number, short: number];
+export type ExchangeColumnRow = [t: number, ex: string, long: number, short: number];
 
 export interface LiquidationSummary extends LiquidationTotals {
   n: number;
@@ -53,5 +53,5 @@ export interface SummaryByTime extends LiquidationSummary {
   to: number;
   step: number;
   buckets?: [t: number, long: number, short: number][];
-  bx?: ExchangeColumn[];
+  bx?: ExchangeColumnRow[];
 }

@@ -10,13 +10,18 @@ import { candleArchive } from '../archive/device-archive';
 import { parse } from '../exchanges/exchanges';
 import { listPortfolioMarkets, startMs } from './held-markets';
 import { ensureHourly, hourlyPrices, hasIncompleteHours } from './update-hourly-prices';
-import { fineRows, FRESH, getCachedMinuteRows, type MinuteInterval } from './minute-rows';
+import { fineRows, MINUTE_CACHE_MAX_AGE, getCachedMinuteRows, type MinuteInterval } from './minute-rows';
 import { failed, pool } from '../requests/job-pool';
 import { align, TF, type PortfolioTimeframe } from './timeframes';
-import { aggregate, toCandleRow, type StoredRow } from '../bars/candle-rows';
+import { aggregate, toCandleRow, type StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { buildCandlesFromCloses, groupPortfolioCandles, markLiveCandle, alignCandleToIncome } from './daily-candles';
-import { days, buildHourlyCandles, type RowsByMarket, valuation } from './hourly-candles';
+import {
+  buildDailyCandlesInPieces,
+  buildHourlyCandles,
+  type RowsByMarket,
+  createPortfolioValuation,
+} from './hourly-candles';
 import { isUnknownPairError, isMarkedUnlisted } from './unlisted-markets';
 import { type PortfolioCandle, type PortfolioCandles } from './valuation';
 import { addDays, isoDate } from '../../foundation/time/days';
@@ -31,7 +36,7 @@ export const hourWait = 1500;
 export const fineWait = 8000;
 
 /** Returns candles for the first days of an imported report, for which it has values but no quantities. */
-function reportDays(from: Moment): PortfolioCandle[] {
+function listReportCandles(from: Moment): PortfolioCandle[] {
   const first = engine.firstAssetDay();
   if (!first) return [];
   const since = from == null ? null : isoDate(new Date(from));
@@ -39,7 +44,7 @@ function reportDays(from: Moment): PortfolioCandle[] {
 }
 
 /** Joins the two parts of an hour that contains midnight, because a chart of hours shows it as one candle. */
-function wholeHours(parts: PortfolioCandle[]): PortfolioCandle[] {
+function joinSplitHours(parts: PortfolioCandle[]): PortfolioCandle[] {
   if (parts.every(({ t }) => t % HOUR === 0)) return parts;
   const whole: PortfolioCandle[] = [];
   for (const part of parts) {
@@ -53,7 +58,7 @@ function wholeHours(parts: PortfolioCandle[]): PortfolioCandle[] {
   return whole;
 }
 
-function hourlyCandles(
+function buildCandlesFromHours(
   tf: PortfolioTimeframe,
   from: Moment,
   to: number,
@@ -63,14 +68,14 @@ function hourlyCandles(
   const start = startMs();
   const since = Math.max(from ?? start, start);
   if (tf === '1D') {
-    const candles = days(since, to, now, once);
-    return candles && (from == null || from < start) ? [...reportDays(from), ...candles] : candles;
+    const candles = buildDailyCandlesInPieces(since, to, now, once);
+    return candles && (from == null || from < start) ? [...listReportCandles(from), ...candles] : candles;
   }
   const candles = buildHourlyCandles(since, to, now, once);
-  return candles && markLiveCandle(tf === '1h' ? wholeHours(candles) : groupPortfolioCandles(candles, tf), tf, now);
+  return candles && markLiveCandle(tf === '1h' ? joinSplitHours(candles) : groupPortfolioCandles(candles, tf), tf, now);
 }
 
-function fineCandles(
+function buildMinuteCandles(
   tf: PortfolioTimeframe,
   rows: RowsByMarket,
   from: number,
@@ -78,10 +83,10 @@ function fineCandles(
   now: number,
 ): PortfolioCandle[] {
   const { ms } = TF[tf];
-  return markLiveCandle(valuation(now).build(rows, Math.floor(from / ms) * ms, to, ms), tf, now);
+  return markLiveCandle(createPortfolioValuation(now).buildCandles(rows, Math.floor(from / ms) * ms, to, ms), tf, now);
 }
 
-async function freshMinutes(
+async function fetchMinuteCandles(
   tf: PortfolioTimeframe,
   interval: MinuteInterval,
   from: number,
@@ -91,7 +96,7 @@ async function freshMinutes(
   const update = ensureHourly().catch(() => false);
   // The hourly prices show at which value a day starts. When there are none yet, the candles wait for them for a
   // moment.
-  if (!keys.some((key) => hourlyPrices.rows(key).length > 0)) await withTimeout(update, hourWait).catch(() => false);
+  if (!keys.some((key) => hourlyPrices.getRows(key).length > 0)) await withTimeout(update, hourWait).catch(() => false);
   const { ms } = TF[tf];
   const answers = await pool(keys, 12, (key) => withTimeout(fineRows(key, interval, from - ms, to), fineWait));
   const failures = answers.filter(failed).filter(({ error }) => !isUnknownPairError(error));
@@ -104,27 +109,27 @@ async function freshMinutes(
     rows.set(key, answer);
     if (answer.partial) partial = true;
   }
-  const candles: PortfolioCandles = fineCandles(tf, rows, from, to, Date.now());
+  const candles: PortfolioCandles = buildMinuteCandles(tf, rows, from, to, Date.now());
   if (partial) candles.partial = true;
   return candles;
 }
 
-function endOf(to: Moment, now: number): number {
+function limitEnd(to: Moment, now: number): number {
   return Math.min(to ?? Infinity, now + 1);
 }
 
 /** Builds the candles of a long history in pieces, with pauses in which the page can react. */
-async function allHours(tf: PortfolioTimeframe, from: Moment, to: Moment): Promise<PortfolioCandle[]> {
+async function buildAllCandlesFromHours(tf: PortfolioTimeframe, from: Moment, to: Moment): Promise<PortfolioCandle[]> {
   for (;;) {
     const now = Date.now();
-    const candles = hourlyCandles(tf, from, endOf(to, now), now);
+    const candles = buildCandlesFromHours(tf, from, limitEnd(to, now), now);
     if (candles) return candles;
     await pause();
   }
 }
 
-function hasHours(): boolean {
-  return listPortfolioMarkets().every((key) => hourlyPrices.rows(key).length > 0 || isMarkedUnlisted(key));
+function hasHourlyPrices(): boolean {
+  return listPortfolioMarkets().every((key) => hourlyPrices.getRows(key).length > 0 || isMarkedUnlisted(key));
 }
 
 /**
@@ -136,9 +141,9 @@ export async function loadStoredPortfolioCandles(
   from?: Moment,
   to?: Moment,
 ): Promise<PortfolioCandle[] | null> {
-  if (TF[tf].fine || !hasHours()) return null;
+  if (TF[tf].fine || !hasHourlyPrices()) return null;
   await pause();
-  return allHours(tf, from, to);
+  return buildAllCandlesFromHours(tf, from, to);
 }
 
 /** Returns the portfolio's candles and downloads what they need. */
@@ -146,22 +151,28 @@ export async function portfolio(tf: PortfolioTimeframe, from?: Moment, to?: Mome
   const { fine } = TF[tf];
   if (fine) {
     const start = Math.max(from ?? 0, startMs());
-    const end = endOf(to, Date.now());
-    return start < end ? freshMinutes(tf, fine, start, end) : [];
+    const end = limitEnd(to, Date.now());
+    return start < end ? fetchMinuteCandles(tf, fine, start, end) : [];
   }
   await ensureHourly().catch(() => false);
-  const candles: PortfolioCandles = await allHours(tf, from, to);
+  const candles: PortfolioCandles = await buildAllCandlesFromHours(tf, from, to);
   if (hasIncompleteHours(listPortfolioMarkets())) candles.partial = true;
   return candles;
 }
 
 /** Returns a market's minute candles from the candle archive; null unless it has the whole period. */
-function archivedRows(key: MarketKey, tf: MinuteInterval, from: number, to: number, now: number): StoredRow[] | null {
+function getArchivedRows(
+  key: MarketKey,
+  tf: MinuteInterval,
+  from: number,
+  to: number,
+  now: number,
+): StoredCandleRow[] | null {
   const market = parse(key);
-  const minutes = candleArchive.rows(`${market.ex}:${market.sym}`, '1m', from, to);
+  const minutes = candleArchive.getRows(`${market.ex}:${market.sym}`, '1m', from, to);
   const first = minutes[0]?.[0] ?? Infinity;
   const last = minutes.at(-1)?.[0] ?? -Infinity;
-  if (first > from + TF[tf].ms || last < Math.min(to, now) - FRESH) return null;
+  if (first > from + TF[tf].ms || last < Math.min(to, now) - MINUTE_CACHE_MAX_AGE) return null;
   return aggregate(minutes, tf).map(toCandleRow);
 }
 
@@ -171,35 +182,35 @@ function archivedRows(key: MarketKey, tf: MinuteInterval, from: number, to: numb
  */
 export function portfolioCached(tf: PortfolioTimeframe, from?: Moment, to?: Moment): PortfolioCandle[] | null {
   const now = Date.now();
-  const end = endOf(to, now);
+  const end = limitEnd(to, now);
   const keys = listPortfolioMarkets();
   const { fine, ms } = TF[tf];
-  if (!fine) return hasHours() ? hourlyCandles(tf, from, end, now, true) : null;
+  if (!fine) return hasHourlyPrices() ? buildCandlesFromHours(tf, from, end, now, true) : null;
 
   const start = Math.max(from ?? 0, startMs());
   if (start >= end) return [];
   const rows: RowsByMarket = new Map();
   for (const key of keys) {
-    const held = getCachedMinuteRows(key, fine, start - ms, end) ?? archivedRows(key, fine, start - ms, end, now);
+    const held = getCachedMinuteRows(key, fine, start - ms, end) ?? getArchivedRows(key, fine, start - ms, end, now);
     if (!held) return null;
     rows.set(key, held);
   }
-  return fineCandles(tf, rows, start, end, now);
+  return buildMinuteCandles(tf, rows, start, end, now);
 }
 
-const WARM = 5 * MINUTE;
-const warming = new Set<PortfolioTimeframe>();
+const PREFETCH_INTERVAL = 5 * MINUTE;
+const prefetching = new Set<PortfolioTimeframe>();
 
 /** Downloads the newest minute candles in the background before the user opens their chart. */
 export function prefetch(list: readonly PortfolioTimeframe[]): void {
   for (const tf of list) {
     const { fine, ms, piece = 0 } = TF[tf] ?? {};
-    if (!fine || !ms || warming.has(tf)) continue;
-    warming.add(tf);
+    if (!fine || !ms || prefetching.has(tf)) continue;
+    prefetching.add(tf);
     const now = Date.now();
     const from = Math.max(startMs(), now - piece * ms) - ms;
     void pool(listPortfolioMarkets(), 3, (key) => fineRows(key, fine, from, now + 1)).then(() => {
-      setTimeout(() => warming.delete(tf), WARM);
+      setTimeout(() => prefetching.delete(tf), PREFETCH_INTERVAL);
     });
   }
 }

@@ -8,58 +8,58 @@ import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { QZ } from '../../foundation/qz';
 import { alignCandleToIncome } from './daily-candles';
 import { btcKey } from './held-markets';
-import type { HourRow } from './hourly-prices';
+import type { HourlyPriceRow } from './hourly-prices';
 import { hourlyPrices } from './update-hourly-prices';
 import { type MinuteInterval, getCachedMinuteRows } from './minute-rows';
 import type { MarketKey } from '../types';
-import { findFirstRowIndex, mergeCandleRows } from '../bars/candle-rows';
+import { findFirstRowIndexFrom, mergeCandleRows } from '../bars/candle-rows';
 import type { PortfolioCandle } from './valuation';
 import { addDays, dayEndMs, dayStartMs, isoDate } from '../../foundation/time/days';
 
-const NEAR = 7 * HOUR;
+const MAX_PRICE_AGE = 7 * HOUR;
 /** Bitcoin's market key in data from before the average existed. */
-const OLD_BTC = 'BTCUSDT';
+const OLD_BITCOIN_KEY = 'BTCUSDT';
 
-let bitcoin: { signature: string; rows: readonly HourRow[] } = { signature: '', rows: [] };
+let cachedBitcoin: { signature: string; rows: readonly HourlyPriceRow[] } = { signature: '', rows: [] };
 
 /**
  * Returns the market of the bitcoin that the user holds, so that it is converted at its own price. Otherwise returns
  * bitcoin's usual market.
  */
-function bitcoinKey(): MarketKey {
+function getBitcoinKey(): MarketKey {
   const held = engine.asset('BTC');
   const key = held && engine.mk(held);
-  return key && hourlyPrices.rows(key).length > 0 ? key : btcKey();
+  return key && hourlyPrices.getRows(key).length > 0 ? key : btcKey();
 }
 
 /**
  * Returns bitcoin's hourly prices. This is called with every price update, so the rows are merged again only when they
  * have changed.
  */
-function bitcoinRows(): readonly HourRow[] {
-  const key = bitcoinKey();
-  const rows = hourlyPrices.rows(key);
+function getBitcoinRows(): readonly HourlyPriceRow[] {
+  const key = getBitcoinKey();
+  const rows = hourlyPrices.getRows(key);
   const signature = [key, hourlyPrices.revision, rows.length, rows.at(-1)?.[4]].join(' ');
-  if (bitcoin.signature !== signature) {
-    const joined = [...hourlyPrices.rows(OLD_BTC)];
+  if (cachedBitcoin.signature !== signature) {
+    const joined = [...hourlyPrices.getRows(OLD_BITCOIN_KEY)];
     mergeCandleRows(joined, rows);
-    bitcoin = { signature, rows: joined };
+    cachedBitcoin = { signature, rows: joined };
   }
-  return bitcoin.rows;
+  return cachedBitcoin.rows;
 }
 
 /** Returns bitcoin's hourly closes by time, and their times in ascending order. */
 export function btcHours(): { map: Map<number, number>; times: number[] } {
-  const rows = bitcoinRows();
+  const rows = getBitcoinRows();
   return { map: new Map(rows.map((row) => [row[0], row[4]])), times: rows.map(([t]) => t) };
 }
 
 /**
  * Bitcoin's price at the start and at the end of each candle. When an hour is missing, the last known price is used.
  */
-class BitcoinCourse {
-  private readonly rows = bitcoinRows();
-  private readonly fine: ReadonlyMap<number, HourRow>;
+class BitcoinPrices {
+  private readonly rows = getBitcoinRows();
+  private readonly minuteRows: ReadonlyMap<number, HourlyPriceRow>;
   private last: number | null = null;
 
   constructor(
@@ -69,29 +69,29 @@ class BitcoinCourse {
   ) {
     const [first, last] = [candles[0]?.t ?? 0, candles.at(-1)?.t ?? 0];
     const rows =
-      length < HOUR ? getCachedMinuteRows(bitcoinKey(), `${length / MINUTE}m` as MinuteInterval, first, last) : null;
-    this.fine = new Map(rows?.map((row) => [row[0], row]));
+      length < HOUR ? getCachedMinuteRows(getBitcoinKey(), `${length / MINUTE}m` as MinuteInterval, first, last) : null;
+    this.minuteRows = new Map(rows?.map((row) => [row[0], row]));
   }
 
   /** Interpolates between the open and the close of an hour. Used when there are no minute candles. */
-  private byHours(moment: number): number | null {
-    const place = findFirstRowIndex(this.rows, moment);
+  private getHourlyPrice(moment: number): number | null {
+    const place = findFirstRowIndexFrom(this.rows, moment);
     const [row, next] = [this.rows[place - 1], this.rows[place]];
     if (next?.[0] === moment && row?.[0] !== moment - HOUR) return next[1];
-    if (!row || moment - row[0] > NEAR) return null;
+    if (!row || moment - row[0] > MAX_PRICE_AGE) return null;
     const [t, open, , , close] = row;
     const end = Math.min(t + HOUR, next?.[0] ?? Infinity, Date.now());
     return open + (close - open) * clamp((moment - t) / (end - t), 0, 1);
   }
 
-  atStart({ t, from = t }: PortfolioCandle): number | null {
-    return this.fine.get(from)?.[1] ?? this.byHours(from);
+  getOpenPrice({ t, from = t }: PortfolioCandle): number | null {
+    return this.minuteRows.get(from)?.[1] ?? this.getHourlyPrice(from);
   }
 
-  at(candle: PortfolioCandle, view: DayView | null): number | null {
+  getClosePrice(candle: PortfolioCandle, view: DayView | null): number | null {
     const { t, c, live } = candle;
     const ofDay = this.length >= DAY ? view?.btcPx : null;
-    const told = this.fine.get(t)?.[4] ?? this.byHours(Math.min(Date.now(), t + this.length));
+    const told = this.minuteRows.get(t)?.[4] ?? this.getHourlyPrice(Math.min(Date.now(), t + this.length));
     // The current candle may already have the live value, while the hourly prices follow up to a minute later.
     const price = (live && c === this.live?.usd && this.live.btcPx) || ofDay || told;
     if (price) this.last = price;
@@ -99,12 +99,12 @@ class BitcoinCourse {
   }
 }
 
-function roubles(view: DayView | null, live: LiveView | null): number | null {
+function getRublesPerDollar(view: DayView | null, live: LiveView | null): number | null {
   const own = view?.usd && view.rub != null ? view.rub / view.usd : null;
   return own || view?.fx || live?.fx || engine.fxNow();
 }
 
-function unitsOf(code: string, view: DayView | null, live: LiveView | null): number | null {
+function getUnitsPerDollar(code: string, view: DayView | null, live: LiveView | null): number | null {
   return engine.unitsAt(view, code) || engine.unitsAt(live, code) || engine.rate(code);
 }
 
@@ -112,7 +112,7 @@ function unitsOf(code: string, view: DayView | null, live: LiveView | null): num
  * The rate of a currency to the dollar at any moment. Between two daily rates it is interpolated in the same way as the
  * dollar value of held cash in `valuation.ts`. So cash held in that currency has a constant value in it.
  */
-class MoneyCourse {
+class CurrencyRates {
   private day = '';
   private now = 0;
   private units: number | null = null;
@@ -126,20 +126,20 @@ class MoneyCourse {
   ) {}
 
   /** Loads the rates of a day. Candles come in order, so this happens once a day. */
-  private turnTo(day: Day): void {
+  private loadDay(day: Day): void {
     const { code, live } = this;
     const view = engine.view(day);
     const earlier = view ? engine.view(addDays(day, -1)) : engine.lastClosed();
     this.day = day;
     this.now = Date.now();
-    this.units = code === 'RUB' ? roubles(view, live) : unitsOf(code, view, live);
+    this.units = code === 'RUB' ? getRublesPerDollar(view, live) : getUnitsPerDollar(code, view, live);
     this.before = earlier && earlier.d < day ? engine.unitsAt(earlier, code) : null;
     this.midnight = dayStartMs(day);
     this.span = view ? dayEndMs(day) - this.midnight : Math.max(1, this.now - this.midnight);
   }
 
-  at(day: Day, moment: number): number | null {
-    if (day !== this.day) this.turnTo(day);
+  getRate(day: Day, moment: number): number | null {
+    if (day !== this.day) this.loadDay(day);
     const { units, before } = this;
     const passed = clamp((Math.min(moment, this.now) - this.midnight) / this.span, 0, 1);
     if (!units || !before || passed === 1) return units;
@@ -148,19 +148,19 @@ class MoneyCourse {
 }
 
 /** Removes rounding errors, so that a candle without a change is shown neither as a rise nor as a fall. */
-const clean = (amount: number): number => Math.round(amount * 1e6) / 1e6;
+const roundAmount = (amount: number): number => Math.round(amount * 1e6) / 1e6;
 
 /**
  * Converts a candle whose open has been converted already. The close, the high and the low use the rate at the candle's
  * end.
  */
-function turned({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units: number): PortfolioCandle {
-  const close = clean(c * units);
+function convertCandle({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units: number): PortfolioCandle {
+  const close = roundAmount(c * units);
   return {
     ...candle,
     o: open,
-    h: Math.max(open, close) + clean((h - Math.max(o, c)) * units),
-    l: Math.min(open, close) - clean((Math.min(o, c) - l) * units),
+    h: Math.max(open, close) + roundAmount((h - Math.max(o, c)) * units),
+    l: Math.min(open, close) - roundAmount((Math.min(o, c) - l) * units),
     c: close,
   };
 }
@@ -169,11 +169,15 @@ function turned({ o, h, l, c, ...candle }: PortfolioCandle, open: number, units:
  * Creates a bitcoin candle from its open and close only. Its high and low in bitcoin are unknown, because those in
  * dollars are mostly movements of bitcoin itself.
  */
-function bodyOf({ o: _o, h: _h, l: _l, c: _c, ...candle }: PortfolioCandle, o: number, c: number): PortfolioCandle {
+function createBodyCandle(
+  { o: _o, h: _h, l: _l, c: _c, ...candle }: PortfolioCandle,
+  o: number,
+  c: number,
+): PortfolioCandle {
   return { ...candle, o, h: Math.max(o, c), l: Math.min(o, c), c };
 }
 
-function times({ o, h, l, c, ...candle }: PortfolioCandle, units: number): PortfolioCandle {
+function multiplyCandle({ o, h, l, c, ...candle }: PortfolioCandle, units: number): PortfolioCandle {
   return { ...candle, o: o * units, h: h * units, l: l * units, c: c * units };
 }
 
@@ -181,7 +185,7 @@ function times({ o, h, l, c, ...candle }: PortfolioCandle, units: number): Portf
  * Returns the diary's figures for a daily candle, if there are any. Before the first day is closed, today's figures
  * don't include deposits and aren't used.
  */
-function countedDay(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
+function getDayFigures(candle: PortfolioCandle, view: DayView | null, live: LiveView | null): DayView | null {
   if (candle.b == null) return null;
   return view?.cur ? view : candle.live && live?.cur && engine.lastClosed() ? live : null;
 }
@@ -193,32 +197,32 @@ export function convert(candles: PortfolioCandle[], code?: string | null, ms?: n
   if (!code || code === 'USD') return candles;
   const live = QZ.app?.live ?? null;
   const length = ms && ms > 0 ? ms : HOUR;
-  const bitcoins = code === 'BTC' ? new BitcoinCourse(live, length, candles) : null;
-  const money = bitcoins || code === 'USDT' ? null : new MoneyCourse(code, live);
+  const bitcoins = code === 'BTC' ? new BitcoinPrices(live, length, candles) : null;
+  const money = bitcoins || code === 'USDT' ? null : new CurrencyRates(code, live);
   const converted: PortfolioCandle[] = [];
   for (const candle of candles) {
     const day = candle.d || isoDate(new Date(candle.t));
     const view = engine.view(day);
-    const price = bitcoins?.at(candle, view);
+    const price = bitcoins?.getClosePrice(candle, view);
     // A daily candle ends with its day, which may have 23 or 25 hours.
     const end = length < DAY ? candle.t + length : Infinity;
-    const units = money ? money.at(day, end) : bitcoins ? price && 1 / price : 1;
+    const units = money ? money.getRate(day, end) : bitcoins ? price && 1 / price : 1;
     if (!units) continue;
-    const counted = countedDay(candle, view, live);
+    const counted = getDayFigures(candle, view, live);
     const income = counted ? engine.pnlIn(counted, code) : candle.b && candle.b * units;
     // A daily candle opens at the rate of its midnight. The open of a shorter one was valued at the end of its first
     // hour or minutes, so it uses the rate of that moment.
     const first = candle.b === undefined ? Math.min(length, HOUR) : 0;
-    const began = bitcoins?.atStart(candle);
-    const atOpen = money?.at(day, candle.t + first) ?? (began ? 1 / began : units);
+    const began = bitcoins?.getOpenPrice(candle);
+    const atOpen = money?.getRate(day, candle.t + first) ?? (began ? 1 / began : units);
     const { flow = 0, own = [], late = [], ...value } = candle;
     const close = candle.c * units;
     const open = income != null ? close - income : candle.o * atOpen + calculateFxDifference(late, code, atOpen);
     const shown = money
-      ? turned(value, clean(open), units)
+      ? convertCandle(value, roundAmount(open), units)
       : bitcoins
-        ? bodyOf(value, open, close)
-        : times(value, units);
+        ? createBodyCandle(value, open, close)
+        : multiplyCandle(value, units);
     const came = counted
       ? getFlowInCurrency(counted, code)
       : flow * units + calculateFxDifference([...own, ...late], code, units);

@@ -49,7 +49,7 @@ export function buildCandlesFromCloses(since: Day | null, until: Day): Portfolio
 }
 
 /** Uses the diary's closing value for days whose hourly candles are missing or end too early. */
-function withCloses(
+function addClosedDays(
   days: PortfolioCandle[],
   hourCandles: PortfolioCandle[],
   from: number,
@@ -74,5 +74,5 @@ export function buildDailyCandles(
     const view = engine.view(candle.d);
     return view ? alignCandleToIncome(candle, view.pnl) : candle;
   });
-  return withCloses(days, hourCandles, from, to);
+  return addClosedDays(days, hourCandles, from, to);
 }

@@ -7,16 +7,16 @@ import { marketKey } from '../exchanges/exchanges';
 import type { MarketKey } from '../types';
 import { dayNow, dayStartMs } from '../../foundation/time/days';
 
-let known: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
+let cachedAssets: { rev: number; assets: Asset[] } = { rev: -1, assets: [] };
 
 /** Returns the assets with a price from an exchange that are held now or were held on any day. */
 export function marketAssets(): Asset[] {
   const rev = engine.rev();
-  if (known.rev !== rev) known = { rev, assets: everHeld() };
-  return known.assets;
+  if (cachedAssets.rev !== rev) cachedAssets = { rev, assets: listAssetsEverHeld() };
+  return cachedAssets.assets;
 }
 
-function everHeld(): Asset[] {
+function listAssetsEverHeld(): Asset[] {
   const doc = engine.get();
   if (!doc) return [];
   const now = engine.qtyNow();
@@ -26,13 +26,13 @@ function everHeld(): Asset[] {
   return quoted.filter(({ id }) => now[id] || once.has(id));
 }
 
-function keysOf(assets: readonly Asset[]): MarketKey[] {
+function listMarketKeys(assets: readonly Asset[]): MarketKey[] {
   const keys = assets.map((asset) => engine.mk(asset));
   return [...new Set(keys)].filter((key) => key !== null);
 }
 
 export function listPortfolioMarkets(): MarketKey[] {
-  return keysOf(marketAssets());
+  return listMarketKeys(marketAssets());
 }
 
 /**
@@ -43,7 +43,7 @@ export function listMarketsHeldToday(): MarketKey[] {
   const held = engine.idsNow();
   for (const { q } of engine.intraday(dayNow()) ?? []) for (const id in q) if (q[id]) held.add(id);
   if (wantsBtc()) held.add('BTC');
-  const keys = keysOf(marketAssets().filter(({ id }) => held.has(id)));
+  const keys = listMarketKeys(marketAssets().filter(({ id }) => held.has(id)));
   return wantsBtc() ? [...keys, btcKey()] : keys;
 }
 

@@ -9,18 +9,18 @@ import { binarySearch } from '../../foundation/lists';
 import { HOUR } from '../../foundation/time/durations';
 import { addDays, dayStartMs, isoDate } from '../../foundation/time/days';
 import { QZ } from '../../foundation/qz';
-import type { StoredRow } from '../bars/candle-rows';
+import type { StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { buildDailyCandles } from './daily-candles';
 import { listPortfolioMarkets } from './held-markets';
 import { hourlyPrices } from './update-hourly-prices';
-import { startOfHour } from './split-midnight-hours';
+import { getStartOfHour } from './split-midnight-hours';
 import { align } from './timeframes';
 import { PortfolioValuation, type PortfolioCandle } from './valuation';
 
-export type RowsByMarket = Map<MarketKey, readonly StoredRow[]>;
+export type RowsByMarket = Map<MarketKey, readonly StoredCandleRow[]>;
 
-export function valuation(now: number): PortfolioValuation {
+export function createPortfolioValuation(now: number): PortfolioValuation {
   return new PortfolioValuation(engine, {
     now,
     live: QZ.app?.live ?? null,
@@ -30,7 +30,7 @@ export function valuation(now: number): PortfolioValuation {
 }
 
 /** The cached candles of past days, as far as they have been valued. */
-interface Past {
+interface PastCandles {
   /** Identifies the stored prices and the period that the candles were built from. */
   signature: string;
   /** The diary's revision. */
@@ -43,25 +43,25 @@ interface Past {
   daysNext: number;
 }
 
-const REMEMBERED = 4;
+const MAX_CACHED_PERIODS = 4;
 /** The number of days times assets that are valued in a single call, which takes about ten milliseconds. */
-const AT_ONCE = 2000;
+const MAX_VALUES_PER_CALL = 2000;
 /** The same limit when a long history is valued in pieces while the user works with the page. */
-const IN_A_PIECE = 600;
-let past: Past[] = [];
+const MAX_VALUES_PER_PIECE = 600;
+let cachedPeriods: PastCandles[] = [];
 
-const before = (candles: readonly PortfolioCandle[], day: Day): number =>
+const countCandlesBefore = (candles: readonly PortfolioCandle[], day: Day): number =>
   binarySearch(0, candles.length, (i) => (candles[i]?.d ?? '') < day);
 
 /** Drops cached candles from the first changed day of the diary on. */
-function followDiary(known: Past, from: number, now: number): void {
+function dropChangedDays(known: PastCandles, from: number, now: number): void {
   const since = engine.changedSince(known.revision);
   known.revision = engine.rev();
   if (since > isoDate(new Date(now))) return;
   const first = since ? Math.max(from, dayStartMs(since)) : from;
-  known.hours.length = before(known.hours, since);
+  known.hours.length = countCandlesBefore(known.hours, since);
   known.next = Math.min(known.next, first);
-  known.days.length = before(known.days, since);
+  known.days.length = countCandlesBefore(known.days, since);
   known.daysNext = Math.min(known.daysNext, first);
 }
 
@@ -70,45 +70,54 @@ function followDiary(known: Past, from: number, now: number): void {
  * more piece and returns null until all are done. With `onlyIfQuick`, nothing is valued unless the rest fits into one
  * call.
  */
-function pastHours(rows: RowsByMarket, from: number, to: number, now: number, onlyIfQuick: boolean): Past | null {
+function valuePastHours(
+  rows: RowsByMarket,
+  from: number,
+  to: number,
+  now: number,
+  onlyIfQuick: boolean,
+): PastCandles | null {
   const signature = [hourlyPrices.revision, from, to].join('|');
-  let known = past.find((one) => one.signature === signature);
+  let known = cachedPeriods.find((one) => one.signature === signature);
   if (!known) {
     known = { signature, revision: engine.rev(), hours: [], next: from, days: [], daysNext: from };
-    past = [known, ...past].slice(0, REMEMBERED);
+    cachedPeriods = [known, ...cachedPeriods].slice(0, MAX_CACHED_PERIODS);
   }
-  followDiary(known, from, now);
+  dropChangedDays(known, from, now);
   if (known.next < to) {
-    const days = Math.ceil((onlyIfQuick ? AT_ONCE : IN_A_PIECE) / (5 + (engine.get()?.assets.length ?? 0)));
+    const days = Math.ceil(
+      (onlyIfQuick ? MAX_VALUES_PER_CALL : MAX_VALUES_PER_PIECE) / (5 + (engine.get()?.assets.length ?? 0)),
+    );
     const end = Math.min(to, dayStartMs(addDays(isoDate(new Date(known.next)), days)));
     if (onlyIfQuick && end < to) return null;
-    for (const candle of valuation(now).build(rows, known.next, end, HOUR)) known.hours.push(candle);
+    for (const candle of createPortfolioValuation(now).buildCandles(rows, known.next, end, HOUR))
+      known.hours.push(candle);
     known.next = end;
   }
   return known.next < to ? null : known;
 }
 
 export function clearHourlyCandleCache(): void {
-  past = [];
+  cachedPeriods = [];
 }
 
-interface Hours {
+interface ValuedHours {
   /** Null when the period has no past days, or when `latest` has all of them. */
-  past: Past | null;
+  past: PastCandles | null;
   latest: PortfolioCandle[];
   /** The start of `latest`. */
   since: number;
 }
 
-function valued(from: number, to: number, now: number, onlyIfQuick: boolean): Hours | null {
-  const rows: RowsByMarket = new Map(listPortfolioMarkets().map((key) => [key, hourlyPrices.rows(key)]));
+function valueHours(from: number, to: number, now: number, onlyIfQuick: boolean): ValuedHours | null {
+  const rows: RowsByMarket = new Map(listPortfolioMarkets().map((key) => [key, hourlyPrices.getRows(key)]));
   // When midnight lies within an hour, the day begins at midnight and not with the hour.
-  const start = Math.max(startOfHour(from), align(from, '1D'));
+  const start = Math.max(getStartOfHour(from), align(from, '1D'));
   const today = dayStartMs(isoDate(new Date(now)));
   const since = start >= today || to <= today ? start : today;
-  const earlier = since > start ? pastHours(rows, start, today, now, onlyIfQuick) : null;
+  const earlier = since > start ? valuePastHours(rows, start, today, now, onlyIfQuick) : null;
   if (since > start && !earlier) return null;
-  return { past: earlier, latest: valuation(now).build(rows, since, to, HOUR), since };
+  return { past: earlier, latest: createPortfolioValuation(now).buildCandles(rows, since, to, HOUR), since };
 }
 
 /** Returns null while some hours haven't been valued yet. */
@@ -118,13 +127,18 @@ export function buildHourlyCandles(
   now: number,
   onlyIfQuick: boolean,
 ): PortfolioCandle[] | null {
-  const found = valued(from, to, now, onlyIfQuick);
+  const found = valueHours(from, to, now, onlyIfQuick);
   return found && (found.past?.hours.concat(found.latest) ?? found.latest);
 }
 
 /** Returns daily candles; null while some hours haven't been valued yet. */
-export function days(from: number, to: number, now: number, onlyIfQuick: boolean): PortfolioCandle[] | null {
-  const found = valued(from, to, now, onlyIfQuick);
+export function buildDailyCandlesInPieces(
+  from: number,
+  to: number,
+  now: number,
+  onlyIfQuick: boolean,
+): PortfolioCandle[] | null {
+  const found = valueHours(from, to, now, onlyIfQuick);
   if (!found) return null;
   const { past: earlier, latest, since } = found;
   if (!earlier) return buildDailyCandles(latest, from, to, now);

@@ -7,25 +7,25 @@ import { areArraysShallowEqual } from '../../foundation/lists';
 import { isOlderThan } from '../../foundation/time/age';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { arrayOrEmpty } from '../../foundation/type-guards';
-import { groupByChunk, type ChunkId, getChunkPeriod, safeKey } from '../archive/chunks';
-import { sliceRowsByTime, findFirstRowIndex, mergeCandleRows } from '../bars/candle-rows';
+import { groupRowsByChunk, type ChunkId, getChunkPeriod, makeFileNamePart } from '../archive/chunks';
+import { sliceRowsByTime, findFirstRowIndexFrom, mergeCandleRows } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { isHourSplitAtMidnight } from './split-midnight-hours';
 
-export type HourRow = [t: number, o: number, h: number, l: number, c: number];
+export type HourlyPriceRow = [t: number, o: number, h: number, l: number, c: number];
 
 /** The stored years of each market. Each year is a record of its own. */
-interface Index {
+interface StoredIndex {
   v: 2;
   years: Record<MarketKey, ChunkId[]>;
   /** When each gap was last requested, by the hour before it. Earlier versions stored 1. */
   tried: Record<MarketKey, Record<number, number>>;
   /** Markets with hours that only a single exchange has reported. */
-  alone?: Record<MarketKey, ToldAlone>;
+  alone?: Record<MarketKey, SingleExchangeHours>;
 }
 
-interface ToldAlone {
+interface SingleExchangeHours {
   /** The first such hour. */
   from: number;
   /** When such hours were first reported, and when they were last requested. */
@@ -36,11 +36,11 @@ interface ToldAlone {
 /** The format of earlier versions, with all prices in one record. */
 interface OldFile {
   v: 1;
-  rows: Record<MarketKey, HourRow[]>;
-  tried?: Index['tried'];
+  rows: Record<MarketKey, HourlyPriceRow[]>;
+  tried?: StoredIndex['tried'];
 }
 
-export interface HourlyStorage {
+export interface HourlyPriceStorage {
   load(name: string): unknown;
   save(name: string, record: unknown): void;
   remove(name: string): void;
@@ -53,85 +53,87 @@ export const GAP_RETRY_PERIOD = 3 * DAY;
 export const GAP_RETRY_INTERVAL = 10 * MINUTE;
 const WRITE_AFTER = 1500;
 /** Writing pauses after this time, so that years of prices don't block the page. */
-const AT_ONCE_MS = 10;
+const MAX_WRITE_MS = 10;
 const WRITE_PAUSE = 40;
 
-function table<Value>(from?: Record<string, Value>): Record<string, Value> {
+function createTable<Value>(from?: Record<string, Value>): Record<string, Value> {
   return Object.assign(Object.create(null) as Record<string, Value>, from);
 }
 
-const yearFile = (key: MarketKey, year: ChunkId): string => `${FILE}-${safeKey(key)}-${year}`;
+const getYearFileName = (key: MarketKey, year: ChunkId): string => `${FILE}-${makeFileNamePart(key)}-${year}`;
 
-function same(a: HourRow | undefined, b: HourRow): boolean {
+function isSameRow(a: HourlyPriceRow | undefined, b: HourlyPriceRow): boolean {
   return a !== undefined && areArraysShallowEqual(a, b);
 }
 
 export class HourlyPrices {
-  private index: Index | null = null;
+  private index: StoredIndex | null = null;
   /** The rows of the markets that have been loaded since the app started. */
-  private markets = new Map<MarketKey, HourRow[]>();
+  private rowsByMarket = new Map<MarketKey, HourlyPriceRow[]>();
   /** How many hours of each market are stored as two rows. */
-  private parts = new Map<MarketKey, number>();
+  private splitHourCounts = new Map<MarketKey, number>();
   /** Years with unsaved changes of completed hours. The current hour alone causes no writing. */
-  private dirty = new Map<string, [key: MarketKey, year: ChunkId]>();
+  private changedYears = new Map<string, [key: MarketKey, year: ChunkId]>();
   private indexChanged = false;
   private writing: ReturnType<typeof setTimeout> | null = null;
   /** Increases with each change of completed hours. */
   revision = 0;
 
-  constructor(private readonly storage: HourlyStorage) {}
+  constructor(private readonly storage: HourlyPriceStorage) {}
 
-  private open(): Index {
+  private loadIndex(): StoredIndex {
     if (this.index) return this.index;
-    const stored = this.storage.load(FILE) as Partial<Index> | Partial<OldFile> | null;
-    this.index = { v: 2, years: table(), tried: table(stored?.tried) };
-    if (stored?.v === 2) this.index.alone = table(stored.alone);
-    if (stored?.v === 2) this.index.years = table(stored.years);
+    const stored = this.storage.load(FILE) as Partial<StoredIndex> | Partial<OldFile> | null;
+    this.index = { v: 2, years: createTable(), tried: createTable(stored?.tried) };
+    if (stored?.v === 2) this.index.alone = createTable(stored.alone);
+    if (stored?.v === 2) this.index.years = createTable(stored.years);
     else if (stored?.v === 1) {
       for (const [key, rows] of Object.entries(stored.rows ?? {})) {
-        this.markets.set(key, rows);
-        for (const year of groupByChunk(rows, '1D').keys()) this.touch(key, year);
+        this.rowsByMarket.set(key, rows);
+        for (const year of groupRowsByChunk(rows, '1D').keys()) this.markYearChanged(key, year);
       }
     }
     return this.index;
   }
 
-  private touch(key: MarketKey, year: ChunkId): void {
-    this.dirty.set(`${key}|${year}`, [key, year]);
-    const years = (this.open().years[key] ??= []);
+  private markYearChanged(key: MarketKey, year: ChunkId): void {
+    this.changedYears.set(`${key}|${year}`, [key, year]);
+    const years = (this.loadIndex().years[key] ??= []);
     if (years.includes(year)) return;
     years.push(year);
     years.sort();
     this.indexChanged = true;
   }
 
-  private stored(key: MarketKey): HourRow[] {
-    const { years } = this.open();
-    let rows = this.markets.get(key);
+  private loadRows(key: MarketKey): HourlyPriceRow[] {
+    const { years } = this.loadIndex();
+    let rows = this.rowsByMarket.get(key);
     if (!rows) {
-      rows = (years[key] ?? []).flatMap((year) => arrayOrEmpty(this.storage.load(yearFile(key, year))) as HourRow[]);
-      this.markets.set(key, rows);
+      rows = (years[key] ?? []).flatMap(
+        (year) => arrayOrEmpty(this.storage.load(getYearFileName(key, year))) as HourlyPriceRow[],
+      );
+      this.rowsByMarket.set(key, rows);
     }
     return rows;
   }
 
-  rows(key: MarketKey): readonly HourRow[] {
-    return this.stored(key);
+  getRows(key: MarketKey): readonly HourlyPriceRow[] {
+    return this.loadRows(key);
   }
 
   /** Whether a gap is final, because it was still there when it was requested long afterwards. */
   isGapFinal(key: MarketKey, before: number): boolean {
-    const asked = this.open().tried[key]?.[before];
+    const asked = this.loadIndex().tried[key]?.[before];
     return asked === 1 || (asked ?? 0) - before >= GAP_RETRY_PERIOD;
   }
 
   /** Whether a gap may be requested again now. A source that returned only a part may have the rest later. */
   canRetryGap(key: MarketKey, before: number): boolean {
-    return !this.isGapFinal(key, before) && isOlderThan(this.open().tried[key]?.[before], GAP_RETRY_INTERVAL);
+    return !this.isGapFinal(key, before) && isOlderThan(this.loadIndex().tried[key]?.[before], GAP_RETRY_INTERVAL);
   }
 
   recordGapRetry(key: MarketKey, before: number): void {
-    (this.open().tried[key] ??= {})[before] = Date.now();
+    (this.loadIndex().tried[key] ??= {})[before] = Date.now();
     this.indexChanged = true;
   }
 
@@ -140,12 +142,12 @@ export class HourlyPrices {
    * is none, or when the others haven't reported it for a long time.
    */
   getRecheckStart(key: MarketKey): number | null {
-    const alone = this.open().alone?.[key];
+    const alone = this.loadIndex().alone?.[key];
     return alone && alone.asked - alone.at < GAP_RETRY_PERIOD ? alone.from : null;
   }
 
   isFromSingleExchange(key: MarketKey, hour: number): boolean {
-    return hour >= (this.open().alone?.[key]?.from ?? Infinity);
+    return hour >= (this.loadIndex().alone?.[key]?.from ?? Infinity);
   }
 
   /**
@@ -153,7 +155,7 @@ export class HourlyPrices {
    * when other exchanges reported all of them.
    */
   recordSingleExchangeHours(key: MarketKey, from: number, first: number | undefined): void {
-    const all = (this.open().alone ??= table());
+    const all = (this.loadIndex().alone ??= createTable());
     const known = all[key];
     const isOver = known !== undefined && this.getRecheckStart(key) === null;
     const asked = Date.now();
@@ -170,52 +172,52 @@ export class HourlyPrices {
   }
 
   /** Adds downloaded rows to a market's stored ones. */
-  merge(key: MarketKey, fresh: readonly HourRow[]): void {
+  mergeRows(key: MarketKey, fresh: readonly HourlyPriceRow[]): void {
     if (fresh.length === 0) return;
-    const stored = this.stored(key);
+    const stored = this.loadRows(key);
     const newest = fresh.at(-1)?.[0] ?? 0;
-    const hasEnded = (row: HourRow): boolean => row[0] < newest || row[0] + HOUR <= Date.now();
-    const changed = fresh.filter((row) => hasEnded(row) && !this.holds(stored, row));
-    const isNewPart = (row: HourRow): boolean =>
-      row[0] % HOUR > 0 && stored[findFirstRowIndex(stored, row[0])]?.[0] !== row[0];
-    if (fresh.some(isNewPart)) this.parts.delete(key);
+    const hasEnded = (row: HourlyPriceRow): boolean => row[0] < newest || row[0] + HOUR <= Date.now();
+    const changed = fresh.filter((row) => hasEnded(row) && !this.hasRow(stored, row));
+    const isNewPart = (row: HourlyPriceRow): boolean =>
+      row[0] % HOUR > 0 && stored[findFirstRowIndexFrom(stored, row[0])]?.[0] !== row[0];
+    if (fresh.some(isNewPart)) this.splitHourCounts.delete(key);
     mergeCandleRows(stored, fresh);
     if (changed.length === 0) return;
-    for (const year of groupByChunk(changed, '1D').keys()) this.touch(key, year);
+    for (const year of groupRowsByChunk(changed, '1D').keys()) this.markYearChanged(key, year);
     this.revision += 1;
   }
 
-  private holds(stored: readonly HourRow[], row: HourRow): boolean {
+  private hasRow(stored: readonly HourlyPriceRow[], row: HourlyPriceRow): boolean {
     // A market's first response has years of hours, all later than the stored ones. These needn't be searched.
-    return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && same(stored[findFirstRowIndex(stored, row[0])], row);
+    return row[0] <= (stored.at(-1)?.[0] ?? -Infinity) && isSameRow(stored[findFirstRowIndexFrom(stored, row[0])], row);
   }
 
   /** Whether every hour between the first and the last one is stored. */
   hasNoGaps(key: MarketKey): boolean {
-    const rows = this.rows(key);
-    const parts = this.parts.get(key) ?? rows.filter((row) => row[0] % HOUR > 0).length;
-    this.parts.set(key, parts);
+    const rows = this.getRows(key);
+    const parts = this.splitHourCounts.get(key) ?? rows.filter((row) => row[0] % HOUR > 0).length;
+    this.splitHourCounts.set(key, parts);
     return rows.length - parts > ((rows.at(-1)?.[0] ?? 0) - (rows[0]?.[0] ?? 0)) / HOUR;
   }
 
   /** Returns the close of the day's last stored hour; null until that hour has ended. */
-  dayClose(key: MarketKey, day: Day): number | null {
-    const rows = this.rows(key);
-    const row = rows[findFirstRowIndex(rows, dayEndMs(day)) - 1];
+  getDayClose(key: MarketKey, day: Day): number | null {
+    const rows = this.getRows(key);
+    const row = rows[findFirstRowIndexFrom(rows, dayEndMs(day)) - 1];
     return row && row[0] >= dayStartMs(day) && this.getDayCloseTime(key, day) <= Date.now() + 1 ? row[4] : null;
   }
 
   /** Returns when the day's last stored hour ends. This is the time of the day's close. */
   getDayCloseTime(key: MarketKey, day: Day): number {
-    const rows = this.rows(key);
+    const rows = this.getRows(key);
     const end = dayEndMs(day);
-    return Math.min((rows[findFirstRowIndex(rows, end) - 1]?.[0] ?? 0) + HOUR, end);
+    return Math.min((rows[findFirstRowIndexFrom(rows, end) - 1]?.[0] ?? 0) + HOUR, end);
   }
 
   /** Returns the price at the end of a day. When the last hours are missing, this is the last known price. */
   getLastPriceOfDay(key: MarketKey, day: Day): number | null {
-    const rows = this.rows(key);
-    return rows[findFirstRowIndex(rows, dayEndMs(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
+    const rows = this.getRows(key);
+    return rows[findFirstRowIndexFrom(rows, dayEndMs(day)) - 1]?.[4] ?? rows[0]?.[1] ?? null;
   }
 
   /**
@@ -223,9 +225,9 @@ export class HourlyPrices {
    * been requested long afterwards without success.
    */
   isDayCloseFinal(key: MarketKey, day: Day): boolean {
-    const rows = this.rows(key);
+    const rows = this.getRows(key);
     const end = dayEndMs(day);
-    const next = findFirstRowIndex(rows, end);
+    const next = findFirstRowIndexFrom(rows, end);
     const last = rows[next - 1]?.[0] ?? -Infinity;
     if (last >= (this.getRecheckStart(key) ?? Infinity)) return false;
     const isWhole = last + HOUR >= end && !this.isMidnightHourUndivided(key, end);
@@ -238,47 +240,47 @@ export class HourlyPrices {
    */
   isMidnightHourUndivided(key: MarketKey, midnight: number): boolean {
     if (!isHourSplitAtMidnight(midnight)) return false;
-    const rows = this.rows(key);
-    const next = findFirstRowIndex(rows, midnight);
+    const rows = this.getRows(key);
+    const next = findFirstRowIndexFrom(rows, midnight);
     const [last, after] = [rows[next - 1]?.[0] ?? 0, rows[next]?.[0] ?? midnight];
     return last + HOUR > midnight && after > midnight;
   }
 
   /** Writes the changes after a short delay, if there are any. */
-  write(): void {
-    if (this.dirty.size === 0 && !this.indexChanged) return;
+  scheduleWrite(): void {
+    if (this.changedYears.size === 0 && !this.indexChanged) return;
     this.stopWriting();
-    this.writing = setTimeout(() => this.writeFor(AT_ONCE_MS), WRITE_AFTER);
+    this.writing = setTimeout(() => this.writeChanges(MAX_WRITE_MS), WRITE_AFTER);
   }
 
   flush(): void {
-    this.writeFor(Infinity);
+    this.writeChanges(Infinity);
   }
 
-  private writeFor(ms: number): void {
+  private writeChanges(ms: number): void {
     this.stopWriting();
     const began = performance.now();
-    for (const [name, [key, year]] of this.dirty) {
+    for (const [name, [key, year]] of this.changedYears) {
       const { start, end } = getChunkPeriod(year);
-      this.storage.save(yearFile(key, year), sliceRowsByTime(this.stored(key), start, end));
-      this.dirty.delete(name);
+      this.storage.save(getYearFileName(key, year), sliceRowsByTime(this.loadRows(key), start, end));
+      this.changedYears.delete(name);
       if (performance.now() - began < ms) continue;
-      this.writing = setTimeout(() => this.writeFor(ms), WRITE_PAUSE);
+      this.writing = setTimeout(() => this.writeChanges(ms), WRITE_PAUSE);
       return;
     }
-    if (this.indexChanged) this.storage.save(FILE, this.open());
+    if (this.indexChanged) this.storage.save(FILE, this.loadIndex());
     this.indexChanged = false;
   }
 
   clear(): void {
     this.stopWriting();
-    for (const [key, years] of Object.entries(this.open().years))
-      for (const year of years) this.storage.remove(yearFile(key, year));
+    for (const [key, years] of Object.entries(this.loadIndex().years))
+      for (const year of years) this.storage.remove(getYearFileName(key, year));
     this.storage.remove(FILE);
-    this.index = { v: 2, years: table(), tried: table() };
-    this.markets.clear();
-    this.parts.clear();
-    this.dirty.clear();
+    this.index = { v: 2, years: createTable(), tried: createTable() };
+    this.rowsByMarket.clear();
+    this.splitHourCounts.clear();
+    this.changedYears.clear();
     this.indexChanged = false;
     this.revision += 1;
   }

@@ -2,38 +2,38 @@
 import { MINUTE } from '../../foundation/time/durations';
 import { ex } from '../ex';
 import { sliceRowsByTime, mergeCandleRows } from '../bars/candle-rows';
-import type { HourRow } from './hourly-prices';
+import type { HourlyPriceRow } from './hourly-prices';
 import type { MarketKey } from '../types';
 
 export type MinuteInterval = '1m' | '5m' | '15m';
-export type MinuteRows = HourRow[] & { partial?: true };
+export type MinuteRows = HourlyPriceRow[] & { partial?: true };
 
-interface Kept {
-  rows: HourRow[];
+interface CachedMinutes {
+  rows: HourlyPriceRow[];
   /** The complete periods, which don't overlap. */
   spans: [from: number, to: number][];
 }
 
-const MOST = 12_000;
+const MAX_ROWS = 12_000;
 /** The newest candles may still change, so they don't count as complete. */
-const UNSETTLED = 2 * MINUTE;
+const CHANGEABLE_PERIOD = 2 * MINUTE;
 /** Cached minute candles are shown at once when they end no longer ago than this. */
-export const FRESH = 5 * MINUTE;
+export const MINUTE_CACHE_MAX_AGE = 5 * MINUTE;
 
-const kept = new Map<string, Kept>();
+const cache = new Map<string, CachedMinutes>();
 
-function of(key: MarketKey, interval: MinuteInterval): Kept {
+function getCacheEntry(key: MarketKey, interval: MinuteInterval): CachedMinutes {
   const name = `${key}|${interval}`;
-  const known = kept.get(name) ?? { rows: [], spans: [] };
-  kept.set(name, known);
+  const known = cache.get(name) ?? { rows: [], spans: [] };
+  cache.set(name, known);
   return known;
 }
 
-function covers({ spans }: Kept, from: number, to: number): boolean {
+function isComplete({ spans }: CachedMinutes, from: number, to: number): boolean {
   return spans.some((span) => span[0] <= from && span[1] >= to);
 }
 
-function addSpan(cached: Kept, from: number, to: number): void {
+function addSpan(cached: CachedMinutes, from: number, to: number): void {
   if (to <= from) return;
   const joined: [number, number] = [from, to];
   const apart = cached.spans.filter(([start, end]) => {
@@ -45,9 +45,9 @@ function addSpan(cached: Kept, from: number, to: number): void {
   cached.spans = [...apart, joined];
 }
 
-function trim(cached: Kept): void {
-  if (cached.rows.length <= MOST) return;
-  cached.rows.splice(0, cached.rows.length - MOST);
+function trim(cached: CachedMinutes): void {
+  if (cached.rows.length <= MAX_ROWS) return;
+  cached.rows.splice(0, cached.rows.length - MAX_ROWS);
   const first = cached.rows[0]?.[0] ?? 0;
   cached.spans = cached.spans
     .filter(([, end]) => end > first)
@@ -61,15 +61,15 @@ export async function fineRows(
   from: number,
   to: number,
 ): Promise<MinuteRows> {
-  const cached = of(key, interval);
+  const cached = getCacheEntry(key, interval);
   const now = Date.now();
-  if (covers(cached, from, to) && to < now - MINUTE) return sliceRowsByTime(cached.rows, from - 1, to);
+  if (isComplete(cached, from, to) && to < now - MINUTE) return sliceRowsByTime(cached.rows, from - 1, to);
   const candles = await ex.klinesRange(key, interval, from, to);
   mergeCandleRows(
     cached.rows,
-    candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
+    candles.map(({ t, o, h, l, c }): HourlyPriceRow => [t, o, h, l, c]),
   );
-  if (!candles.partial) addSpan(cached, from, Math.min(to, now - UNSETTLED));
+  if (!candles.partial) addSpan(cached, from, Math.min(to, now - CHANGEABLE_PERIOD));
   const rows: MinuteRows = sliceRowsByTime(cached.rows, from - 1, to);
   if (candles.partial) rows.partial = true;
   trim(cached);
@@ -82,11 +82,13 @@ export function getCachedMinuteRows(
   interval: MinuteInterval,
   from: number,
   to: number,
-): HourRow[] | null {
-  const cached = of(key, interval);
-  return covers(cached, from, Math.min(to, Date.now() - FRESH)) ? sliceRowsByTime(cached.rows, from - 1, to) : null;
+): HourlyPriceRow[] | null {
+  const cached = getCacheEntry(key, interval);
+  return isComplete(cached, from, Math.min(to, Date.now() - MINUTE_CACHE_MAX_AGE))
+    ? sliceRowsByTime(cached.rows, from - 1, to)
+    : null;
 }
 
 export function clearMinuteCache(): void {
-  kept.clear();
+  cache.clear();
 }

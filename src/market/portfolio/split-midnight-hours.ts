@@ -11,25 +11,25 @@ import { copyPartialFlag } from '../bars/candle-rows';
 import type { Candle, Candles } from '../types';
 
 /** Hours older than this aren't split, because some exchanges no longer return 15-minute candles for them. */
-const KEPT_IN_PARTS = 100 * DAY;
+const MAX_SPLIT_AGE = 100 * DAY;
 
-export const startOfHour = (t: number): number => Math.floor(t / HOUR) * HOUR;
+export const getStartOfHour = (t: number): number => Math.floor(t / HOUR) * HOUR;
 
 export function isHourSplitAtMidnight(midnight: number): boolean {
-  return midnight % HOUR > 0 && !isOlderThan(midnight, KEPT_IN_PARTS);
+  return midnight % HOUR > 0 && !isOlderThan(midnight, MAX_SPLIT_AGE);
 }
 
 /** Returns the midnights that lie within an hour, for all hours that overlap a period. */
 export function listMidnightsWithinHours(from: number, to: number): number[] {
   const midnights: number[] = [];
-  let day = isoDate(new Date(Math.max(startOfHour(from), Date.now() - KEPT_IN_PARTS)));
-  for (; startOfHour(dayEndMs(day)) < to; day = addDays(day, 1))
+  let day = isoDate(new Date(Math.max(getStartOfHour(from), Date.now() - MAX_SPLIT_AGE)));
+  for (; getStartOfHour(dayEndMs(day)) < to; day = addDays(day, 1))
     if (isHourSplitAtMidnight(dayEndMs(day))) midnights.push(dayEndMs(day));
   return midnights;
 }
 
 /** Combines several candles into one. When there are none, nothing was traded and the price stayed the same. */
-function joined(t: number, parts: readonly Candle[], price: number): Candle {
+function combineCandles(t: number, parts: readonly Candle[], price: number): Candle {
   const [first, last] = [parts[0], parts.at(-1)];
   if (!first || !last) return { t, o: price, h: price, l: price, c: price, v: 0 };
   const sources = Math.min(...parts.map((part) => part.sources ?? Infinity));
@@ -45,27 +45,33 @@ function joined(t: number, parts: readonly Candle[], price: number): Candle {
 }
 
 /** Returns the hour that contains a midnight as two candles: before and after midnight. */
-function inTwo(midnight: number, quarters: readonly Candle[]): Candle[] {
+function splitAtMidnight(midnight: number, quarters: readonly Candle[]): Candle[] {
   const before = quarters.filter(({ t }) => t < midnight);
   const after = quarters.filter(({ t }) => t >= midnight);
   const price = before.at(-1)?.c ?? after[0]?.o;
-  return price === undefined ? [] : [joined(startOfHour(midnight), before, price), joined(midnight, after, price)];
+  return price === undefined
+    ? []
+    : [combineCandles(getStartOfHour(midnight), before, price), combineCandles(midnight, after, price)];
 }
 
-type Ask = (tf: '1h' | '15m', from: number, to: number) => Promise<Candles>;
+type FetchMarketCandles = (tf: '1h' | '15m', from: number, to: number) => Promise<Candles>;
 
 /** Downloads a market's hourly candles, split so that each lies within one local day. */
-export async function fetchHoursSplitAtMidnight(fetchCandles: Ask, from: number, to: number): Promise<Candles> {
+export async function fetchHoursSplitAtMidnight(
+  fetchCandles: FetchMarketCandles,
+  from: number,
+  to: number,
+): Promise<Candles> {
   const midnights = listMidnightsWithinHours(from, to);
   const [first, last] = [midnights[0], midnights.at(-1)];
   if (first === undefined || last === undefined) return fetchCandles('1h', from, to);
   const [hours, quarters] = await Promise.all([
     fetchCandles('1h', from, to),
-    fetchCandles('15m', startOfHour(first), Math.min(Date.now() + 1, startOfHour(last) + HOUR)),
+    fetchCandles('15m', getStartOfHour(first), Math.min(Date.now() + 1, getStartOfHour(last) + HOUR)),
   ]);
-  const byHour = new Map<number, Candle[]>(midnights.map((midnight) => [startOfHour(midnight), []]));
-  for (const quarter of quarters) byHour.get(startOfHour(quarter.t))?.push(quarter);
-  const parts = midnights.flatMap((midnight) => inTwo(midnight, byHour.get(startOfHour(midnight)) ?? []));
+  const byHour = new Map<number, Candle[]>(midnights.map((midnight) => [getStartOfHour(midnight), []]));
+  for (const quarter of quarters) byHour.get(getStartOfHour(quarter.t))?.push(quarter);
+  const parts = midnights.flatMap((midnight) => splitAtMidnight(midnight, byHour.get(getStartOfHour(midnight)) ?? []));
   const replaced = new Set(parts.map(({ t }) => t));
   return copyPartialFlag<Candles>(byTime([...hours.filter(({ t }) => !replaced.has(t)), ...parts]), hours, quarters);
 }

@@ -5,7 +5,7 @@ import { isoDate, dayStartMs } from '../../foundation/time/days';
 
 export type PortfolioTimeframe = '1m' | '5m' | '15m' | '1h' | '4h' | '1D';
 
-export interface PortfolioSpec {
+export interface PortfolioTimeframeSpec {
   ms: number;
   /**
    * The minute candles that the timeframe is built from. Timeframes without it are built from the stored hourly prices.
@@ -15,7 +15,7 @@ export interface PortfolioSpec {
   piece?: number;
 }
 
-export const TF: Readonly<Record<PortfolioTimeframe, PortfolioSpec>> = {
+export const TF: Readonly<Record<PortfolioTimeframe, PortfolioTimeframeSpec>> = {
   '1m': { ms: MINUTE, fine: '1m', piece: 720 },
   '5m': { ms: 5 * MINUTE, fine: '5m', piece: 576 },
   '15m': { ms: 15 * MINUTE, fine: '15m', piece: 480 },

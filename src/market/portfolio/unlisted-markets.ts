@@ -7,10 +7,10 @@ import { HOUR, MINUTE } from '../../foundation/time/durations';
 import { valueAtPath } from '../../foundation/type-guards';
 import type { MarketKey } from '../types';
 
-const FIRST_REST = MINUTE;
-const LONGEST_REST = 6 * HOUR;
+const FIRST_BACK_OFF = MINUTE;
+const MAX_BACK_OFF = 6 * HOUR;
 
-const rests = new Map<MarketKey, { since: number; ms: number }>();
+const backOffs = new Map<MarketKey, { since: number; ms: number }>();
 
 /** Whether the source responded that it doesn't know the pair. */
 export function isUnknownPairError(error: unknown): boolean {
@@ -18,20 +18,20 @@ export function isUnknownPairError(error: unknown): boolean {
 }
 
 export function isBackingOff(key: MarketKey): boolean {
-  const backOff = rests.get(key);
+  const backOff = backOffs.get(key);
   return backOff !== undefined && !isOlderThan(backOff.since, backOff.ms);
 }
 
 /** Whether the last response was that no exchange lists the market. */
-export const isMarkedUnlisted = (key: MarketKey): boolean => rests.has(key);
+export const isMarkedUnlisted = (key: MarketKey): boolean => backOffs.has(key);
 
 /** Marks a market as unlisted and doubles the time until the next request. */
 export function markUnlisted(key: MarketKey): void {
   if (isBackingOff(key)) return;
-  const before = rests.get(key)?.ms;
-  rests.set(key, { since: Date.now(), ms: before ? Math.min(LONGEST_REST, 2 * before) : FIRST_REST });
+  const before = backOffs.get(key)?.ms;
+  backOffs.set(key, { since: Date.now(), ms: before ? Math.min(MAX_BACK_OFF, 2 * before) : FIRST_BACK_OFF });
 }
 
 export function markListed(key: MarketKey): void {
-  rests.delete(key);
+  backOffs.delete(key);
 }

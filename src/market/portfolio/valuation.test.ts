@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { dayEndMs, dayStartMs } from '../../foundation/time/days';
 import { HOUR } from '../../foundation/time/durations';
 import { convert } from './currency-candles';
@@ -16,18 +16,18 @@ const shown = (candles: PortfolioCandle[], step: number) =>
 
 it('a tenge is a tenge in every hour, also on the day on which it came', () => {
   const tenge = { asset: 'KZT', price: 1 / 505, time: '09:00' };
-  const doc = diary({
+  const doc = createDiary({
     ops: [
-      op('2024-03-04', 'deposit', { ...tenge, qty: 2_000_000 }),
-      op('2024-03-05', 'deposit', { ...tenge, qty: 5_000_000 }),
+      createOperation('2024-03-04', 'deposit', { ...tenge, qty: 2_000_000 }),
+      createOperation('2024-03-05', 'deposit', { ...tenge, qty: 5_000_000 }),
     ],
-    days: [500, 520].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })),
+    days: [500, 520].map((KZT, i) => createClosedDay(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })),
   });
-  doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+  doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   doc.settings.curList = ['USD', 'KZT'];
   engine.set(doc);
   const valuation = new PortfolioValuation(engine, { now: Date.now(), live: null, prices: {}, lastOf: () => null });
-  const hours = valuation.build(new Map(), dayStartMs('2024-03-05'), dayEndMs('2024-03-05'), HOUR);
+  const hours = valuation.buildCandles(new Map(), dayStartMs('2024-03-05'), dayEndMs('2024-03-05'), HOUR);
   const [few, all, came] = [2_000_000, 7_000_000, 5_000_000];
   const before = Array<number[]>(9).fill(still(few));
   expect(shown(hours, HOUR)).toEqual([...before, still(all, came), ...Array<number[]>(14).fill(still(all))]);

@@ -7,14 +7,14 @@ import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { IntradayHoldings } from '../../diary/ledger/ledger';
 import type { FlowWithOwnRates } from '../../diary/ledger/operation-rates';
 import type { Amounts, Asset, Day, DayView, LiveView, PriceTable } from '../../diary/types';
-import { findFirstRowIndex, type StoredRow } from '../bars/candle-rows';
+import { findFirstRowIndexFrom, type StoredCandleRow } from '../bars/candle-rows';
 import type { MarketKey } from '../types';
 import { dayEndMs, isoDate, dayStartMs, addDays } from '../../foundation/time/days';
 import { sum } from '../../foundation/lists';
 import { clamp } from '../../foundation/helpers';
 
 /** The functions of the diary that a valuation needs. The module `engine` provides them. */
-export interface HeldDiary {
+export interface ValuationDiary {
   asset(id: string): Asset | null | undefined;
   mk(asset: Asset): MarketKey | null;
   qtyNow(): Amounts;
@@ -29,7 +29,7 @@ export interface HeldDiary {
 }
 
 /** The market prices at the moment of the valuation. */
-export interface MarketMoment {
+export interface MarketState {
   now: number;
   live: LiveView | null;
   prices: PriceTable;
@@ -75,16 +75,16 @@ interface Holdings {
    * How much the dollar value of held foreign cash has fallen since the day began. The candles spread this fall over
    * the day.
    */
-  fell: number;
+  currencyLoss: number;
   coins: { id: string; key: MarketKey; units: number }[];
 }
 
-interface Course {
+interface DayValuation {
   /** The holdings after each operation of the day. Null when the times of its operations aren't known. */
   steps: (Omit<IntradayHoldings, 'q'> & { held: Holdings })[] | null;
   day: Holdings;
-  startAnchor: number | null;
-  endAnchor: number;
+  startCorrection: number | null;
+  endCorrection: number;
   midnight: number;
   span: number;
 }
@@ -93,25 +93,25 @@ interface Course {
  * Whether something was held earlier on that day. The candles of a portfolio that is empty now then end at zero, or at
  * its debt.
  */
-function wasHeld({ steps }: Course, end: number): boolean {
+function wasHeld({ steps }: DayValuation, end: number): boolean {
   return steps?.some(({ t, held }) => t < end && (held.coins.length > 0 || held.cash > 0)) ?? false;
 }
 
 /** Reads a market's rows in ascending order. */
-class Cursor {
+class RowCursor {
   private next: number;
   /** The last close before the current position. Before the first row, its open. */
   price: number | null;
 
   constructor(
-    private readonly rows: readonly StoredRow[],
+    private readonly rows: readonly StoredCandleRow[],
     from: number,
   ) {
-    this.next = findFirstRowIndex(rows, from);
+    this.next = findFirstRowIndexFrom(rows, from);
     this.price = rows[this.next - 1]?.[4] ?? rows[0]?.[1] ?? null;
   }
 
-  at(t: number): StoredRow | null {
+  getRowAt(t: number): StoredCandleRow | null {
     let row = this.rows[this.next];
     while (row && row[0] < t) {
       this.price = row[4];
@@ -123,11 +123,11 @@ class Cursor {
 
 export class PortfolioValuation {
   private readonly today: Day;
-  private readonly courses = new Map<Day, Course>();
+  private readonly days = new Map<Day, DayValuation>();
 
   constructor(
-    private readonly diary: HeldDiary,
-    private readonly market: MarketMoment,
+    private readonly diary: ValuationDiary,
+    private readonly market: MarketState,
   ) {
     this.today = isoDate(new Date(market.now));
   }
@@ -137,7 +137,7 @@ export class PortfolioValuation {
    * total; otherwise the candle would open without the coin. A coin that was sold before any close has the price that
    * was paid.
    */
-  private lastPrice(id: string): number {
+  private getPriceWithoutCandles(id: string): number {
     return this.diary.lastPrice(id) || this.market.live?.a[id]?.p || this.diary.worthOn(id, this.today);
   }
 
@@ -145,7 +145,7 @@ export class PortfolioValuation {
    * Returns a function for the prices of assets without a market on a day. Each price is calculated once, however often
    * the holdings change on that day.
    */
-  private fixedPrices(day: Day): (id: string) => number {
+  private createFixedPriceLookup(day: Day): (id: string) => number {
     const known = new Map<string, number>();
     return (id) => {
       let price = known.get(id);
@@ -157,8 +157,8 @@ export class PortfolioValuation {
     };
   }
 
-  private split(units: Readonly<Amounts>, day: Day, fixedPrice: (id: string) => number): Holdings {
-    const held: Holdings = { cash: 0, fell: 0, coins: [] };
+  private splitHoldings(units: Readonly<Amounts>, day: Day, fixedPrice: (id: string) => number): Holdings {
+    const held: Holdings = { cash: 0, currencyLoss: 0, coins: [] };
     for (const id in units) {
       const quantity = units[id];
       const asset = quantity ? this.diary.asset(id) : null;
@@ -167,12 +167,12 @@ export class PortfolioValuation {
       if (key) held.coins.push({ id, key, units: quantity });
       else held.cash += quantity * (asset.kind === 'cash' ? 1 : fixedPrice(id));
       const before = getHeldFiatCode(asset) && this.diary.worthOn(id, addDays(day, -1));
-      if (before) held.fell += quantity * (before - fixedPrice(id));
+      if (before) held.currencyLoss += quantity * (before - fixedPrice(id));
     }
     return held;
   }
 
-  private heldOn(day: Day): Amounts {
+  private getQuantitiesOn(day: Day): Amounts {
     if (day >= this.today) return this.diary.qtyNow();
     const known = this.diary.qtyForDay(day);
     if (known) return known;
@@ -181,7 +181,7 @@ export class PortfolioValuation {
   }
 
   /** Returns the value of holdings at the last market prices of a day; null when a market has no price. */
-  private worth(cash: number, { coins }: Holdings, day: Day): number | null {
+  private calculateMarketValue(cash: number, { coins }: Holdings, day: Day): number | null {
     let sum = cash;
     for (const { key, units } of coins) {
       const close = this.market.lastOf(key, day);
@@ -191,11 +191,11 @@ export class PortfolioValuation {
     return sum;
   }
 
-  private endAnchor(day: Day, held: Holdings): number {
+  private calculateEndCorrection(day: Day, held: Holdings): number {
     const past = day < this.today;
     const view = past ? this.diary.view(day) : (this.market.live ?? this.diary.lastClosed());
     if (!view) return 0;
-    const marketValue = past ? this.worth(held.cash, held, day) : null;
+    const marketValue = past ? this.calculateMarketValue(held.cash, held, day) : null;
     return view.usd - (marketValue ?? view.assetSum ?? view.usd);
   }
 
@@ -203,40 +203,45 @@ export class PortfolioValuation {
    * Returns the correction with which the candles start at the previous day's closing value; null when that value isn't
    * known.
    */
-  private startAnchor(day: Day, atStart: Holdings | null, held: Holdings): number | null {
+  private calculateStartCorrection(day: Day, atStart: Holdings | null, held: Holdings): number | null {
     const past = day < this.today;
     const view = past ? this.diary.view(day) : this.market.live;
     const before = past ? this.diary.view(addDays(day, -1)) : this.diary.lastClosed();
     if (!view || !before || before.d >= day) return null;
     const start = atStart ?? held;
-    const marketValue = this.worth(start.cash + start.fell, start, before.d);
+    const marketValue = this.calculateMarketValue(start.cash + start.currencyLoss, start, before.d);
     if (marketValue === null) return null;
     // When the times of operations aren't known, the day's holdings include its deposits from the start.
     return before.usd + (atStart ? 0 : view.flow || 0) - marketValue;
   }
 
-  private course(day: Day): Course {
-    const known = this.courses.get(day);
+  private getDayValuation(day: Day): DayValuation {
+    const known = this.days.get(day);
     if (known) return known;
-    const prices = this.fixedPrices(day);
+    const prices = this.createFixedPriceLookup(day);
     const steps =
-      this.diary.intraday(day)?.map(({ q, ...step }) => ({ ...step, held: this.split(q, day, prices) })) ?? null;
-    const held = steps?.at(-1)?.held ?? this.split(this.heldOn(day), day, prices);
+      this.diary.intraday(day)?.map(({ q, ...step }) => ({ ...step, held: this.splitHoldings(q, day, prices) })) ??
+      null;
+    const held = steps?.at(-1)?.held ?? this.splitHoldings(this.getQuantitiesOn(day), day, prices);
     const midnight = dayStartMs(day);
-    const course: Course = {
+    const course: DayValuation = {
       steps,
       day: held,
-      startAnchor: this.startAnchor(day, steps?.[0]?.held ?? null, held),
-      endAnchor: this.endAnchor(day, held),
+      startCorrection: this.calculateStartCorrection(day, steps?.[0]?.held ?? null, held),
+      endCorrection: this.calculateEndCorrection(day, held),
       midnight,
       // A day has 23 or 25 hours when daylight saving time begins or ends.
       span: day < this.today ? dayEndMs(day) - midnight : Math.max(1, this.market.now - midnight),
     };
-    this.courses.set(day, course);
+    this.days.set(day, course);
     return course;
   }
 
-  private anchor({ startAnchor, endAnchor, midnight, span }: Course, { fell }: Holdings, t: number): number {
+  private getCorrection(
+    { startCorrection: startAnchor, endCorrection: endAnchor, midnight, span }: DayValuation,
+    { currencyLoss: fell }: Holdings,
+    t: number,
+  ): number {
     if (startAnchor === null) return endAnchor;
     return endAnchor + (startAnchor + fell - endAnchor) * (1 - clamp((t - midnight) / span, 0, 1));
   }
@@ -245,7 +250,12 @@ export class PortfolioValuation {
    * Returns the deposits and withdrawals between two moments of a day. When their times aren't known, they count from
    * the day's start.
    */
-  private flows({ steps }: Course, day: Day, since: number, end: number): Pick<IntradayHoldings, 'flow' | 'own'>[] {
+  private listFlows(
+    { steps }: DayValuation,
+    day: Day,
+    since: number,
+    end: number,
+  ): Pick<IntradayHoldings, 'flow' | 'own'>[] {
     if (steps) return steps.filter(({ t, flow }) => flow && t >= since && t < end);
     return since === -Infinity ? [{ flow: this.diary.view(day)?.flow ?? 0 }] : [];
   }
@@ -254,9 +264,14 @@ export class PortfolioValuation {
    * Builds candles of `step` milliseconds from each market's rows. `from` must be the start of a candle. A candle that
    * contains midnight is split in two.
    */
-  build(rows: ReadonlyMap<MarketKey, readonly StoredRow[]>, from: number, to: number, step: number): PortfolioCandle[] {
+  buildCandles(
+    rows: ReadonlyMap<MarketKey, readonly StoredCandleRow[]>,
+    from: number,
+    to: number,
+    step: number,
+  ): PortfolioCandle[] {
     const { now } = this.market;
-    const cursors = new Map([...rows].map(([key, list]) => [key, new Cursor(list, from)]));
+    const cursors = new Map([...rows].map(([key, list]) => [key, new RowCursor(list, from)]));
     const candles: PortfolioCandle[] = [];
     let day = '';
     let dayEnd = -Infinity;
@@ -266,15 +281,15 @@ export class PortfolioValuation {
         day = isoDate(new Date(t));
         dayEnd = dayEndMs(day);
       }
-      const course = this.course(day);
+      const course = this.getDayValuation(day);
       next = Math.min(t - (t % step) + step, dayEnd);
       const end = Math.min(next, now);
       const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
       const isFlat = held.coins.length === 0 && (held.cash > 0 || wasHeld(course, end));
-      const candle = this.valueAt(held, cursors, t, isFlat);
-      flows.push(...this.flows(course, day, t <= course.midnight ? -Infinity : t, end));
+      const candle = this.calculateCandle(held, cursors, t, isFlat);
+      flows.push(...this.listFlows(course, day, t <= course.midnight ? -Infinity : t, end));
       if (!candle) continue;
-      const correction = this.anchor(course, held, end);
+      const correction = this.getCorrection(course, held, end);
       const { o, h, l, c } = candle;
       const flow = sum(flows, (one) => one.flow);
       const own = flows.flatMap((one) => one.own ?? []);
@@ -294,9 +309,9 @@ export class PortfolioValuation {
   }
 
   /** Returns the value during one candle. Null when no market has a row for it, unless only cash is held. */
-  private valueAt(
+  private calculateCandle(
     { cash, coins }: Holdings,
-    cursors: ReadonlyMap<MarketKey, Cursor>,
+    cursors: ReadonlyMap<MarketKey, RowCursor>,
     t: number,
     isFlat: boolean,
   ): { o: number; h: number; l: number; c: number } | null {
@@ -304,8 +319,8 @@ export class PortfolioValuation {
     let traded = isFlat;
     for (const { id, key, units } of coins) {
       const cursor = cursors.get(key);
-      const row = cursor?.at(t);
-      const price = row ? 0 : (cursor?.price ?? this.lastPrice(id));
+      const row = cursor?.getRowAt(t);
+      const price = row ? 0 : (cursor?.price ?? this.getPriceWithoutCandles(id));
       if (row) traded = true;
       sum.o += units * (row?.[1] ?? price);
       sum.h += units * (row?.[2] ?? price);

@@ -44,7 +44,7 @@ interface Provider {
 const ACCEPT = 'application/json, application/xml, text/xml, text/plain, */*';
 const TIMEOUT_MS = 12_000;
 
-function call(url: string, { space, operation }: NonNullable<CentralBank['soap']>) {
+function requestSoap(url: string, { space, operation }: NonNullable<CentralBank['soap']>) {
   const headers = { Accept: ACCEPT, 'Content-Type': 'text/xml; charset=utf-8', SOAPAction: `"${space}${operation}"` };
   const envelope =
     '<?xml version="1.0" encoding="utf-8"?><soap:Envelope xmlns:soap="http://schemas.xmlsoap.org/soap/envelope/">' +
@@ -52,25 +52,25 @@ function call(url: string, { space, operation }: NonNullable<CentralBank['soap']
   return net.request('POST', url, headers, envelope, TIMEOUT_MS);
 }
 
-async function text(url: string, soap?: CentralBank['soap']): Promise<string> {
-  const answer = await (soap ? call(url, soap) : net.request('GET', url, { Accept: ACCEPT }, '', TIMEOUT_MS));
+async function fetchText(url: string, soap?: CentralBank['soap']): Promise<string> {
+  const answer = await (soap ? requestSoap(url, soap) : net.request('GET', url, { Accept: ACCEPT }, '', TIMEOUT_MS));
   if (answer.status !== 200) throw Object.assign(new Error(`HTTP ${answer.status}`), { status: answer.status });
   return answer.text ?? '';
 }
 
-async function askBank(bank: CentralBank, url: string, code: string, day = dayNow()): Promise<DatedRate> {
-  const said = bank.read(await text(url, bank.soap), code);
+async function fetchBankRate(bank: CentralBank, url: string, code: string, day = dayNow()): Promise<DatedRate> {
+  const said = bank.read(await fetchText(url, bank.soap), code);
   if (!said) throw createMissingRateError();
   return { value: calculateUnitsPerDollar(said), date: findDateInText(said.date) ?? day };
 }
 
 /** On a day without a rate of its own, the previous one is still valid. */
-function archive(bank: CentralBank): Provider['onDate'] {
+function createPastRateRequest(bank: CentralBank): Provider['onDate'] {
   return (code, day) => {
-    const own = askBank(bank, bank.url(day), code, day);
+    const own = fetchBankRate(bank, bank.url(day), code, day);
     const { span } = bank;
     return span
-      ? withFallback(own, () => askBank(bank, span(addDays(day, -MAX_BANK_HOLIDAY_DAYS), day), code, day))
+      ? withFallback(own, () => fetchBankRate(bank, span(addDays(day, -MAX_BANK_HOLIDAY_DAYS), day), code, day))
       : own;
   };
 }
@@ -79,50 +79,50 @@ function archive(bank: CentralBank): Provider['onDate'] {
  * Requests the latest rate. In the afternoon this is tomorrow's. Before that, some banks return today's rate for
  * tomorrow and others none.
  */
-function last(bank: CentralBank, code: string): Promise<DatedRate> {
-  const today = (): Promise<DatedRate> => askBank(bank, bank.url(), code);
-  return bank.ahead ? withFallback(askBank(bank, bank.url(addDays(dayNow(), 1)), code), today) : today();
+function fetchLatestBankRate(bank: CentralBank, code: string): Promise<DatedRate> {
+  const today = (): Promise<DatedRate> => fetchBankRate(bank, bank.url(), code);
+  return bank.ahead ? withFallback(fetchBankRate(bank, bank.url(addDays(dayNow(), 1)), code), today) : today();
 }
 
-function provider(bank: CentralBank): Provider {
+function createProvider(bank: CentralBank): Provider {
   return {
     name: bank.name,
-    today: (code) => last(bank, code),
-    ...(bank.archive && { onDate: archive(bank) }),
+    today: (code) => fetchLatestBankRate(bank, code),
+    ...(bank.archive && { onDate: createPastRateRequest(bank) }),
     ...(bank.ahead && { ahead: true }),
   };
 }
 
-const rubles: Provider = {
+const rubleProvider: Provider = {
   name: 'ЦБ РФ',
   ahead: true,
   today: () => cbr.today(),
   onDate: (_code, day) =>
     withFallback(
       cbr.onDate(day).then((value) => ({ value, date: day })),
-      async () => lastUpTo(await cbr.dynamic(addDays(day, -MAX_BANK_HOLIDAY_DAYS), day), day),
+      async () => findLastRateUpTo(await cbr.dynamic(addDays(day, -MAX_BANK_HOLIDAY_DAYS), day), day),
     ),
 };
 
 async function closes(code: string, from: string, to: string): Promise<DailyRate[]> {
-  return parseYahooCloses(JSON.parse(await text(buildYahooClosesUrl(code, from, to))));
+  return parseYahooCloses(JSON.parse(await fetchText(buildYahooClosesUrl(code, from, to))));
 }
 
-function lastUpTo(days: readonly DailyRate[], day: string): DatedRate {
+function findLastRateUpTo(days: readonly DailyRate[], day: string): DatedRate {
   const last = days.findLast(({ d }) => d <= day);
   if (!last) throw createMissingRateError();
   return { value: last.v, date: last.d };
 }
 
 /** Returns the latest close. It may be dated tomorrow, because that day begins earlier in some countries. */
-async function lastClose(code: string): Promise<DatedRate> {
-  return lastUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
+async function fetchLastClose(code: string): Promise<DatedRate> {
+  return findLastRateUpTo(await closes(code, addDays(dayNow(), -7), dayNow()), addDays(dayNow(), 1));
 }
 
 const P: Readonly<Record<string, Provider>> = Object.assign(Object.create(null), {
-  cbr: rubles,
-  ...Object.fromEntries(Object.entries(CENTRAL_BANKS).map(([id, bank]) => [id, provider(bank)])),
-  yahoo: { name: 'Yahoo Finance', today: (code: string) => lastClose(code) },
+  cbr: rubleProvider,
+  ...Object.fromEntries(Object.entries(CENTRAL_BANKS).map(([id, bank]) => [id, createProvider(bank)])),
+  yahoo: { name: 'Yahoo Finance', today: (code: string) => fetchLastClose(code) },
 } satisfies Record<string, Provider>);
 
 /** Returns the id of the provider of a currency's official rate. */
@@ -135,25 +135,27 @@ function srcName(id: string): string {
   return P[id] ? T(P[id].name) : id;
 }
 
-async function ask(id: string, code: string): Promise<OfficialRate> {
+async function fetchCurrentRate(id: string, code: string): Promise<OfficialRate> {
   const provider = P[id];
   if (!provider) throw createMissingRateError();
   return { ...(await provider.today(code)), ts: Date.now(), src: id };
 }
 
 /** Returns the current market rate, also for a currency with an official rate. */
-const onMarket = (code: string): Promise<OfficialRate> => ask('yahoo', code);
+const onMarket = (code: string): Promise<OfficialRate> => fetchCurrentRate('yahoo', code);
 
 async function rateNow(code: string): Promise<OfficialRate> {
   const own = of(code);
-  return own === 'yahoo' ? ask(own, code) : withFallback(ask(own, code), () => onMarket(code));
+  return own === 'yahoo'
+    ? fetchCurrentRate(own, code)
+    : withFallback(fetchCurrentRate(own, code), () => onMarket(code));
 }
 
 async function rateOn(code: string, day: string): Promise<OfficialRate> {
   const own = of(code);
   const past = P[own]?.onDate;
   if (past) return { ...(await past(code, day)), src: own };
-  return { ...lastUpTo(await closes(code, addDays(day, -7), day), day), src: 'yahoo' };
+  return { ...findLastRateUpTo(await closes(code, addDays(day, -7), day), day), src: 'yahoo' };
 }
 
 async function history(code: string, from: string, to: string): Promise<DailyRate[]> {

@@ -5,7 +5,13 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { valueAtPath } from '../../foundation/type-guards';
-import { attribute, findDateInText, dmy, parseNumber, withFallback } from './parse-bank-answer';
+import {
+  readXmlAttribute,
+  findDateInText,
+  formatDayMonthYear,
+  parseFormattedNumber,
+  withFallback,
+} from './parse-bank-answer';
 
 export interface DailyRate {
   /** "YYYY-MM-DD" */
@@ -14,7 +20,7 @@ export interface DailyRate {
   v: number;
 }
 
-export interface OfficialQuote {
+export interface OfficialRubleRate {
   v: number;
   date: string;
   prev: number | null;
@@ -27,41 +33,41 @@ export interface OfficialQuote {
 const MIRROR = `https://${HOSTS.cbrMirror}`;
 const DOLLAR = 'R01235';
 
-function noRate(): Error {
+function createNoRateError(): Error {
   return new Error(T('ЦБ РФ не вернул курс'));
 }
 
-function positive(value: unknown): number {
-  const rate = parseNumber(value);
-  if (!(rate > 0 && rate < Infinity)) throw noRate();
+function parsePositiveRate(value: unknown): number {
+  const rate = parseFormattedNumber(value);
+  if (!(rate > 0 && rate < Infinity)) throw createNoRateError();
   return rate;
 }
 
-function mirror(path: string): Promise<unknown> {
+function requestMirror(path: string): Promise<unknown> {
   return net.json(`${MIRROR}${path}`, 10_000);
 }
 
 /** Returns the latest rate. In the afternoon this is tomorrow's. */
 async function rateNow(): Promise<{ value: number; date: string; ts: number }> {
-  const answer = await mirror('/daily_json.js');
+  const answer = await requestMirror('/daily_json.js');
   return {
-    value: positive(valueAtPath(answer, 'Valute', 'USD', 'Value')),
+    value: parsePositiveRate(valueAtPath(answer, 'Valute', 'USD', 'Value')),
     date: findDateInText(valueAtPath(answer, 'Date')) ?? dayNow(),
     ts: Date.now(),
   };
 }
 
 async function onDate(day: string): Promise<number> {
-  const answer = await mirror(`/archive/${day.replaceAll('-', '/')}/daily_json.js`);
-  return positive(valueAtPath(answer, 'Valute', 'USD', 'Value'));
+  const answer = await requestMirror(`/archive/${day.replaceAll('-', '/')}/daily_json.js`);
+  return parsePositiveRate(valueAtPath(answer, 'Valute', 'USD', 'Value'));
 }
 
 function readSeries(xml: string): DailyRate[] {
   const days: DailyRate[] = [];
   for (const [, attributes = '', inside = ''] of xml.matchAll(/<Record(\s[^>]*)>([\s\S]*?)<\/Record>/g)) {
-    const d = findDateInText(attribute(attributes, 'Date'));
-    const nominal = parseNumber(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
-    const v = parseNumber(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
+    const d = findDateInText(readXmlAttribute(attributes, 'Date'));
+    const nominal = parseFormattedNumber(/<Nominal>([\d\s]+)</.exec(inside)?.[1]);
+    const v = parseFormattedNumber(/<Value>([\d\s.,]+)</.exec(inside)?.[1]) / (nominal > 0 ? nominal : 1);
     if (d && v > 0) days.push({ d, v });
   }
   return days.toSorted((a, b) => a.d.localeCompare(b.d));
@@ -69,18 +75,18 @@ function readSeries(xml: string): DailyRate[] {
 
 /** Returns the daily rates of a period, oldest first. In the afternoon the last one is tomorrow's. */
 async function dynamic(from: string, to: string): Promise<DailyRate[]> {
-  const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${dmy(from, '/')}&date_req2=${dmy(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
+  const url = `https://${HOSTS.cbr}/scripts/XML_dynamic.asp?date_req1=${formatDayMonthYear(from, '/')}&date_req2=${formatDayMonthYear(to, '/')}&VAL_NM_RQ=${DOLLAR}`;
   const answer = await net.request('GET', url, { Accept: 'application/xml, text/xml, */*' }, '', 15_000);
   if (answer.status !== 200) throw new Error(T('{a}: {b}', { a: T('ЦБ РФ'), b: `HTTP ${answer.status}` }));
   const days = readSeries(answer.text ?? '');
-  if (days.length === 0) throw noRate();
+  if (days.length === 0) throw createNoRateError();
   return days;
 }
 
-async function bankQuote(): Promise<OfficialQuote> {
+async function fetchBankQuote(): Promise<OfficialRubleRate> {
   const hist = await dynamic(addDays(dayNow(), -40), addDays(dayNow(), 1));
   const [last, before] = hist.toReversed();
-  if (!last) throw noRate();
+  if (!last) throw createNoRateError();
   return {
     v: last.v,
     date: last.d,
@@ -92,13 +98,13 @@ async function bankQuote(): Promise<OfficialQuote> {
   };
 }
 
-async function mirrorQuote(): Promise<OfficialQuote> {
-  const answer = await mirror('/daily_json.js');
+async function fetchMirrorQuote(): Promise<OfficialRubleRate> {
+  const answer = await requestMirror('/daily_json.js');
   const dollar = valueAtPath(answer, 'Valute', 'USD');
-  const nominal = parseNumber(valueAtPath(dollar, 'Nominal')) || 1;
-  const previous = parseNumber(valueAtPath(dollar, 'Previous')) / nominal;
+  const nominal = parseFormattedNumber(valueAtPath(dollar, 'Nominal')) || 1;
+  const previous = parseFormattedNumber(valueAtPath(dollar, 'Previous')) / nominal;
   return {
-    v: positive(valueAtPath(dollar, 'Value')) / nominal,
+    v: parsePositiveRate(valueAtPath(dollar, 'Value')) / nominal,
     date: findDateInText(valueAtPath(answer, 'Date')) ?? dayNow(),
     prev: previous > 0 ? previous : null,
     prevDate: findDateInText(valueAtPath(answer, 'PreviousDate')),
@@ -108,8 +114,8 @@ async function mirrorQuote(): Promise<OfficialQuote> {
   };
 }
 
-function quote(): Promise<OfficialQuote> {
-  return withFallback(bankQuote(), mirrorQuote);
+function quote(): Promise<OfficialRubleRate> {
+  return withFallback(fetchBankQuote(), fetchMirrorQuote);
 }
 
 export const cbr = { today: rateNow, onDate, dynamic, quote };

@@ -2,7 +2,14 @@
 import { dayNow } from '../../foundation/time/days';
 import { HOSTS } from '../../foundation/network/hosts';
 import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
-import { attribute, dmy, parseXmlElements, parseNumber, type RawRate, tag } from './parse-bank-answer';
+import {
+  readXmlAttribute,
+  formatDayMonthYear,
+  parseXmlElements,
+  parseFormattedNumber,
+  type RawRate,
+  readXmlText,
+} from './parse-bank-answer';
 
 export interface CentralBank {
   /** The name as a phrase. */
@@ -27,30 +34,32 @@ export interface CentralBank {
   read(answer: string, code: string): RawRate | null;
 }
 
-function rows(answer: string): unknown[] {
+function parseRows(answer: string): unknown[] {
   return arrayOrEmpty(JSON.parse(answer));
 }
 
 /** Reads an XML format that several banks share, with a `Valute` element for each currency. */
-function valCurs(xml: string): RawRate | null {
+function readValCurs(xml: string): RawRate | null {
   const dollar = parseXmlElements(xml, 'Valute').find(
-    ({ attributes, inside }) => (tag(inside, 'CharCode') ?? attribute(attributes, 'Code')) === 'USD',
+    ({ attributes, inside }) => (readXmlText(inside, 'CharCode') ?? readXmlAttribute(attributes, 'Code')) === 'USD',
   );
-  const date = attribute(/<ValCurs[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
-  return dollar ? { value: tag(dollar.inside, 'Value'), nominal: tag(dollar.inside, 'Nominal'), date } : null;
+  const date = readXmlAttribute(/<ValCurs[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
+  return dollar
+    ? { value: readXmlText(dollar.inside, 'Value'), nominal: readXmlText(dollar.inside, 'Nominal'), date }
+    : null;
 }
 
 /** Reads rates that are all for one euro. The currency's rate is divided by that of the dollar. */
-function perEuro(xml: string, code: string): RawRate | null {
+function readEuroRates(xml: string, code: string): RawRate | null {
   const rates = new Map<string, number>([['EUR', 1]]);
   for (const [cube] of xml.matchAll(/<Cube\s[^>]*>/g)) {
-    const currency = attribute(cube, 'currency');
-    if (currency) rates.set(currency, parseNumber(attribute(cube, 'rate')));
+    const currency = readXmlAttribute(cube, 'currency');
+    if (currency) rates.set(currency, parseFormattedNumber(readXmlAttribute(cube, 'rate')));
   }
   const dollar = rates.get('USD') ?? 0;
   const own = rates.get(code);
   if (!(dollar > 0) || own === undefined) return null;
-  return { value: own / dollar, date: attribute(xml, 'time') };
+  return { value: own / dollar, date: readXmlAttribute(xml, 'time') };
 }
 
 const POLISH_DOLLAR = `https://${HOSTS.nbp}/api/exchangerates/rates/a/usd/`;
@@ -62,7 +71,7 @@ const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', '
  * Reads a table that begins with a line such as "05 Jan 2024 #4". Each further line is a currency:
  * country|currency|amount|code|rate.
  */
-function czechTable(text: string): RawRate | null {
+function readCzechTable(text: string): RawRate | null {
   const [head = '', ...lines] = text.split('\n');
   const [, day, month = '', year] = /^(\d{2}) (\w{3}) (\d{4})/.exec(head) ?? [];
   const number = MONTHS.indexOf(month) + 1;
@@ -90,11 +99,15 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Казахстана',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${dmy(day)}`,
+    url: (day = dayNow()) => `https://${HOSTS.nbk}/rss/get_rates.cfm?fdate=${formatDayMonthYear(day)}`,
     read(xml) {
-      const dollar = parseXmlElements(xml, 'item').find(({ inside }) => tag(inside, 'title') === 'USD')?.inside;
+      const dollar = parseXmlElements(xml, 'item').find(({ inside }) => readXmlText(inside, 'title') === 'USD')?.inside;
       return dollar
-        ? { value: tag(dollar, 'description'), nominal: tag(dollar, 'quant'), date: tag(xml, 'date') }
+        ? {
+            value: readXmlText(dollar, 'description'),
+            nominal: readXmlText(dollar, 'quant'),
+            date: readXmlText(xml, 'date'),
+          }
         : null;
     },
   },
@@ -105,7 +118,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     url: (day = dayNow()) =>
       `https://${HOSTS.nbu}/NBUStatService/v1/statdirectory/exchange?valcode=USD&date=${day.replaceAll('-', '')}&json`,
     read(answer) {
-      const dollar = rows(answer).find((row) => valueAtPath(row, 'cc') === 'USD');
+      const dollar = parseRows(answer).find((row) => valueAtPath(row, 'cc') === 'USD');
       return dollar ? { value: valueAtPath(dollar, 'rate'), date: valueAtPath(dollar, 'exchangedate') } : null;
     },
   },
@@ -115,7 +128,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.cbu}/ru/arkhiv-kursov-valyut/json/USD/${day}/`,
     read(answer) {
-      const dollar = rows(answer).find((row) => valueAtPath(row, 'Ccy') === 'USD');
+      const dollar = parseRows(answer).find((row) => valueAtPath(row, 'Ccy') === 'USD');
       return dollar
         ? {
             value: valueAtPath(dollar, 'Rate'),
@@ -130,13 +143,13 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     archive: true,
     ahead: true,
     url: (day = dayNow()) => `https://${HOSTS.nbt}/ru/kurs/export_xml.php?date=${day}&export=xmlout`,
-    read: valCurs,
+    read: readValCurs,
   },
   cbar: {
     name: 'ЦБ Азербайджана',
     archive: true,
-    url: (day = dayNow()) => `https://${HOSTS.cbar}/currencies/${dmy(day)}.xml`,
-    read: valCurs,
+    url: (day = dayNow()) => `https://${HOSTS.cbar}/currencies/${formatDayMonthYear(day)}.xml`,
+    read: readValCurs,
   },
   nbg: {
     name: 'Нацбанк Грузии',
@@ -145,7 +158,7 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     url: (day = dayNow()) =>
       `https://${HOSTS.nbg}/gw/api/ct/monetarypolicy/currencies/en/json/?currencies=USD&date=${day}`,
     read(answer) {
-      const [day] = rows(answer);
+      const [day] = parseRows(answer);
       const currencies = valueAtPath(day, 'currencies');
       const dollar = Array.isArray(currencies) ? currencies.find((row) => valueAtPath(row, 'code') === 'USD') : null;
       if (!dollar) return null;
@@ -160,18 +173,19 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     name: 'Нацбанк Молдовы',
     archive: true,
     ahead: true,
-    url: (day = dayNow()) => `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${dmy(day)}`,
-    read: valCurs,
+    url: (day = dayNow()) =>
+      `https://${HOSTS.bnm}/en/official_exchange_rates?get_xml=1&date=${formatDayMonthYear(day)}`,
+    read: readValCurs,
   },
   nbkr: {
     name: 'Нацбанк Кыргызстана',
     url: () => `https://${HOSTS.nbkr}/XML/daily.xml`,
     read(xml) {
       const dollar = parseXmlElements(xml, 'Currency').find(
-        ({ attributes }) => attribute(attributes, 'ISOCode') === 'USD',
+        ({ attributes }) => readXmlAttribute(attributes, 'ISOCode') === 'USD',
       )?.inside;
-      const date = attribute(/<CurrencyRates[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
-      return dollar ? { value: tag(dollar, 'Value'), nominal: tag(dollar, 'Nominal'), date } : null;
+      const date = readXmlAttribute(/<CurrencyRates[^>]*>/i.exec(xml)?.[0] ?? '', 'Date');
+      return dollar ? { value: readXmlText(dollar, 'Value'), nominal: readXmlText(dollar, 'Nominal'), date } : null;
     },
   },
   cba: {
@@ -179,9 +193,15 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
     url: () => `https://${HOSTS.cba}/exchangerates.asmx`,
     soap: { space: 'http://www.cba.am/', operation: 'ExchangeRatesLatest' },
     read(xml) {
-      const dollar = parseXmlElements(xml, 'ExchangeRate').find(({ inside }) => tag(inside, 'ISO') === 'USD')?.inside;
+      const dollar = parseXmlElements(xml, 'ExchangeRate').find(
+        ({ inside }) => readXmlText(inside, 'ISO') === 'USD',
+      )?.inside;
       return dollar
-        ? { value: tag(dollar, 'Rate'), nominal: tag(dollar, 'Amount'), date: tag(xml, 'CurrentDate') }
+        ? {
+            value: readXmlText(dollar, 'Rate'),
+            nominal: readXmlText(dollar, 'Amount'),
+            date: readXmlText(xml, 'CurrentDate'),
+          }
         : null;
     },
   },
@@ -199,24 +219,28 @@ export const CENTRAL_BANKS: Readonly<Record<string, CentralBank>> = {
   cnb: {
     name: 'Нацбанк Чехии',
     archive: true,
-    url: (day) => `https://${HOSTS.cnb}${CZECH_FIXING}${day ? `?date=${dmy(day)}` : ''}`,
-    read: czechTable,
+    url: (day) => `https://${HOSTS.cnb}${CZECH_FIXING}${day ? `?date=${formatDayMonthYear(day)}` : ''}`,
+    read: readCzechTable,
   },
   tcmb: {
     name: 'ЦБ Турции',
     url: () => `https://${HOSTS.tcmb}/kurlar/today.xml`,
     read(xml) {
       const dollar = parseXmlElements(xml, 'Currency').find(
-        ({ attributes }) => attribute(attributes, 'CurrencyCode') === 'USD',
+        ({ attributes }) => readXmlAttribute(attributes, 'CurrencyCode') === 'USD',
       )?.inside;
       return dollar
-        ? { value: tag(dollar, 'ForexBuying'), nominal: tag(dollar, 'Unit'), date: attribute(xml, 'Tarih') }
+        ? {
+            value: readXmlText(dollar, 'ForexBuying'),
+            nominal: readXmlText(dollar, 'Unit'),
+            date: readXmlAttribute(xml, 'Tarih'),
+          }
         : null;
     },
   },
   ecb: {
     name: 'ЕЦБ',
     url: () => `https://${HOSTS.ecb}/stats/eurofxref/eurofxref-daily.xml`,
-    read: perEuro,
+    read: readEuroRates,
   },
 };

@@ -1,18 +1,18 @@
 /** Finds currencies by the names of the countries that use them. */
 import { i18n } from '../../foundation/i18n';
-import { displayName } from '../../foundation/text/display-names';
+import { getDisplayName } from '../../foundation/text/display-names';
 import { info } from './catalog';
 
 const EURO = 'AT BE BG CY DE EE ES FI FR GR HR IE IT LT LU LV MT NL PT SI SK'.split(' ');
 
-function regionsOf(code: string): readonly string[] {
+function listRegions(code: string): readonly string[] {
   if (code === 'EUR') return EURO;
   const [, region] = /^country\/([A-Z]{2})$/.exec(info(code).flag ?? '') ?? [];
   return region ? [region] : [];
 }
 
 /** Returns the names of the countries that use a currency, in the app's language and in English. */
-export function listCountryNames(currency: string): string[] {
+export function listCurrencyCountryNames(currency: string): string[] {
   const locales = [i18n.LOCALE[i18n.lang] ?? i18n.lang, 'en'];
-  return regionsOf(currency).flatMap((region) => locales.map((locale) => displayName(locale, 'region', region)));
+  return listRegions(currency).flatMap((region) => locales.map((locale) => getDisplayName(locale, 'region', region)));
 }

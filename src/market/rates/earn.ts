@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
-import { num, text } from '../exchanges/adapters/adapter';
+import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 
 export interface EarnProduct {
   id: string;
@@ -30,32 +30,32 @@ const LIST = `${SITE}/api/financialactivity/financial/products/list/V2`;
 const HEADERS = { Referer: `${SITE}/earn`, 'Accept-Language': 'en-US,en;q=0.9' };
 const KEPT_MS = 30 * 60_000;
 
-let kept: { ts: number; list: EarnProduct[] } | null = null;
+let cachedProducts: { ts: number; list: EarnProduct[] } | null = null;
 
-function aboveZero(value: unknown): number | null {
-  const number = num(value);
+function parsePositiveNumber(value: unknown): number | null {
+  const number = parseNumber(value);
   return number !== null && number > 0 ? number : null;
 }
 
-function product(row: unknown, group: unknown): EarnProduct {
-  const base = num(valueAtPath(row, 'baseApr')) ?? 0;
-  const bonus = num(valueAtPath(row, 'subsidyApr')) ?? 0;
+function readProduct(row: unknown, group: unknown): EarnProduct {
+  const base = parseNumber(valueAtPath(row, 'baseApr')) ?? 0;
+  const bonus = parseNumber(valueAtPath(row, 'subsidyApr')) ?? 0;
   return {
-    id: text(valueAtPath(row, 'financialId')),
-    cur: (text(valueAtPath(row, 'currency')) || text(valueAtPath(group, 'currency'))).toUpperCase(),
+    id: parseText(valueAtPath(row, 'financialId')),
+    cur: (parseText(valueAtPath(row, 'currency')) || parseText(valueAtPath(group, 'currency'))).toUpperCase(),
     flex: valueAtPath(row, 'investPeriodType') !== 'FIXED' && valueAtPath(row, 'financialType') !== 'FIXED',
-    days: num(valueAtPath(row, 'fixedInvestPeriodCount')) ?? 0,
+    days: parseNumber(valueAtPath(row, 'fixedInvestPeriodCount')) ?? 0,
     apr: round(base + bonus, 4),
     base,
     bonus,
-    min: aboveZero(valueAtPath(row, 'minPledgeQuantity')),
-    max: aboveZero(valueAtPath(row, 'perPledgeMaxQuantity')),
+    min: parsePositiveNumber(valueAtPath(row, 'minPledgeQuantity')),
+    max: parsePositiveNumber(valueAtPath(row, 'perPledgeMaxQuantity')),
     newUser: valueAtPath(row, 'memberType') === 'EFTD',
     soldOut: Boolean(valueAtPath(row, 'soldOut')),
   };
 }
 
-function parse(answer: { status: number; text: string | null }): unknown {
+function parseResponse(answer: { status: number; text: string | null }): unknown {
   try {
     return JSON.parse(answer.text ?? '');
   } catch {
@@ -64,29 +64,29 @@ function parse(answer: { status: number; text: string | null }): unknown {
 }
 
 async function mexc(force = false): Promise<EarnProduct[]> {
-  if (!force && kept && !isOlderThan(kept.ts, KEPT_MS)) return kept.list;
+  if (!force && cachedProducts && !isOlderThan(cachedProducts.ts, KEPT_MS)) return cachedProducts.list;
   const answer = await net.request('GET', LIST, HEADERS, '', 15_000);
-  const body = parse(answer);
+  const body = parseResponse(answer);
   const groups = valueAtPath(body, 'data');
   if (valueAtPath(body, 'code') !== 0 || !Array.isArray(groups))
-    throw new Error(text(valueAtPath(body, 'msg')) || `HTTP ${answer.status}`);
+    throw new Error(parseText(valueAtPath(body, 'msg')) || `HTTP ${answer.status}`);
   const list = groups.flatMap((group) =>
-    arrayOrEmpty(valueAtPath(group, 'financialProductList')).map((row) => product(row, group)),
+    arrayOrEmpty(valueAtPath(group, 'financialProductList')).map((row) => readProduct(row, group)),
   );
-  kept = { ts: Date.now(), list };
+  cachedProducts = { ts: Date.now(), list };
   return list;
 }
 
 /**
  * Returns the tickers that a coin's products may have. A tokenised share ends in "ON", while "ON" and "TON" are coins.
  */
-function spellings(ticker: string): string[] {
+function listTickerSpellings(ticker: string): string[] {
   const name = ticker.toUpperCase();
   return name.length > 3 && name.endsWith('ON') ? [name, name.slice(0, -2)] : [name];
 }
 
 function forCoin(list: readonly EarnProduct[], ticker: string): EarnProduct[] {
-  const names = spellings(ticker);
+  const names = listTickerSpellings(ticker);
   return list
     .filter(({ cur }) => names.includes(cur))
     .toSorted(

@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { valueAtPath, arrayOrEmpty } from '../../foundation/type-guards';
-import { num, text } from '../exchanges/adapters/adapter';
+import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 
 export interface ExchangerBank {
   id: number;
@@ -15,7 +15,7 @@ export interface ExchangerBank {
   type: number;
 }
 
-export interface BankList {
+export interface ExchangerBankList {
   cur: string;
   give?: unknown;
   banks: ExchangerBank[];
@@ -26,56 +26,56 @@ export interface CurrencyWithBanks {
   banks: unknown;
 }
 
-interface Kept<Value> {
+interface CachedAnswer<Value> {
   at: number;
   r: Value;
 }
 
 const FILE = 'qz-fxbanks';
 
-const lists = new Map<string, Kept<BankList>>();
-let currencies: Kept<CurrencyWithBanks[]> | null = null;
+const lists = new Map<string, CachedAnswer<ExchangerBankList>>();
+let currencies: CachedAnswer<CurrencyWithBanks[]> | null = null;
 
-function server(): NonNullable<typeof QZ.server> {
+function requireServer(): NonNullable<typeof QZ.server> {
   if (!QZ.server) throw new Error(T('Нужен сервер приложения'));
   return QZ.server;
 }
 
-function fresh(kept: Kept<unknown> | null | undefined): boolean {
+function isFresh(kept: CachedAnswer<unknown> | null | undefined): boolean {
   return kept != null && !isOlderThan(kept.at, DAY);
 }
 
-function readList(answer: unknown, cur: string): BankList {
+function readList(answer: unknown, cur: string): ExchangerBankList {
   const banks = arrayOrEmpty(valueAtPath(answer, 'banks'))
     .map((bank) => ({
-      id: num(valueAtPath(bank, 'id')) ?? 0,
-      name: text(valueAtPath(bank, 'name')),
-      type: num(valueAtPath(bank, 'type')) ?? 0,
+      id: parseNumber(valueAtPath(bank, 'id')) ?? 0,
+      name: parseText(valueAtPath(bank, 'name')),
+      type: parseNumber(valueAtPath(bank, 'type')) ?? 0,
     }))
     .filter(({ id, name }) => id > 0 && name !== '');
   return { cur, give: valueAtPath(answer, 'give'), banks };
 }
 
-function keptList(cur: string): Kept<BankList> | undefined {
+function loadBankList(cur: string): CachedAnswer<ExchangerBankList> | undefined {
   const entry = lists.has(cur) ? null : valueAtPath(store.loadAux(FILE), cur);
-  const moment = num(valueAtPath(entry, 'at'));
+  const moment = parseNumber(valueAtPath(entry, 'at'));
   if (moment !== null) lists.set(cur, { at: moment, r: readList(valueAtPath(entry, 'r'), cur) });
   return lists.get(cur);
 }
 
-function keep(cur: string, entry: Kept<BankList>): void {
+function storeBankList(cur: string, entry: CachedAnswer<ExchangerBankList>): void {
   lists.set(cur, entry);
   const file = store.loadAux(FILE);
   store.saveAux(FILE, { ...(typeof file === 'object' ? file : null), [cur]: entry });
 }
 
 /** Returns the banks of a currency. When they can't be requested, returns the stored list, however old it is. */
-export async function banks(currency: string, force = false): Promise<BankList> {
-  const kept = keptList(currency);
-  if (kept && !force && fresh(kept)) return kept.r;
+export async function banks(currency: string, force = false): Promise<ExchangerBankList> {
+  const kept = loadBankList(currency);
+  if (kept && !force && isFresh(kept)) return kept.r;
   try {
-    const list = readList(await server().fxBanks(currency), currency);
-    keep(currency, { at: Date.now(), r: list });
+    const list = readList(await requireServer().fxBanks(currency), currency);
+    storeBankList(currency, { at: Date.now(), r: list });
     return list;
   } catch (error) {
     if (kept) return kept.r;
@@ -85,11 +85,11 @@ export async function banks(currency: string, force = false): Promise<BankList> 
 
 /** Returns the currencies for which exchangers are known; empty while there are none. */
 export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
-  if (currencies && fresh(currencies)) return currencies.r;
+  if (currencies && isFresh(currencies)) return currencies.r;
   try {
-    const answer = await server().fxBanks();
+    const answer = await requireServer().fxBanks();
     const list = arrayOrEmpty(valueAtPath(answer, 'currencies')).map((row) => ({
-      cur: text(valueAtPath(row, 'cur')),
+      cur: parseText(valueAtPath(row, 'cur')),
       banks: valueAtPath(row, 'banks'),
     }));
     currencies = { at: Date.now(), r: list };
@@ -100,32 +100,32 @@ export async function bestCurrencies(): Promise<CurrencyWithBanks[]> {
 }
 
 function readSide(side: unknown): BankOffer | null {
-  const rate = num(valueAtPath(side, 'rate'));
+  const rate = parseNumber(valueAtPath(side, 'rate'));
   if (rate === null || rate <= 0) return null;
-  const reviews = num(valueAtPath(side, 'reviews'));
-  return { rate, exch: text(valueAtPath(side, 'exch')), ...(reviews === null ? {} : { reviews }) };
+  const reviews = parseNumber(valueAtPath(side, 'reviews'));
+  return { rate, exch: parseText(valueAtPath(side, 'exch')), ...(reviews === null ? {} : { reviews }) };
 }
 
 function readLinks(links: unknown): BankRate['links'] {
   return links && typeof links === 'object'
-    ? { buy: text(valueAtPath(links, 'buy')), sell: text(valueAtPath(links, 'sell')) }
+    ? { buy: parseText(valueAtPath(links, 'buy')), sell: parseText(valueAtPath(links, 'sell')) }
     : null;
 }
 
 /** Returns the best prices for buying and selling one USDT through a bank, from exchangers with good reviews. */
 export async function bestRate(bank: number): Promise<BankRate> {
-  const answer = await server().fxRate(bank);
+  const answer = await requireServer().fxRate(bank);
   const named = valueAtPath(answer, 'bank');
   return {
-    ts: num(valueAtPath(answer, 't')),
+    ts: parseNumber(valueAtPath(answer, 't')),
     at: Date.now(),
     buy: readSide(valueAtPath(answer, 'buy')),
     sell: readSide(valueAtPath(answer, 'sell')),
-    bank: num(valueAtPath(named, 'id')) === null ? { id: bank } : (named as { id: number; name?: string }),
+    bank: parseNumber(valueAtPath(named, 'id')) === null ? { id: bank } : (named as { id: number; name?: string }),
     give: valueAtPath(answer, 'give') ?? null,
     links: readLinks(valueAtPath(answer, 'links')),
-    minReviews: num(valueAtPath(answer, 'minReviews')),
+    minReviews: parseNumber(valueAtPath(answer, 'minReviews')),
     pending: valueAtPath(answer, 'pending') === true,
-    error: text(valueAtPath(answer, 'error')) || null,
+    error: parseText(valueAtPath(answer, 'error')) || null,
   };
 }

@@ -21,7 +21,7 @@ export interface BestOffers {
 }
 
 /** Reads the offers and drops those without a positive rate. */
-function read(text: string | null): BestOffers {
+function readOffers(text: string | null): BestOffers {
   const pair = recordOrEmpty(parseJson(text)) as BestOffers;
   for (const side of ['buy', 'sell'] as const) if (!isPositive(pair[side]?.rate)) delete pair[side];
   return pair;
@@ -32,7 +32,7 @@ async function bestchange(minReviews = 5000): Promise<BestOffers> {
   if (!native.has('bestchange')) throw new Error(T('Курс BestChange доступен в приложении Android'));
   const answer = await native.call('bestchange', minReviews);
   if (answer.status < 0) throw new Error(answer.text || 'BestChange');
-  const pair = read(answer.text);
+  const pair = readOffers(answer.text);
   const offers = [pair.buy, pair.sell].flatMap((offer) => offer ?? []);
   // When the two rates are far apart, one of them is an error, and it isn't known which one.
   if (rejectOutliers(offers, ({ rate }) => rate).length === 0) throw new Error('BestChange');

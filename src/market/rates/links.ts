@@ -14,7 +14,7 @@ export function bestRef(address?: string, partner = BC_REF): string {
   return `${page}${page.includes('?') ? '&' : '?'}p=${encodeURIComponent(partner)}${rest.join('')}`;
 }
 
-function isOwn(address: string): boolean {
+function isBestChangeUrl(address: string): boolean {
   const url = URL.canParse(address) ? new URL(address) : null;
   return url?.protocol === 'https:' && OWN_HOST.test(url.hostname);
 }
@@ -25,5 +25,5 @@ function isOwn(address: string): boolean {
  */
 export function bestLink(best: BankRate | null | undefined, side: 'buy' | 'sell', partner = BC_REF): string {
   const address = best?.links?.[side] ?? '';
-  return bestRef(isOwn(address) ? address : SITE, partner);
+  return bestRef(isBestChangeUrl(address) ? address : SITE, partner);
 }

@@ -16,7 +16,7 @@ export function createMissingRateError(): Error {
 }
 
 /** Reads a number such as "1 234,5". */
-export function parseNumber(value: unknown): number {
+export function parseFormattedNumber(value: unknown): number {
   const text = String(value ?? '')
     .replace(/\s/g, '')
     .replace(',', '.');
@@ -33,14 +33,14 @@ export function findDateInText(value: unknown): string | null {
 }
 
 /** Converts "YYYY-MM-DD" to "DD.MM.YYYY". */
-export function dmy(day: string, separator = '.'): string {
+export function formatDayMonthYear(day: string, separator = '.'): string {
   return day.split('-').toReversed().join(separator);
 }
 
 /** Returns the units of the currency for one dollar. */
 export function calculateUnitsPerDollar(rate: RawRate): number {
-  const nominal = parseNumber(rate.nominal);
-  const value = parseNumber(rate.value) / (nominal > 0 ? nominal : 1);
+  const nominal = parseFormattedNumber(rate.nominal);
+  const value = parseFormattedNumber(rate.value) / (nominal > 0 ? nominal : 1);
   if (!(value > 0 && value < Infinity)) throw createMissingRateError();
   return value;
 }
@@ -58,11 +58,11 @@ export function parseXmlElements(xml: string, name: string): XmlElement[] {
 }
 
 /** Returns the text of the first element with this name and without child elements. */
-export function tag(xml: string, name: string): string | null {
+export function readXmlText(xml: string, name: string): string | null {
   return new RegExp(`<${name}(?:\\s[^>]*)?>([^<]*)</${name}>`, 'i').exec(xml)?.[1]?.trim() ?? null;
 }
 
-export function attribute(markup: string, name: string): string | null {
+export function readXmlAttribute(markup: string, name: string): string | null {
   return new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)["']`).exec(markup)?.[1] ?? null;
 }
 

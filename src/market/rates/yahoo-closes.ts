@@ -5,7 +5,7 @@
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { valueAtPath } from '../../foundation/type-guards';
-import { num, seconds } from '../exchanges/adapters/adapter';
+import { parseNumber, parseSecondsAsMs } from '../exchanges/adapters/adapter';
 import { createTradingDayLookup } from '../shares/trading-day';
 import { createMissingRateError } from './parse-bank-answer';
 import type { DailyRate } from './cbr';
@@ -25,13 +25,13 @@ export function buildYahooClosesUrl(code: string, from: string, to: string): str
 export function parseYahooCloses(answer: unknown): DailyRate[] {
   const result = valueAtPath(answer, 'chart', 'result', 0);
   const times = valueAtPath(result, 'timestamp');
-  const lastTrade = seconds(valueAtPath(result, 'meta', 'regularMarketTime'));
+  const lastTrade = parseSecondsAsMs(valueAtPath(result, 'meta', 'regularMarketTime'));
   const dayOf = (t: number) =>
     new Date(t === lastTrade ? createTradingDayLookup(result)(t) : t + DAY / 2).toISOString().slice(0, 10);
   const closes = new Map<string, number>();
   for (const [i, time] of (Array.isArray(times) ? times : []).entries()) {
-    const start = seconds(time);
-    const close = num(valueAtPath(result, 'indicators', 'quote', 0, 'close', i));
+    const start = parseSecondsAsMs(time);
+    const close = parseNumber(valueAtPath(result, 'indicators', 'quote', 0, 'close', i));
     if (start !== null && close !== null && close > 0) closes.set(dayOf(start), close);
   }
   if (closes.size === 0) throw createMissingRateError();

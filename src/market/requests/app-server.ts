@@ -2,7 +2,7 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { isRecord } from '../../foundation/type-guards';
 
-export function serverOn(): boolean {
+export function isServerEnabled(): boolean {
   return QZ.server?.enabled() ?? false;
 }
 

@@ -2,8 +2,8 @@
 import { isOlderThan } from '../../foundation/time/age';
 import { pause } from '../../foundation/time/waiting';
 
-const LOOK_AGAIN = 150;
-const LONGEST_WAIT = 8000;
+const CHECK_INTERVAL = 150;
+const MAX_WAIT = 8000;
 
 const loading = new Set<Promise<unknown>>();
 
@@ -22,5 +22,5 @@ export async function calm(): Promise<void> {
   // A chart that starts a background request marks its own loading only right afterwards.
   await Promise.resolve();
   const start = Date.now();
-  while (loading.size > 0 && !isOlderThan(start, LONGEST_WAIT)) await pause(LOOK_AGAIN);
+  while (loading.size > 0 && !isOlderThan(start, MAX_WAIT)) await pause(CHECK_INTERVAL);
 }

@@ -4,7 +4,7 @@
  * Returns the results that are ready within the time limit, in the order of the jobs. A job that failed or is still
  * running has undefined.
  */
-export function within<T>(jobs: readonly Promise<T>[], limitMs: number): Promise<(T | undefined)[]> {
+export function getResultsWithin<T>(jobs: readonly Promise<T>[], limitMs: number): Promise<(T | undefined)[]> {
   return new Promise((answer) => {
     const results: (T | undefined)[] = jobs.map(() => undefined);
     const finish = () => {
@@ -20,7 +20,7 @@ export function within<T>(jobs: readonly Promise<T>[], limitMs: number): Promise
   });
 }
 
-const MOST = 0.6;
+const SHARE_OF_JOBS = 0.6;
 
 /**
  * Waits for jobs that return lists. Once most of them have returned a list with items, the others get `graceMs` more.
@@ -33,7 +33,7 @@ export function settle<T>(
 ): Promise<(T | null | undefined)[]> {
   return new Promise((answer) => {
     const results: (T | null | undefined)[] = jobs.map(() => undefined);
-    const enough = Math.max(1, Math.ceil(jobs.length * MOST));
+    const enough = Math.max(1, Math.ceil(jobs.length * SHARE_OF_JOBS));
     let settled = 0;
     let withItems = 0;
     let isOverLimit = false;

@@ -3,12 +3,12 @@ import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { parseJson } from '../../foundation/storage/parse-json';
 import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
-import { text } from '../exchanges/adapters/adapter';
+import { parseText } from '../exchanges/adapters/adapter';
 
 /** The time in milliseconds, and the open, high, low and close. These candles have no volume. */
-export type TvRow = [t: number, o: number, h: number, l: number, c: number];
+export type TradingViewCandleRow = [t: number, o: number, h: number, l: number, c: number];
 
-export interface TvHistoryRequest {
+export interface TradingViewHistoryRequest {
   key: string;
   /** The TradingView ticker. */
   sym: string;
@@ -27,8 +27,8 @@ export const TF: Readonly<Record<string, string | undefined>> = {
   '1W': '1W',
 };
 const LIMIT_MS = 15_000;
-const FEWEST = 2;
-const MOST = 5000;
+const MIN_BARS = 2;
+const MAX_BARS = 5000;
 
 /** The error for candles that only TradingView has, when the app doesn't run on Android. */
 export class AndroidOnlyError extends Error {
@@ -37,26 +37,28 @@ export class AndroidOnlyError extends Error {
   }
 }
 
-function isRow(row: unknown): row is TvRow {
+function isRow(row: unknown): row is TradingViewCandleRow {
   return Array.isArray(row) && row.length >= 5 && row.slice(0, 5).every(Number.isFinite);
 }
 
-export async function history(jobs: readonly TvHistoryRequest[]): Promise<Record<string, TvRow[] | { error: string }>> {
+export async function history(
+  jobs: readonly TradingViewHistoryRequest[],
+): Promise<Record<string, TradingViewCandleRow[] | { error: string }>> {
   if (!native.has('tvHistory')) throw new AndroidOnlyError();
   const requests = jobs.map(({ key, sym, tf, bars }) => ({
     key,
     sym,
     tf: TF[tf] ?? tf,
-    bars: Math.min(MOST, Math.max(FEWEST, Math.round(bars))),
+    bars: Math.min(MAX_BARS, Math.max(MIN_BARS, Math.round(bars))),
   }));
   const result = await native.call('tvHistory', JSON.stringify(requests), LIMIT_MS);
   if (result.status < 0) throw new Error(result.text || 'TradingView');
-  const results = Object.create(null) as Record<string, TvRow[] | { error: string }>;
+  const results = Object.create(null) as Record<string, TradingViewCandleRow[] | { error: string }>;
   for (const [key, answer] of Object.entries(recordOrEmpty(parseJson(result.text)))) {
     const rows = valueAtPath(answer, 'rows');
     results[key] = Array.isArray(rows)
       ? rows.filter(isRow)
-      : { error: text(valueAtPath(answer, 'error')) || 'TradingView' };
+      : { error: parseText(valueAtPath(answer, 'error')) || 'TradingView' };
   }
   return results;
 }

@@ -12,30 +12,30 @@ export function getEasterSunday(year: number): string {
 }
 
 /** Returns the first given weekday (1 for Monday) on or after a day. */
-function weekdayFrom(day: string, weekday: number): string {
+function findWeekdayFrom(day: string, weekday: number): string {
   return addDays(day, (weekday - parseIso(day).getDay() + 7) % 7);
 }
 
 /** Returns the day on which a holiday is observed: Monday instead of Sunday, and Friday instead of Saturday. */
-function observed(day: string): string {
+function getObservedDay(day: string): string {
   const weekday = parseIso(day).getDay();
   return addDays(day, weekday === 0 ? 1 : weekday === 6 ? -1 : 0);
 }
 
-function holidaysOf(year: number): readonly string[] {
+function listUsHolidays(year: number): readonly string[] {
   const newYear = `${year}-01-01`;
   return [
     // When New Year's Day is a Saturday, the exchanges don't close on Friday instead.
-    parseIso(newYear).getDay() === 6 ? newYear : observed(newYear),
-    weekdayFrom(`${year}-01-15`, 1),
-    weekdayFrom(`${year}-02-15`, 1),
+    parseIso(newYear).getDay() === 6 ? newYear : getObservedDay(newYear),
+    findWeekdayFrom(`${year}-01-15`, 1),
+    findWeekdayFrom(`${year}-02-15`, 1),
     addDays(getEasterSunday(year), -2),
-    weekdayFrom(`${year}-05-25`, 1),
-    observed(`${year}-06-19`),
-    observed(`${year}-07-04`),
-    weekdayFrom(`${year}-09-01`, 1),
-    weekdayFrom(`${year}-11-22`, 4),
-    observed(`${year}-12-25`),
+    findWeekdayFrom(`${year}-05-25`, 1),
+    getObservedDay(`${year}-06-19`),
+    getObservedDay(`${year}-07-04`),
+    findWeekdayFrom(`${year}-09-01`, 1),
+    findWeekdayFrom(`${year}-11-22`, 4),
+    getObservedDay(`${year}-12-25`),
   ];
 }
 
@@ -45,14 +45,14 @@ export function isEuropeanHoliday(day: string): boolean {
   return /-(?:01-01|12-25|12-26)$/.test(day) || day === addDays(sunday, -2) || day === addDays(sunday, 1);
 }
 
-const holidays = new Map<number, ReadonlySet<string>>();
+const usHolidays = new Map<number, ReadonlySet<string>>();
 
 /** Whether the exchanges in the USA are open on a day. US funds report only for such days. */
 export function isUsTradingDay(day: string): boolean {
   const weekday = parseIso(day).getDay();
   if (weekday === 0 || weekday === 6) return false;
   const year = Number(day.slice(0, 4));
-  const known = holidays.get(year) ?? new Set(holidaysOf(year));
-  holidays.set(year, known);
+  const known = usHolidays.get(year) ?? new Set(listUsHolidays(year));
+  usHolidays.set(year, known);
   return !known.has(day);
 }

@@ -5,43 +5,46 @@
  */
 import { DAY, SECOND } from '../../foundation/time/durations';
 import { valueAtPath } from '../../foundation/type-guards';
-import { num, text } from '../exchanges/adapters/adapter';
+import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import type { CandleRow } from '../types';
 
-const MIXED = new Set(['GBp', 'GBP', 'ZAc', 'ZAR', 'ILA', 'ILS']);
-const PARTS = 100;
+const CURRENCIES_WITH_MIXED_UNITS = new Set(['GBp', 'GBP', 'ZAc', 'ZAR', 'ILA', 'ILS']);
+const MINOR_UNITS = 100;
 /**
  * The ratio of two neighbouring prices in different units is 100, give or take this factor. Prices in the same unit
  * never differ so much.
  */
-const ABOUT = 3;
+const MAX_RATIO_ERROR = 3;
 
-const isAbout = (ratio: number): boolean => ratio > PARTS / ABOUT && ratio < PARTS * ABOUT;
+const isAboutHundred = (ratio: number): boolean =>
+  ratio > MINOR_UNITS / MAX_RATIO_ERROR && ratio < MINOR_UNITS * MAX_RATIO_ERROR;
 
 /** Converts a price to the units of the neighbouring price `known`. */
-function beside(p: number, known: number): number {
-  if (isAbout(known / p)) return p * PARTS;
-  return isAbout(p / known) ? p / PARTS : p;
+function convertToUnitsOf(p: number, known: number): number {
+  if (isAboutHundred(known / p)) return p * MINOR_UNITS;
+  return isAboutHundred(p / known) ? p / MINOR_UNITS : p;
 }
 
 /**
  * Returns a price whose units are known. The current price has the units that the response names, but it can't be
  * compared with candles that ended long ago.
  */
-function lastKnown(meta: unknown, last: CandleRow): number {
-  const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) => num(valueAtPath(meta, name)));
+function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
+  const [now, tradedAt] = ['regularMarketPrice', 'regularMarketTime'].map((name) =>
+    parseNumber(valueAtPath(meta, name)),
+  );
   return now && Math.abs((tradedAt ?? 0) * SECOND - last[0]) < 10 * DAY ? now : last[4];
 }
 
 /** Converts all prices to the same units. The rows must be in ascending order. */
 export function normalizeMinorUnits(rows: CandleRow[], meta: unknown): CandleRow[] {
   const last = rows.at(-1);
-  if (!last || !MIXED.has(text(valueAtPath(meta, 'currency')))) return rows;
-  let known = lastKnown(meta, last);
+  if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(valueAtPath(meta, 'currency')))) return rows;
+  let known = getPriceInKnownUnits(meta, last);
   return rows
     .toReversed()
     .map(([t, open, high, low, close, volume]): CandleRow => {
-      const [o = open, h = high, l = low, c = close] = [open, high, low, close].map((p) => beside(p, known));
+      const [o = open, h = high, l = low, c = close] = [open, high, low, close].map((p) => convertToUnitsOf(p, known));
       known = c;
       return [t, o, Math.max(o, h, l, c), Math.min(o, h, l, c), c, volume];
     })

@@ -3,7 +3,7 @@ import type { Day } from '../../diary/types';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { isEuropeanHoliday, isUsTradingDay } from './holidays';
 
-interface Place {
+interface TradingHours {
   /** The exchanges' names at TradingView. */
   exchanges: readonly string[];
   zone: string;
@@ -16,32 +16,32 @@ interface Place {
   /** The days without regular trading, as numbers from 0 for Sunday. */
   weekend?: readonly number[];
   /** Whether the exchange has a holiday. Without this function, its holidays aren't known. */
-  rests?: (date: Day) => boolean;
+  isHoliday?: (date: Day) => boolean;
   /**
    * The trading hours at weekends, since the day on which they were introduced. Weekend trades belong to the next
    * session.
    */
-  weekends?: { since: Day; opening: number; closing: number };
+  weekendHours?: { since: Day; opening: number; closing: number };
 }
 
-const clock = (hours: number, minutes: number): number => hours + minutes / 60;
+const toHours = (hours: number, minutes: number): number => hours + minutes / 60;
 
 const WEEKEND = [0, 6];
 const FRIDAY_AND_SATURDAY = [5, 6];
 
-const AMERICAN_NAMES = ['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE'] as const;
-export const US_EXCHANGES: ReadonlySet<string> = new Set(AMERICAN_NAMES);
+const US_EXCHANGE_NAMES = ['NASDAQ', 'NYSE', 'AMEX', 'NYSEARCA', 'ARCA', 'BATS', 'CBOE'] as const;
+export const US_EXCHANGES: ReadonlySet<string> = new Set(US_EXCHANGE_NAMES);
 
 /**
  * All exchanges whose shares can be found in the app's search. `yahoo-symbols.ts` must have an entry for each of them.
  */
-const EXCHANGES = [
+const EXCHANGE_HOURS = [
   {
-    exchanges: [...AMERICAN_NAMES, 'OTC'],
+    exchanges: [...US_EXCHANGE_NAMES, 'OTC'],
     zone: 'America/New_York',
     opening: 9.5,
     closing: 16,
-    rests: (date) => !isUsTradingDay(date),
+    isHoliday: (date) => !isUsTradingDay(date),
   },
   // Mexico and Colombia follow New York's trading hours all year.
   {
@@ -58,39 +58,45 @@ const EXCHANGES = [
   {
     exchanges: ['MOEX'],
     zone: 'Europe/Moscow',
-    opening: clock(6, 50),
+    opening: toHours(6, 50),
     closing: 24,
-    weekends: { since: '2025-03-01', opening: clock(9, 50), closing: 19 },
-    rests: (date) => /-(?:01-0[127]|03-08|05-09|12-31)$/.test(date),
+    weekendHours: { since: '2025-03-01', opening: toHours(9, 50), closing: 19 },
+    isHoliday: (date) => /-(?:01-0[127]|03-08|05-09|12-31)$/.test(date),
   },
-  { exchanges: ['LSE', 'LSIN', 'AQUIS'], zone: 'Europe/London', opening: 8, closing: 16.75, rests: isEuropeanHoliday },
+  {
+    exchanges: ['LSE', 'LSIN', 'AQUIS'],
+    zone: 'Europe/London',
+    opening: 8,
+    closing: 16.75,
+    isHoliday: isEuropeanHoliday,
+  },
   {
     exchanges: ['XETR', 'EURONEXT', 'MIL', 'EUROTLX', 'BME', 'SIX', 'VIE', 'OSL'],
     zone: 'Europe/Paris',
     opening: 9,
     closing: 17.75,
-    rests: isEuropeanHoliday,
+    isHoliday: isEuropeanHoliday,
   },
   {
     exchanges: ['OMXSTO', 'OMXCOP', 'OMXHEX', 'OMXTSE', 'OMXRSE', 'OMXVSE'],
     zone: 'Europe/Stockholm',
     opening: 9,
     closing: 17.5,
-    rests: isEuropeanHoliday,
+    isHoliday: isEuropeanHoliday,
   },
   {
     exchanges: ['GPW', 'NEWCONNECT', 'PSECZ', 'BET'],
     zone: 'Europe/Warsaw',
     opening: 9,
     closing: 17.25,
-    rests: isEuropeanHoliday,
+    isHoliday: isEuropeanHoliday,
   },
   {
     exchanges: ['TRADEGATE', 'GETTEX', 'FWB', 'SWB', 'MUN', 'BER', 'DUS', 'HAM', 'HAN'],
     zone: 'Europe/Berlin',
     opening: 7.5,
     closing: 22,
-    rests: isEuropeanHoliday,
+    isHoliday: isEuropeanHoliday,
   },
   { exchanges: ['OMXICE'], zone: 'Atlantic/Reykjavik', opening: 9.5, closing: 15.5 },
   { exchanges: ['BVB', 'ATHEX'], zone: 'Europe/Athens', opening: 10, closing: 18 },
@@ -116,27 +122,32 @@ const EXCHANGES = [
   { exchanges: ['JSE'], zone: 'Africa/Johannesburg', opening: 9, closing: 17.25 },
   { exchanges: ['ASX'], zone: 'Australia/Sydney', opening: 10, closing: 16.25 },
   { exchanges: ['NZX'], zone: 'Pacific/Auckland', opening: 10, closing: 17 },
-] as const satisfies readonly Place[];
+] as const satisfies readonly TradingHours[];
 
-export type ForeignExchange = Exclude<(typeof EXCHANGES)[number]['exchanges'][number], (typeof AMERICAN_NAMES)[number]>;
+export type NonUsExchange = Exclude<
+  (typeof EXCHANGE_HOURS)[number]['exchanges'][number],
+  (typeof US_EXCHANGE_NAMES)[number]
+>;
 
 /** Metals and oil aren't traded for one hour each day. Each trading day begins on the evening before. */
-const GOODS: Place = { exchanges: [], zone: 'America/New_York', opening: -6, closing: 17 };
-const ALL_NIGHT = new Set(['TVC:GOLD', 'TVC:SILVER', 'TVC:UKOIL', 'TVC:USOIL', 'OANDA:XAUUSD', 'OANDA:XAGUSD']);
+const COMMODITY_HOURS: TradingHours = { exchanges: [], zone: 'America/New_York', opening: -6, closing: 17 };
+const COMMODITY_TICKERS = new Set(['TVC:GOLD', 'TVC:SILVER', 'TVC:UKOIL', 'TVC:USOIL', 'OANDA:XAUUSD', 'OANDA:XAGUSD']);
 
-const places = new Map(EXCHANGES.flatMap((place: Place) => place.exchanges.map((name) => [name, place] as const)));
+const hoursByExchange = new Map(
+  EXCHANGE_HOURS.flatMap((place: TradingHours) => place.exchanges.map((name) => [name, place] as const)),
+);
 
-const clocks = new Map<string, Intl.DateTimeFormat>();
+const timeFormats = new Map<string, Intl.DateTimeFormat>();
 
 /**
  * Returns the time since midnight in a time zone, in milliseconds. The formats are cached, because creating them is
  * slow.
  */
-function timeIn(zone: string, now: number): number {
-  let clock = clocks.get(zone);
+function getTimeOfDay(zone: string, now: number): number {
+  let clock = timeFormats.get(zone);
   if (!clock) {
     clock = new Intl.DateTimeFormat('en-US', { timeZone: zone, hour: 'numeric', minute: 'numeric', hourCycle: 'h23' });
-    clocks.set(zone, clock);
+    timeFormats.set(zone, clock);
   }
   const [hours = 0, minutes = 0] = clock.format(now).split(':').map(Number);
   return hours * HOUR + minutes * MINUTE;
@@ -146,9 +157,9 @@ function timeIn(zone: string, now: number): number {
  * Returns a time zone's offset from UTC in milliseconds. Works for offsets down to −10 hours; no exchange lies further
  * west.
  */
-function ahead(zone: string, moment: number): number {
+function getUtcOffset(zone: string, moment: number): number {
   const minute = moment - (moment % MINUTE);
-  return ((timeIn(zone, minute) - (minute % DAY) + DAY + 10 * HOUR) % DAY) - 10 * HOUR;
+  return ((getTimeOfDay(zone, minute) - (minute % DAY) + DAY + 10 * HOUR) % DAY) - 10 * HOUR;
 }
 
 export interface ExchangeSession {
@@ -160,27 +171,29 @@ export interface ExchangeSession {
   hours: readonly (readonly [from: number, to: number, pace: number])[];
 }
 
-const dateOf = (day: number): Day => new Date(day).toISOString().slice(0, 10);
+const formatDay = (day: number): Day => new Date(day).toISOString().slice(0, 10);
 
-const isWeekend = ({ weekend = WEEKEND }: Place, day: number): boolean => weekend.includes(new Date(day).getUTCDay());
+const isWeekend = ({ weekend = WEEKEND }: TradingHours, day: number): boolean =>
+  weekend.includes(new Date(day).getUTCDay());
 
-const isTraded = (place: Place, day: number): boolean => !isWeekend(place, day) && !place.rests?.(dateOf(day));
+const isTradingDay = (place: TradingHours, day: number): boolean =>
+  !isWeekend(place, day) && !place.isHoliday?.(formatDay(day));
 
 /** Little is traded at weekends, and prices hardly change. */
-const CALM = 0.2;
+const WEEKEND_PACE = 0.2;
 
 /** Returns the days with weekend trading directly before a trading day, the latest one first. */
-function weekendsBefore(place: Place, day: number): number[] {
+function listTradedWeekendDaysBefore(place: TradingHours, day: number): number[] {
   const days: number[] = [];
-  const { since = '9999' } = place.weekends ?? {};
-  for (let rest = day - DAY; !isTraded(place, rest) && dateOf(rest) >= since; rest -= DAY)
-    if (isWeekend(place, rest) && !place.rests?.(dateOf(rest))) days.push(rest);
+  const { since = '9999' } = place.weekendHours ?? {};
+  for (let rest = day - DAY; !isTradingDay(place, rest) && formatDay(rest) >= since; rest -= DAY)
+    if (isWeekend(place, rest) && !place.isHoliday?.(formatDay(rest))) days.push(rest);
   return days;
 }
 
-function sessionOf(place: Place, moment: number): ExchangeSession {
-  const { zone, opening, closing, weekends } = place;
-  const offset = ahead(zone, moment);
+function findSession(place: TradingHours, moment: number): ExchangeSession {
+  const { zone, opening, closing, weekendHours: weekends } = place;
+  const offset = getUtcOffset(zone, moment);
   const hoursOn = (day: number, from: number, to: number, pace: number): ExchangeSession['hours'][number] => [
     Math.round(day + from * HOUR - offset),
     Math.round(day + to * HOUR - offset),
@@ -188,30 +201,32 @@ function sessionOf(place: Place, moment: number): ExchangeSession {
   ];
   let day = Math.floor((moment + offset) / DAY) * DAY + DAY;
   // On a Saturday, Monday's session may have begun already.
-  if (weekends) while (!isTraded(place, day)) day += DAY;
+  if (weekends) while (!isTradingDay(place, day)) day += DAY;
   for (; ; day -= DAY) {
-    if (!isTraded(place, day)) continue;
+    if (!isTradingDay(place, day)) continue;
     const own = hoursOn(day, opening, closing, 1);
-    const rests = weekends ? weekendsBefore(place, day) : [];
-    const before = rests.map((rest) => hoursOn(rest, weekends?.opening ?? 0, weekends?.closing ?? 0, CALM));
+    const rests = weekends ? listTradedWeekendDaysBefore(place, day) : [];
+    const before = rests.map((rest) => hoursOn(rest, weekends?.opening ?? 0, weekends?.closing ?? 0, WEEKEND_PACE));
     const hours = [...before.toReversed(), own];
     const [start] = hours[0] ?? own;
-    if (start < moment) return { date: dateOf(day), start, end: own[1], hours };
+    if (start < moment) return { date: formatDay(day), start, end: own[1], hours };
   }
 }
 
 /** The sessions are cached, because a long history asks for the session of each midnight for every share. */
-const sessions = new Map<Place, Map<number, ExchangeSession>>();
-const MOST = 10_000;
+const cachedSessions = new Map<TradingHours, Map<number, ExchangeSession>>();
+const MAX_CACHED_SESSIONS = 10_000;
 
 /** Returns the last session that began before a moment. Null when the instrument's trading hours aren't known. */
 export function findLastSession(ticker: string, moment: number): ExchangeSession | null {
-  const place = ALL_NIGHT.has(ticker) ? GOODS : places.get(ticker.slice(0, ticker.indexOf(':')));
+  const place = COMMODITY_TICKERS.has(ticker)
+    ? COMMODITY_HOURS
+    : hoursByExchange.get(ticker.slice(0, ticker.indexOf(':')));
   if (!place) return null;
-  const known = sessions.get(place) ?? new Map<number, ExchangeSession>();
-  sessions.set(place, known);
-  const session = known.get(moment) ?? sessionOf(place, moment);
-  if (known.size > MOST) known.clear();
+  const known = cachedSessions.get(place) ?? new Map<number, ExchangeSession>();
+  cachedSessions.set(place, known);
+  const session = known.get(moment) ?? findSession(place, moment);
+  if (known.size > MAX_CACHED_SESSIONS) known.clear();
   known.set(moment, session);
   return session;
 }

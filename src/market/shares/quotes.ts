@@ -6,11 +6,11 @@ import { isOlderThan } from '../../foundation/time/age';
 import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { valueAtPath } from '../../foundation/type-guards';
-import { num, text } from '../exchanges/adapters/adapter';
+import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import { updateLastTradeTime } from './last-trade';
-import { GLOBAL_SCREENER, MARKETS, buildScreenerQuery } from './screener';
+import { GLOBAL_SCREENER, SCREENER_MARKETS, buildScreenerQuery } from './screener';
 import { requestTradingView } from './tradingview';
-import type { TvQuote } from '../types';
+import type { TradingViewQuote } from '../types';
 
 const NOT_FOUND_TTL = 6 * HOUR;
 
@@ -19,37 +19,40 @@ export const marketOf: Record<string, string | undefined> = Object.create(null);
 /** When each ticker was last searched in all markets without being found. */
 export const notFound: Record<string, number | undefined> = Object.create(null);
 
-type Quotes = Record<string, TvQuote>;
+type Quotes = Record<string, TradingViewQuote>;
 
-function read(ticker: string, values: unknown): TvQuote | null {
-  const p = num(valueAtPath(values, 0));
+function readQuote(ticker: string, values: unknown): TradingViewQuote | null {
+  const p = parseNumber(valueAtPath(values, 0));
   if (p === null) return null;
-  const change = num(valueAtPath(values, 1));
+  const change = parseNumber(valueAtPath(values, 1));
   return {
     p,
     ch: change === null ? null : change / 100,
-    chAbs: num(valueAtPath(values, 2)),
-    name: text(valueAtPath(values, 3)),
-    cur: text(valueAtPath(values, 4)) || 'USD',
-    type: text(valueAtPath(values, 5)),
-    hi: num(valueAtPath(values, 6)),
-    lo: num(valueAtPath(values, 7)),
-    open: num(valueAtPath(values, 8)),
+    chAbs: parseNumber(valueAtPath(values, 2)),
+    name: parseText(valueAtPath(values, 3)),
+    cur: parseText(valueAtPath(values, 4)) || 'USD',
+    type: parseText(valueAtPath(values, 5)),
+    hi: parseNumber(valueAtPath(values, 6)),
+    lo: parseNumber(valueAtPath(values, 7)),
+    open: parseNumber(valueAtPath(values, 8)),
     ts: Date.now(),
     tradedAt: updateLastTradeTime(ticker, [p, valueAtPath(values, 6), valueAtPath(values, 7)]),
   };
 }
 
-async function scan(market: string, tickers: readonly string[]): Promise<[ticker: string, quote: TvQuote][]> {
+async function requestScreener(
+  market: string,
+  tickers: readonly string[],
+): Promise<[ticker: string, quote: TradingViewQuote][]> {
   const rows = valueAtPath(
     await requestTradingView(`https://${HOSTS.tvScan}/${market}/scan`, 15_000, buildScreenerQuery(tickers)),
     'data',
   );
   if (!Array.isArray(rows)) throw new Error(`TradingView: ${market}`);
   return rows.flatMap((row) => {
-    const ticker = text(valueAtPath(row, 's'));
-    const quote = ticker ? read(ticker, valueAtPath(row, 'd')) : null;
-    return quote ? [[ticker, quote] as [string, TvQuote]] : [];
+    const ticker = parseText(valueAtPath(row, 's'));
+    const quote = ticker ? readQuote(ticker, valueAtPath(row, 'd')) : null;
+    return quote ? [[ticker, quote] as [string, TradingViewQuote]] : [];
   });
 }
 
@@ -61,7 +64,7 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
   let failed = false;
   const ask = async (market: string, wanted: readonly string[]): Promise<string[]> => {
     try {
-      const answers = await scan(market, wanted);
+      const answers = await requestScreener(market, wanted);
       for (const [ticker, quote] of answers) found[ticker] = quote;
       return answers.map(([ticker]) => ticker);
     } catch {
@@ -83,7 +86,7 @@ export async function quotes(list: readonly string[]): Promise<Quotes> {
   for (const ticker of Object.keys(found)) delete notFound[ticker];
 
   const sought = tickers.filter((ticker) => !(ticker in found) && isOlderThan(notFound[ticker], NOT_FOUND_TTL));
-  for (const market of MARKETS) {
+  for (const market of SCREENER_MARKETS) {
     const wanted = sought.filter((ticker) => !(ticker in found));
     if (wanted.length === 0) break;
     for (const ticker of await ask(market, wanted)) {

@@ -10,7 +10,16 @@ export const TRADINGVIEW_FORM_HEADERS = {
 
 /** The screener of shares and funds from all countries. Other instruments are found in `SCREENER_MARKETS`. */
 export const GLOBAL_SCREENER = 'global';
-export const MARKETS = ['america', 'cfd', 'forex', 'crypto', 'russia', 'futures', 'bonds', 'economics2'] as const;
+export const SCREENER_MARKETS = [
+  'america',
+  'cfd',
+  'forex',
+  'crypto',
+  'russia',
+  'futures',
+  'bonds',
+  'economics2',
+] as const;
 
 const COLUMNS = ['close', 'change', 'change_abs', 'description', 'currency', 'type', 'high', 'low', 'open'] as const;
 

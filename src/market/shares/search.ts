@@ -1,11 +1,11 @@
 import { HOSTS } from '../../foundation/network/hosts';
 import { i18n } from '../../foundation/i18n';
 import { valueAtPath } from '../../foundation/type-guards';
-import { text } from '../exchanges/adapters/adapter';
+import { parseText } from '../exchanges/adapters/adapter';
 import { requestTradingView } from './tradingview';
 
 /** An instrument that was found by TradingView's search. */
-export interface TvSearchResult {
+export interface TradingViewSearchResult {
   /** "EXCHANGE:SYMBOL". */
   tv: string;
   symbol: string;
@@ -20,17 +20,17 @@ export interface TvSearchResult {
 }
 
 /** Removes the markup with which the search highlights matching characters. */
-function unmarked(value: unknown): string {
-  return text(value).replace(/<[^>]*>/g, '');
+function removeHighlights(value: unknown): string {
+  return parseText(value).replace(/<[^>]*>/g, '');
 }
 
-function firstOf(...values: unknown[]): string {
-  return values.map(text).find(Boolean) ?? '';
+function getFirstText(...values: unknown[]): string {
+  return values.map(parseText).find(Boolean) ?? '';
 }
 
-function read(row: unknown): TvSearchResult {
-  const symbol = unmarked(valueAtPath(row, 'symbol'));
-  const prefix = firstOf(
+function readResult(row: unknown): TradingViewSearchResult {
+  const symbol = removeHighlights(valueAtPath(row, 'symbol'));
+  const prefix = getFirstText(
     valueAtPath(row, 'prefix'),
     valueAtPath(row, 'exchange'),
     valueAtPath(row, 'source2', 'id'),
@@ -40,32 +40,32 @@ function read(row: unknown): TvSearchResult {
   return {
     tv: prefix ? `${prefix}:${symbol}` : symbol,
     symbol,
-    name: unmarked(valueAtPath(row, 'description')) || symbol,
-    type: text(valueAtPath(row, 'type')),
-    typespecs: Array.isArray(specs) ? specs.map(text).join(',') : '',
-    exchange: text(valueAtPath(row, 'exchange')) || prefix,
-    cur: text(valueAtPath(row, 'currency_code')),
-    country: text(valueAtPath(row, 'country')),
-    logo: firstOf(valueAtPath(row, 'logoid'), valueAtPath(row, 'base-currency-logoid')) || null,
+    name: removeHighlights(valueAtPath(row, 'description')) || symbol,
+    type: parseText(valueAtPath(row, 'type')),
+    typespecs: Array.isArray(specs) ? specs.map(parseText).join(',') : '',
+    exchange: parseText(valueAtPath(row, 'exchange')) || prefix,
+    cur: parseText(valueAtPath(row, 'currency_code')),
+    country: parseText(valueAtPath(row, 'country')),
+    logo: getFirstText(valueAtPath(row, 'logoid'), valueAtPath(row, 'base-currency-logoid')) || null,
   };
 }
 
 /** Searches instruments at TradingView. */
-export async function search(words: string): Promise<TvSearchResult[]> {
+export async function search(words: string): Promise<TradingViewSearchResult[]> {
   const query =
     `text=${encodeURIComponent(words)}&hl=0&exchange=&lang=${i18n.base()}` +
     '&search_type=undefined&domain=production&sort_by_country=US';
   const answer = await requestTradingView(`https://${HOSTS.tvSearch}/symbol_search/v3/?${query}`, 12_000);
   const rows = Array.isArray(answer) ? answer : valueAtPath(answer, 'symbols');
-  const found = new Map<string, TvSearchResult>();
+  const found = new Map<string, TradingViewSearchResult>();
   for (const row of Array.isArray(rows) ? rows : []) {
-    const one = read(row);
+    const one = readResult(row);
     if (one.symbol && !found.has(one.tv)) found.set(one.tv, one);
   }
   return [...found.values()];
 }
 
 /** Whether the instrument is a coin. Coins get their prices from the crypto exchanges and not from TradingView. */
-export function isCrypto({ type, typespecs }: Pick<TvSearchResult, 'type' | 'typespecs'>): boolean {
+export function isCrypto({ type, typespecs }: Pick<TradingViewSearchResult, 'type' | 'typespecs'>): boolean {
   return ['crypto', 'spot', 'swap'].includes(type.toLowerCase()) || typespecs.toLowerCase().includes('crypto');
 }

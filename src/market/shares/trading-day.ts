@@ -3,13 +3,13 @@
  * one that of its last trade, so only the date can be used.
  */
 import { valueAtPath } from '../../foundation/type-guards';
-import { text } from '../exchanges/adapters/adapter';
+import { parseText } from '../exchanges/adapters/adapter';
 
 /**
  * Returns a function that converts a moment to its date in the exchange's time zone, as that date's midnight in UTC.
  */
 export function createTradingDayLookup(result: unknown): (t: number) => number {
-  const timeZone = text(valueAtPath(result, 'meta', 'exchangeTimezoneName')) || 'UTC';
+  const timeZone = parseText(valueAtPath(result, 'meta', 'exchangeTimezoneName')) || 'UTC';
   const calendar = new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: 'numeric', day: 'numeric' });
   return (t) => {
     const [month = 1, day, year = 1970] = calendar.format(t).split('/').map(Number);

@@ -6,13 +6,13 @@ import { history, TF } from './history';
 import { marketOf, notFound, quotes } from './quotes';
 import { isCrypto, search } from './search';
 import { widget } from './widget';
-import type { TvQuote } from '../types';
+import type { TradingViewQuote } from '../types';
 import { fmtPrice, num } from '../../foundation/text/numbers';
 import { formatMoney, formatUsd } from '../../foundation/text/money';
 
-export type { TvSearchResult } from './search';
+export type { TradingViewSearchResult } from './search';
 
-type Priced = Pick<TvQuote, 'p' | 'cur'>;
+type PriceWithCurrency = Pick<TradingViewQuote, 'p' | 'cur'>;
 
 /** Returns the ticker for the dollar price of a currency. For pence, it is that of the pound. */
 function fxTicker(currency: string): string {
@@ -21,7 +21,7 @@ function fxTicker(currency: string): string {
 }
 
 /** Converts a quote to dollars at the diary's own rate, so that converting it back gives the quoted price. */
-function toUsd(quote: Priced | null | undefined): number | null {
+function toUsd(quote: PriceWithCurrency | null | undefined): number | null {
   if (quote?.p == null) return null;
   const { p, cur } = toMajorCurrencyUnit(quote.p, quote.cur);
   const units = engine.rate(cur);
@@ -32,7 +32,11 @@ function toUsd(quote: Priced | null | undefined): number | null {
  * Formats a price in the instrument's currency; an index has none. To format the difference of two prices, pass one of
  * them as `like`: its number of decimals is used.
  */
-function fmt(quote: (Priced & { type?: string }) | null | undefined, kind = quote?.type, like = quote?.p ?? 0): string {
+function fmt(
+  quote: (PriceWithCurrency & { type?: string }) | null | undefined,
+  kind = quote?.type,
+  like = quote?.p ?? 0,
+): string {
   if (quote?.p == null) return '—';
   const { p } = quote;
   if (kind === 'index' || kind === 'economic') return num(p, Math.abs(like) >= 10 ? 2 : 4);

@@ -5,7 +5,7 @@ import { native } from '../../foundation/native';
 import { TRADINGVIEW_URL } from './screener';
 import { CHART_WIDGET_URL } from './tradingview';
 
-export interface TvWidget {
+export interface TradingViewWidget {
   destroy(): void;
   /** Does nothing, because the chart updates itself. */
   live(): void;
@@ -15,9 +15,9 @@ export interface TvWidget {
 const LOCALES = { en: 'en', zh: 'zh_CN', ru: 'ru' } as const;
 
 /** The frame may run scripts and open TradingView's site in a new window. It may not navigate the app's page. */
-const ALLOWED = 'allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox';
+const SANDBOX_PERMISSIONS = 'allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox';
 
-function configuration(ticker: string, interval = '60') {
+function createConfiguration(ticker: string, interval = '60') {
   const light = document.documentElement.dataset['theme'] === 'light';
   return {
     autosize: true,
@@ -58,11 +58,11 @@ function openWindow(container: HTMLElement, ticker: string, title: string, confi
 }
 
 /** Shows the chart in a frame from TradingView's own origin. Its scripts can't access the diary. */
-function embed(container: HTMLElement, title: string, config: string): void {
+function showFrame(container: HTMLElement, title: string, config: string): void {
   const address = `${CHART_WIDGET_URL}?locale=${LOCALES[i18n.base()]}#${encodeURIComponent(config)}`;
   setInnerHtml(
     container,
-    html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`,
+    html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${SANDBOX_PERMISSIONS}"></iframe>`,
   );
 }
 
@@ -71,10 +71,10 @@ export function widget(
   container: HTMLElement,
   ticker: string,
   { interval, title }: { interval?: string; title?: string } = {},
-): TvWidget {
-  const config = JSON.stringify(configuration(ticker, interval));
+): TradingViewWidget {
+  const config = JSON.stringify(createConfiguration(ticker, interval));
   if (native.available) openWindow(container, ticker, title || ticker, config);
-  else embed(container, title || ticker, config);
+  else showFrame(container, title || ticker, config);
   return {
     destroy: () => container.replaceChildren(),
     live() {},

@@ -1,5 +1,5 @@
 /** Converts TradingView's tickers to the symbols of Yahoo Finance. */
-import { US_EXCHANGES, type ForeignExchange } from './opening-hours';
+import { US_EXCHANGES, type NonUsExchange } from './opening-hours';
 
 const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
 
@@ -7,7 +7,7 @@ const CURRENCY_FEEDS = new Set(['FX_IDC', 'FX', 'OANDA', 'FXCM', 'FOREXCOM']);
  * The endings of Yahoo's symbols by TradingView's exchange. Where TradingView combines several exchanges under one
  * name, several endings are possible.
  */
-const ENDINGS: ReadonlyMap<string, string> = new Map(
+const SYMBOL_ENDINGS: ReadonlyMap<string, string> = new Map(
   Object.entries<string>({
     OTC: '',
     // America
@@ -83,11 +83,11 @@ const ENDINGS: ReadonlyMap<string, string> = new Map(
     JSE: '.JO',
     ASX: '.AX',
     NZX: '.NZ',
-  } satisfies Record<ForeignExchange, string>),
+  } satisfies Record<NonUsExchange, string>),
 );
 
 /** Yahoo's symbols of stock indices by TradingView's tickers. These have no ending for an exchange. */
-const INDICES: ReadonlyMap<string, string> = new Map(
+const INDEX_SYMBOLS: ReadonlyMap<string, string> = new Map(
   Object.entries({
     '^GSPC': 'TVC:SPX SP:SPX CBOE:SPX',
     '^NDX': 'TVC:NDX NASDAQ:NDX',
@@ -118,7 +118,7 @@ const INDICES: ReadonlyMap<string, string> = new Map(
 /** The continuous futures contract. Gold is GC1! at TradingView and GC=F at Yahoo Finance. */
 const FRONT_CONTRACT = /^(?:(?:CME|CBOT|NYMEX|COMEX)(?:_MINI)?|ICEUS):([A-Z0-9]+)1!$/;
 
-function spelled(exchange: string, symbol: string): string {
+function formatSymbol(exchange: string, symbol: string): string {
   if (exchange === 'HKEX') return symbol.padStart(4, '0');
   // The series of a Mexican share is part of its symbol. Elsewhere a hyphen separates the share class.
   if (exchange === 'BMV') return symbol.replace('/', '');
@@ -131,16 +131,16 @@ function spelled(exchange: string, symbol: string): string {
  */
 export function toYahooSymbol(ticker: string): string | null {
   const contract = FRONT_CONTRACT.exec(ticker)?.[1];
-  const known = contract ? `${contract}=F` : INDICES.get(ticker);
+  const known = contract ? `${contract}=F` : INDEX_SYMBOLS.get(ticker);
   if (known) return known;
   const colon = ticker.indexOf(':');
   const exchange = ticker.slice(0, Math.max(0, colon));
   const symbol = ticker.slice(colon + 1);
   if (CURRENCY_FEEDS.has(exchange)) return /^[A-Z]{6}$/.test(symbol) ? `${symbol}=X` : null;
-  const endings = US_EXCHANGES.has(exchange) ? '' : ENDINGS.get(exchange);
+  const endings = US_EXCHANGES.has(exchange) ? '' : SYMBOL_ENDINGS.get(exchange);
   if (endings === undefined) return null;
   return endings
     .split(' ')
-    .map((ending) => spelled(exchange, symbol) + ending)
+    .map((ending) => formatSymbol(exchange, symbol) + ending)
     .join(' ');
 }

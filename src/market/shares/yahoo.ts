@@ -4,20 +4,20 @@ import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { QZ } from '../../foundation/qz';
 import { valueAtPath, recordOrEmpty } from '../../foundation/type-guards';
-import { num, text } from '../exchanges/adapters/adapter';
+import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 import { failed, pool } from '../requests/job-pool';
-import { volume } from '../bars/candle-rows';
+import { parseVolume } from '../bars/candle-rows';
 import { align, getTimeframeLength } from '../bars/timeframes';
 import { normalizeMinorUnits } from './minor-units';
 import { createTradingDayLookup } from './trading-day';
-import type { CandleRow, ShareSplit, TvQuote } from '../types';
-import { cut } from '../bars/paged-candles';
+import type { CandleRow, ShareSplit, TradingViewQuote } from '../types';
+import { splitTimeRange } from '../bars/paged-candles';
 
 /**
  * For each timeframe: Yahoo's interval code, the days that one request may cover, and for how many days back there are
  * candles.
  */
-const YIV: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {
+const INTERVALS: Readonly<Record<string, { code: string; days: number; back: number } | undefined>> = {
   '1m': { code: '1m', days: 7, back: 29 },
   '5m': { code: '5m', days: 59, back: 59 },
   '15m': { code: '15m', days: 59, back: 59 },
@@ -31,32 +31,32 @@ const REQUESTS_AT_ONCE = 2;
  * Requested periods begin and end at a multiple of this. Users who send a request at about the same time, as at
  * midnight, then share a cached response.
  */
-const STEP = 5 * MINUTE;
+const PERIOD_STEP = 5 * MINUTE;
 
-type YahooQuote = TvQuote & { type: 'index'; src: 'yahoo' };
+type YahooQuote = TradingViewQuote & { type: 'index'; src: 'yahoo' };
 /** Candle rows in today's units. Daily and weekly ones come with the share's splits. */
-export type YahooRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
+export type YahooCandleRows = CandleRow[] & { partial?: true; splits?: ShareSplit[] };
 
 /** The possible symbols of an instrument that Yahoo hasn't rejected yet, by the list of all of them. */
-const knownNames = new Map<string, string>();
+const remainingSymbols = new Map<string, string>();
 
-function namesOf(symbol: string): string[] {
-  return (knownNames.get(symbol) ?? symbol).split(' ');
+function listPossibleSymbols(symbol: string): string[] {
+  return (remainingSymbols.get(symbol) ?? symbol).split(' ');
 }
 
 /** The error when Yahoo has none of an instrument's possible symbols. */
 export class UnlistedError extends Error {}
 
 /** Requests a chart. `symbol` may be several possible symbols, separated by spaces. */
-async function chart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
-  const [name = '', ...others] = namesOf(symbol);
+async function requestChart(symbol: string, query: string, timeoutMs: number): Promise<unknown> {
+  const [name = '', ...others] = listPossibleSymbols(symbol);
   const url = `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(name)}?${query}`;
   const answer = await net.request('GET', url, { Accept: 'application/json' }, '', timeoutMs);
   if (answer.status === 404) {
-    knownNames.delete(symbol);
+    remainingSymbols.delete(symbol);
     if (others.length > 0) {
-      knownNames.set(symbol, others.join(' '));
-      return chart(symbol, query, timeoutMs);
+      remainingSymbols.set(symbol, others.join(' '));
+      return requestChart(symbol, query, timeoutMs);
     }
     throw new UnlistedError('Yahoo HTTP 404');
   }
@@ -64,63 +64,64 @@ async function chart(symbol: string, query: string, timeoutMs: number): Promise<
   return valueAtPath(JSON.parse(answer.text ?? ''), 'chart', 'result', 0);
 }
 
-function numbers(result: unknown, name: string): unknown[] {
+function readColumn(result: unknown, name: string): unknown[] {
   const list = valueAtPath(result, 'indicators', 'quote', 0, name);
   return Array.isArray(list) ? list : [];
 }
 
 async function quote(symbol: string): Promise<YahooQuote> {
-  const result = await chart(symbol, 'range=1d&interval=5m&includePrePost=false', 12_000);
+  const result = await requestChart(symbol, 'range=1d&interval=5m&includePrePost=false', 12_000);
   const meta = valueAtPath(result, 'meta');
-  const p = num(valueAtPath(meta, 'regularMarketPrice'));
+  const p = parseNumber(valueAtPath(meta, 'regularMarketPrice'));
   if (p === null) throw new Error(`Yahoo: ${symbol}`);
-  const before = num(valueAtPath(meta, 'chartPreviousClose')) ?? num(valueAtPath(meta, 'previousClose'));
+  const before =
+    parseNumber(valueAtPath(meta, 'chartPreviousClose')) ?? parseNumber(valueAtPath(meta, 'previousClose'));
   return {
     p,
     ch: before ? p / before - 1 : null,
     chAbs: before ? p - before : null,
-    hi: num(valueAtPath(meta, 'regularMarketDayHigh')),
-    lo: num(valueAtPath(meta, 'regularMarketDayLow')),
+    hi: parseNumber(valueAtPath(meta, 'regularMarketDayHigh')),
+    lo: parseNumber(valueAtPath(meta, 'regularMarketDayLow')),
     open:
-      numbers(result, 'open')
-        .map(num)
+      readColumn(result, 'open')
+        .map(parseNumber)
         .find((value) => value !== null) ?? null,
     // Yahoo's code for pence is "GBp", which could be mistaken for pounds.
-    cur: text(valueAtPath(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
+    cur: parseText(valueAtPath(meta, 'currency')).replace('GBp', 'GBX') || 'USD',
     type: 'index',
-    name: text(valueAtPath(meta, 'longName')) || text(valueAtPath(meta, 'shortName')) || symbol,
+    name: parseText(valueAtPath(meta, 'longName')) || parseText(valueAtPath(meta, 'shortName')) || symbol,
     ts: Date.now(),
-    tradedAt: 1000 * (num(valueAtPath(meta, 'regularMarketTime')) ?? 0),
+    tradedAt: 1000 * (parseNumber(valueAtPath(meta, 'regularMarketTime')) ?? 0),
     src: 'yahoo',
   };
 }
 
-function rowsOf(result: unknown): CandleRow[] {
+function readCandleRows(result: unknown): CandleRow[] {
   const times = valueAtPath(result, 'timestamp');
   if (!Array.isArray(times)) return [];
   const [open, high, low, close, volumes] = ['open', 'high', 'low', 'close', 'volume'].map((name) =>
-    numbers(result, name),
+    readColumn(result, name),
   );
   const rows = times.flatMap((time, i) => {
-    const [t, o, c] = [time, open?.[i], close?.[i]].map(num);
+    const [t, o, c] = [time, open?.[i], close?.[i]].map(parseNumber);
     if (t == null || o == null || c == null) return [];
     const row: CandleRow = [
       t * 1000,
       o,
-      num(high?.[i]) ?? Math.max(o, c),
-      num(low?.[i]) ?? Math.min(o, c),
+      parseNumber(high?.[i]) ?? Math.max(o, c),
+      parseNumber(low?.[i]) ?? Math.min(o, c),
       c,
-      volume(volumes?.[i]),
+      parseVolume(volumes?.[i]),
     ];
     return [row];
   });
   return normalizeMinorUnits(rows, valueAtPath(result, 'meta'));
 }
 
-function splitsOf(result: unknown): ShareSplit[] {
+function readSplits(result: unknown): ShareSplit[] {
   const dayOf = createTradingDayLookup(result);
   return Object.values(recordOrEmpty(valueAtPath(result, 'events', 'splits'))).flatMap((split) => {
-    const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) => num(valueAtPath(split, name)));
+    const [date, many, one] = ['date', 'numerator', 'denominator'].map((name) => parseNumber(valueAtPath(split, name)));
     return date && many && one ? [[dayOf(date * 1000), many / one] as const] : [];
   });
 }
@@ -129,10 +130,10 @@ function splitsOf(result: unknown): ShareSplit[] {
  * Reads daily or weekly candles. Their time becomes the start of the day or week. The current day may come as a
  * separate candle and is then added to its week.
  */
-function keyed(result: unknown, tf: '1D' | '1W'): CandleRow[] {
+function readLongCandleRows(result: unknown, tf: '1D' | '1W'): CandleRow[] {
   const dayOf = createTradingDayLookup(result);
   const bars = new Map<number, CandleRow>();
-  for (const [stamp, o, h, l, c, v] of rowsOf(result)) {
+  for (const [stamp, o, h, l, c, v] of readCandleRows(result)) {
     const t = align(dayOf(stamp), tf);
     const [, open = o, high = h, low = l, , before = null] = bars.get(t) ?? [];
     const traded = tf === '1W' && before !== null ? before + (v ?? 0) : v;
@@ -144,26 +145,29 @@ function keyed(result: unknown, tf: '1D' | '1W'): CandleRow[] {
 /**
  * Returns candles with from ≤ t < to. When some requests fail, the result is partial. Fails when nothing was received.
  */
-async function history(symbol: string, tf: string, from: number, to?: number): Promise<YahooRows> {
-  const interval = Object.hasOwn(YIV, tf) ? YIV[tf] : undefined;
+async function history(symbol: string, tf: string, from: number, to?: number): Promise<YahooCandleRows> {
+  const interval = Object.hasOwn(INTERVALS, tf) ? INTERVALS[tf] : undefined;
   if (!interval) throw new Error(`Yahoo: ${tf}`);
   const now = Date.now();
   const range = { from: Math.max(from, now - interval.back * DAY), to: Math.min(to ?? now, now) };
   const long = tf === '1D' || tf === '1W';
   const splits: ShareSplit[] = [];
-  const answers = await pool(cut(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
+  const answers = await pool(splitTimeRange(range, interval.days * DAY), REQUESTS_AT_ONCE, async (part) => {
     // East of Greenwich, a trading day begins before midnight in UTC.
     const start = long ? part.from - getTimeframeLength(tf) : part.from;
-    const [first, end] = [Math.floor(start / STEP) * STEP, Math.ceil(part.to / STEP) * STEP];
+    const [first, end] = [
+      Math.floor(start / PERIOD_STEP) * PERIOD_STEP,
+      Math.ceil(part.to / PERIOD_STEP) * PERIOD_STEP,
+    ];
     const period = `period1=${first / SECOND}&period2=${end / SECOND}`;
-    const result = await chart(
+    const result = await requestChart(
       symbol,
       `interval=${interval.code}&${period}&includePrePost=false&events=${long ? 'split' : ''}`,
       15_000,
     );
-    if (!long) return rowsOf(result);
-    splits.push(...splitsOf(result));
-    return keyed(result, tf);
+    if (!long) return readCandleRows(result);
+    splits.push(...readSplits(result));
+    return readLongCandleRows(result, tf);
   });
 
   const byTime = new Map<number, CandleRow>();
@@ -173,7 +177,7 @@ async function history(symbol: string, tf: string, from: number, to?: number): P
   }
   const failure = answers.find(failed);
   if (failure && byTime.size === 0) throw failure.error;
-  const rows: YahooRows = [...byTime.values()].toSorted((a, b) => a[0] - b[0]);
+  const rows: YahooCandleRows = [...byTime.values()].toSorted((a, b) => a[0] - b[0]);
   if (failure) rows.partial = true;
   if (splits.length > 0) rows.splits = splits;
   return rows;
@@ -183,6 +187,6 @@ export const yahoo = {
   quote,
   history,
   /** Returns the symbol that Yahoo accepted last, of several possible ones. */
-  nameOf: (symbol: string): string => namesOf(symbol)[0] ?? symbol,
+  nameOf: (symbol: string): string => listPossibleSymbols(symbol)[0] ?? symbol,
 };
 QZ.yahoo = yahoo;

@@ -4,19 +4,19 @@ import type { Candle } from '../types';
 
 type Trade = Pick<LiveTrade, 't' | 'p' | 'q'>;
 
-function opened(t: number, { p, q }: Trade): Candle {
+function startCandle(t: number, { p, q }: Trade): Candle {
   return { t, o: p, h: p, l: p, c: p, v: q };
 }
 
-function extended(candle: Candle, { p, q }: Trade): Candle {
+function extendCandle(candle: Candle, { p, q }: Trade): Candle {
   return { t: candle.t, o: candle.o, h: Math.max(candle.h, p), l: Math.min(candle.l, p), c: p, v: (candle.v ?? 0) + q };
 }
 
 /** Returns the current candle after one more trade. Null when the trade belongs to an earlier candle. */
 export function step(last: Candle | null | undefined, trade: Trade, { ms }: { ms: number }): Candle | null {
   const t = Math.floor(trade.t / ms) * ms;
-  if (!last || t > last.t) return opened(t, trade);
-  return t === last.t ? extended(last, trade) : null;
+  if (!last || t > last.t) return startCandle(t, trade);
+  return t === last.t ? extendCandle(last, trade) : null;
 }
 
 /** Builds candles of `ms` milliseconds from trades. */

@@ -4,15 +4,15 @@ import type { LiveTrade } from './trades';
 
 /** After this many milliseconds without a message, a connection is closed. */
 export const WATCHDOG = 35_000;
-const FIRST_MESSAGE_MS = 6000;
+const FIRST_MESSAGE_TIMEOUT_MS = 6000;
 const PING_MS = 15_000;
-const LOOK_MS = 5000;
+const CHECK_INTERVAL_MS = 5000;
 
 export interface Connection {
   close(): void;
 }
 
-interface Hearer {
+interface ConnectionListener {
   /** `first`: whether these are the first trades of the connection. */
   trades(batch: LiveTrade[], first: boolean): void;
   /**
@@ -26,7 +26,7 @@ interface Hearer {
  * Opens a WebSocket to one exchange. The connection is closed when the exchange rejects the subscription or stops
  * sending messages.
  */
-export function connect(source: TradeSocket, coin: string, listener: Hearer): Connection {
+export function connectToExchange(source: TradeSocket, coin: string, listener: ConnectionListener): Connection {
   const socket = new WebSocket(source.address(coin));
   const timers: ReturnType<typeof setTimeout>[] = [];
   let lastMessageAt = 0;
@@ -60,7 +60,7 @@ export function connect(source: TradeSocket, coin: string, listener: Hearer): Co
   timers.push(
     setTimeout(() => {
       if (!lastMessageAt) end(false);
-    }, FIRST_MESSAGE_MS),
+    }, FIRST_MESSAGE_TIMEOUT_MS),
   );
   socket.addEventListener('open', () => {
     if (ended) return;
@@ -69,7 +69,7 @@ export function connect(source: TradeSocket, coin: string, listener: Hearer): Co
       setInterval(() => socket.send(source.ping), PING_MS),
       setInterval(() => {
         if (lastMessageAt && isOlderThan(lastMessageAt, WATCHDOG + 1)) end(true);
-      }, LOOK_MS),
+      }, CHECK_INTERVAL_MS),
     );
   });
   // Any message shows that the exchange is reachable, also a confirmation or a pong.

@@ -1,10 +1,10 @@
 import { REST } from './rest';
 import type { LiveTrade } from './trades';
 
-const EVERY_MS = 1200;
+const POLL_INTERVAL_MS = 1200;
 
 /** Requests the last trades at regular intervals. When a source fails, the next one is used. */
-export function poll(
+export function startPolling(
   coin: string,
   exchange: string,
   onTrades: (batch: LiveTrade[], exchange: string) => void,
@@ -27,7 +27,7 @@ export function poll(
     }
     isRequesting = false;
   };
-  const timer = setInterval(() => void ask(), EVERY_MS);
+  const timer = setInterval(() => void ask(), POLL_INTERVAL_MS);
   void ask();
   return {
     stop() {

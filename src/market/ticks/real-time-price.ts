@@ -12,45 +12,45 @@ import { type LiveTrade, ticks, type TradeSubscription } from '../ticks';
 import type { Instrument, InstrumentKey } from '../types';
 
 /** The shortest time between two prices from trades, and the age up to which a trade is used. */
-const EVERY_MS = 200;
-const FRESH_MS = 8000;
-const MOST_LATELY = FRESH_MS / EVERY_MS;
+const MIN_INTERVAL_MS = 200;
+const TRADE_MAX_AGE_MS = 8000;
+const MAX_RECENT_PRICES = TRADE_MAX_AGE_MS / MIN_INTERVAL_MS;
 /** A trade's price that differs from the quotes by more than this fraction belongs to another market. */
-const FAR = 0.03;
+const MAX_DIFFERENCE = 0.03;
 
 /** `at`: when the price was first known. */
-type Listener = (key: InstrumentKey, price: number, at: number) => void;
+type PriceListener = (key: InstrumentKey, price: number, at: number) => void;
 
 const prices = new Map<InstrumentKey, RealTimePrice>();
-const listeners = new Set<Listener>();
+const listeners = new Set<PriceListener>();
 
-function near(ratio: number): boolean {
-  return Math.abs(ratio - 1) <= FAR;
+function isNearOne(ratio: number): boolean {
+  return Math.abs(ratio - 1) <= MAX_DIFFERENCE;
 }
 
 export class RealTimePrice {
   /** The price that listeners received last. */
-  now: TimedPrice | null = null;
+  latest: TimedPrice | null = null;
   private quote: TimedPrice | null = null;
   private trade: (Pick<LiveTrade, 'p' | 't' | 'ex'> & { cameAt: number }) | null = null;
   /** The ratio of the quoted price to that of the trades. */
-  private level: number | null = null;
+  private tradeToQuoteRatio: number | null = null;
   /** The same ratio, calculated only from quotes that arrived while there were trades. */
-  private quotedLevel: number | null = null;
-  private guessed: number | null = null;
+  private confirmedRatio: number | null = null;
+  private estimatedRatio: number | null = null;
   /** The trade prices before the last one, each with the time until which it was used. */
-  private lately: { p: number; until: number }[] = [];
-  private made: number | null = null;
+  private recentTradePrices: { p: number; until: number }[] = [];
+  private publishedTradePrice: number | null = null;
   private stream: TradeSubscription | null = null;
   private readonly followers = new Set<{ hear: () => void }>();
-  private madeAt = -Infinity;
+  private publishedAt = -Infinity;
   private pending: ReturnType<typeof setTimeout> | undefined;
 
   constructor(public inst: Instrument) {}
 
   /** The current price. Null when it hasn't been updated for a minute. */
   get current(): number | null {
-    return this.now && !isOlderThan(this.now.ts, MINUTE) ? this.now.p : null;
+    return this.latest && !isOlderThan(this.latest.ts, MINUTE) ? this.latest.p : null;
   }
 
   /** Reads the latest quote that the app has received. */
@@ -63,18 +63,23 @@ export class RealTimePrice {
     const { trade } = this;
     if (quote.p === this.quote?.p && quote.ts === this.quote.ts) return;
     this.quote = quote;
-    if (!trade || isOlderThan(trade.cameAt, FRESH_MS)) return this.tell(quote);
+    if (!trade || isOlderThan(trade.cameAt, TRADE_MAX_AGE_MS)) return this.publish(quote);
     // Trades are newer than a quote. So a quote only adjusts the ratio between both, in small steps, and only when no
     // trade of the last seconds explains the quote. Otherwise the price would move back after each jump, and a user
     // could profit from that.
-    if (!isOlderThan(quote.ts, FRESH_MS)) {
-      const lately = [trade.p, ...this.lately.filter(({ until }) => !isOlderThan(until, FRESH_MS)).map(({ p }) => p)];
-      const then = this.quotedLevel === null ? trade.p : quote.p / this.quotedLevel;
+    if (!isOlderThan(quote.ts, TRADE_MAX_AGE_MS)) {
+      const lately = [
+        trade.p,
+        ...this.recentTradePrices.filter(({ until }) => !isOlderThan(until, TRADE_MAX_AGE_MS)).map(({ p }) => p),
+      ];
+      const then = this.confirmedRatio === null ? trade.p : quote.p / this.confirmedRatio;
       const level = quote.p / clamp(then, Math.min(...lately), Math.max(...lately));
-      this.level = this.quotedLevel = near(level) ? 0.7 * (this.quotedLevel ?? level) + 0.3 * level : null;
+      this.tradeToQuoteRatio = this.confirmedRatio = isNearOne(level)
+        ? 0.7 * (this.confirmedRatio ?? level) + 0.3 * level
+        : null;
     }
-    if (this.level === null) this.tell(quote);
-    else this.tell({ p: trade.p * this.level, ts: trade.t }, Date.now());
+    if (this.tradeToQuoteRatio === null) this.publish(quote);
+    else this.publish({ p: trade.p * this.tradeToQuoteRatio, ts: trade.t }, Date.now());
   }
 
   /** Updates the price with every trade and calls `hear` after each update, until the returned function is called. */
@@ -82,8 +87,8 @@ export class RealTimePrice {
     const follower = { hear };
     this.followers.add(follower);
     if (!this.stream) {
-      if (!this.isCurrent()) this.level = this.quotedLevel = this.guessed = null;
-      this.stream = ticks.open(this.inst.sym, (batch) => this.traded(batch.at(-1)));
+      if (!this.isCurrent()) this.tradeToQuoteRatio = this.confirmedRatio = this.estimatedRatio = null;
+      this.stream = ticks.open(this.inst.sym, (batch) => this.handleTrade(batch.at(-1)));
     }
     return () => {
       if (!this.followers.delete(follower) || this.followers.size > 0) return;
@@ -101,10 +106,10 @@ export class RealTimePrice {
   estimateFromTrades(close: number): TimedPrice | null {
     const { trade } = this;
     if (!trade || this.isCurrent()) return null;
-    this.guessed ??= close / trade.p;
-    const p = trade.p * this.guessed;
-    if (near(this.guessed) && near(p / close)) return { p, ts: trade.t };
-    this.guessed = null;
+    this.estimatedRatio ??= close / trade.p;
+    const p = trade.p * this.estimatedRatio;
+    if (isNearOne(this.estimatedRatio) && isNearOne(p / close)) return { p, ts: trade.t };
+    this.estimatedRatio = null;
     return null;
   }
 
@@ -112,37 +117,44 @@ export class RealTimePrice {
     return this.current !== null;
   }
 
-  private traded(trade: LiveTrade | undefined): void {
+  private handleTrade(trade: LiveTrade | undefined): void {
     const now = Date.now();
     const { trade: last } = this;
-    if (!trade || !(trade.p > 0 && now - trade.t <= FRESH_MS)) return;
+    if (!trade || !(trade.p > 0 && now - trade.t <= TRADE_MAX_AGE_MS)) return;
     const { p, ex } = trade;
     if (last && ex !== last.ex) {
-      this.level = this.quotedLevel = this.made = null;
-      this.lately = [];
+      this.tradeToQuoteRatio = this.confirmedRatio = this.publishedTradePrice = null;
+      this.recentTradePrices = [];
     } else if (last && trade.t < last.t && last.t <= now) return;
     this.trade = { p, ex, t: Math.min(trade.t, now), cameAt: now };
-    this.pending ??= setTimeout(() => this.move(), Math.max(0, this.madeAt + EVERY_MS - performance.now()));
+    this.pending ??= setTimeout(
+      () => this.publishLastTrade(),
+      Math.max(0, this.publishedAt + MIN_INTERVAL_MS - performance.now()),
+    );
   }
 
-  private move(): void {
+  private publishLastTrade(): void {
     this.pending = undefined;
-    this.madeAt = performance.now();
-    const { trade, now } = this;
-    if (this.made !== null) this.lately = [...this.lately, { p: this.made, until: Date.now() }].slice(-MOST_LATELY);
-    this.made = trade?.p ?? null;
+    this.publishedAt = performance.now();
+    const { trade, latest: now } = this;
+    if (this.publishedTradePrice !== null)
+      this.recentTradePrices = [...this.recentTradePrices, { p: this.publishedTradePrice, until: Date.now() }].slice(
+        -MAX_RECENT_PRICES,
+      );
+    this.publishedTradePrice = trade?.p ?? null;
     if (trade && now) {
       // The first trade continues from the last published price.
-      if (this.isCurrent()) this.level ??= now.p / trade.p;
-      const p = trade.p * (this.level ?? NaN);
-      if (near(this.level ?? NaN) && near(p / now.p)) this.tell({ p, ts: trade.t }, Date.now());
-      else this.level = this.quotedLevel = null;
+      if (this.isCurrent()) this.tradeToQuoteRatio ??= now.p / trade.p;
+      const p = trade.p * (this.tradeToQuoteRatio ?? NaN);
+      if (isNearOne(this.tradeToQuoteRatio ?? NaN) && isNearOne(p / now.p))
+        this.publish({ p, ts: trade.t }, Date.now());
+      else this.tradeToQuoteRatio = this.confirmedRatio = null;
     }
     for (const { hear } of this.followers) hear();
   }
 
-  private tell(price: TimedPrice, at = price.ts): void {
-    this.now = price;
+  private publish(price: TimedPrice, at = price.ts): void {
+    this.latest = price;
     for (const hear of listeners) hear(this.inst.key, price.p, at);
   }
 }
@@ -154,12 +166,12 @@ export const adjustChangeToPrice = (price: number, change: number, originalPrice
 export function getRealTimePrice(inst: Instrument): RealTimePrice {
   const price = prices.get(inst.key) ?? new RealTimePrice(inst);
   prices.set(inst.key, price);
-  if (!price.now) price.refresh();
+  if (!price.latest) price.refresh();
   return price;
 }
 
 /** Calls a function with every new price of every instrument in use. Returns a function that ends this. */
-export function onRealTimePrice(hear: Listener): () => void {
+export function onRealTimePrice(hear: PriceListener): () => void {
   listeners.add(hear);
   return () => listeners.delete(hear);
 }

@@ -19,7 +19,7 @@ export class RecentTrades {
   }
 
   /** Adds trades and returns the new ones in ascending order. */
-  take(batch: readonly LiveTrade[]): LiveTrade[] {
+  add(batch: readonly LiveTrade[]): LiveTrade[] {
     const fresh: LiveTrade[] = [];
     for (const trade of batch) {
       this.ex ||= trade.ex;

@@ -3,7 +3,7 @@ import { HOUR } from '../../foundation/time/durations';
 import { HOSTS } from '../../foundation/network/hosts';
 import { net } from '../../foundation/net';
 import { valueAtPath } from '../../foundation/type-guards';
-import { candles as readCandles, plain, text } from '../exchanges/adapters/adapter';
+import { parseCandles as readCandles, readCandleFields, parseText } from '../exchanges/adapters/adapter';
 import { klinesRange } from '../average/candles';
 import { type LiveTrade, parseMexcTrade, parseOkxTrade } from './trades';
 import type { Candle } from '../types';
@@ -13,13 +13,13 @@ export interface TradeSource {
   trades(coin: string): Promise<LiveTrade[]>;
 }
 
-function ask(url: string): Promise<unknown> {
+function requestDirectly(url: string): Promise<unknown> {
   return net.json(url, 10_000, { fresh: true, direct: true });
 }
 
-function okxRows(answer: unknown): unknown[] {
+function readOkxRows(answer: unknown): unknown[] {
   const data = valueAtPath(answer, 'data');
-  if (text(valueAtPath(answer, 'code')) !== '0' || !Array.isArray(data)) throw new Error('OKX');
+  if (parseText(valueAtPath(answer, 'code')) !== '0' || !Array.isArray(data)) throw new Error('OKX');
   return data;
 }
 
@@ -27,14 +27,18 @@ export const REST: readonly TradeSource[] = [
   {
     id: 'okx',
     trades: async (coin) =>
-      okxRows(
-        await ask(`https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`),
+      readOkxRows(
+        await requestDirectly(
+          `https://${HOSTS.okx}/api/v5/market/trades?instId=${encodeURIComponent(coin)}-USDT&limit=500`,
+        ),
       ).flatMap(parseOkxTrade),
   },
   {
     id: 'mexc',
     trades: async (coin) => {
-      const rows = await ask(`https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(coin)}USDT&limit=1000`);
+      const rows = await requestDirectly(
+        `https://${HOSTS.mexc}/api/v3/trades?symbol=${encodeURIComponent(coin)}USDT&limit=1000`,
+      );
       if (!Array.isArray(rows)) throw new Error('MEXC');
       return rows.flatMap(parseMexcTrade);
     },
@@ -44,11 +48,17 @@ export const REST: readonly TradeSource[] = [
 const PAGES = 4;
 const RESERVE_MS = HOUR;
 
-async function okxSeconds(coin: string, from: number, take: (candles: readonly Candle[]) => void): Promise<void> {
+async function fetchOkxSecondCandles(
+  coin: string,
+  from: number,
+  take: (candles: readonly Candle[]) => void,
+): Promise<void> {
   const query = `instId=${encodeURIComponent(coin)}-USDT&bar=1s`;
   let path = `candles?${query}&limit=300`;
   for (let page = 0; page < PAGES; page++) {
-    const candles = readCandles(okxRows(await ask(`https://${HOSTS.okx}/api/v5/market/${path}`)).map(plain));
+    const candles = readCandles(
+      readOkxRows(await requestDirectly(`https://${HOSTS.okx}/api/v5/market/${path}`)).map(readCandleFields),
+    );
     take(candles);
     const oldest = candles[0]?.t;
     if (oldest === undefined || oldest <= from) return;
@@ -57,13 +67,13 @@ async function okxSeconds(coin: string, from: number, take: (candles: readonly C
 }
 
 /** Returns one-second candles with from ≤ t < to. */
-export async function seconds(coin: string, from: number, to: number): Promise<Candle[]> {
+export async function fetchSecondCandles(coin: string, from: number, to: number): Promise<Candle[]> {
   const found = new Map<number, Candle>();
   const take = (candles: readonly Candle[]) => {
     for (const candle of candles) if (candle.t >= from && candle.t < to) found.set(candle.t, candle);
   };
   try {
-    await okxSeconds(coin, from, take);
+    await fetchOkxSecondCandles(coin, from, take);
   } catch {
     take(await klinesRange(`binance:${coin}USDT`, '1s', Math.max(from, to - RESERVE_MS), to));
   }

@@ -1,7 +1,7 @@
 /** The WebSocket addresses and messages of the exchanges that stream trades, in the order in which they are tried. */
 import { getLocalItem, setLocalItem } from '../../foundation/storage/local-storage';
 import { valueAtPath } from '../../foundation/type-guards';
-import { text } from '../exchanges/adapters/adapter';
+import { parseText } from '../exchanges/adapters/adapter';
 import { parseBinanceTrade, parseBitgetTrade, parseBybitTrade, type LiveTrade, parseOkxTrade } from './trades';
 
 export interface TradeSocket {
@@ -15,7 +15,7 @@ export interface TradeSocket {
 
 const PREFERRED = 'qz-ticks-ws';
 
-function rowsOf(message: unknown): unknown[] | null {
+function readRows(message: unknown): unknown[] | null {
   const data = valueAtPath(message, 'data');
   return Array.isArray(data) ? data : null;
 }
@@ -27,7 +27,7 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [{ channel: 'trades', instId: `${coin}-USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (valueAtPath(message, 'arg', 'channel') === 'trades' ? rowsOf(message)?.flatMap(parseOkxTrade) : null) ?? null,
+      (valueAtPath(message, 'arg', 'channel') === 'trades' ? readRows(message)?.flatMap(parseOkxTrade) : null) ?? null,
   },
   {
     id: 'bybit',
@@ -35,8 +35,8 @@ export const WS: readonly TradeSocket[] = [
     subscription: (coin) => JSON.stringify({ op: 'subscribe', args: [`publicTrade.${coin}USDT`] }),
     ping: JSON.stringify({ op: 'ping' }),
     trades: (message) =>
-      (text(valueAtPath(message, 'topic')).startsWith('publicTrade.')
-        ? rowsOf(message)?.flatMap(parseBybitTrade)
+      (parseText(valueAtPath(message, 'topic')).startsWith('publicTrade.')
+        ? readRows(message)?.flatMap(parseBybitTrade)
         : null) ?? null,
   },
   {
@@ -54,7 +54,8 @@ export const WS: readonly TradeSocket[] = [
       JSON.stringify({ op: 'subscribe', args: [{ instType: 'SPOT', channel: 'trade', instId: `${coin}USDT` }] }),
     ping: 'ping',
     trades: (message) =>
-      (valueAtPath(message, 'arg', 'channel') === 'trade' ? rowsOf(message)?.flatMap(parseBitgetTrade) : null) ?? null,
+      (valueAtPath(message, 'arg', 'channel') === 'trade' ? readRows(message)?.flatMap(parseBitgetTrade) : null) ??
+      null,
   },
 ];
 

@@ -1,7 +1,7 @@
 import { isSimulatedMarket } from '../../foundation/network/hosts';
 import { getBackoffDelay } from '../../foundation/time/waiting';
-import { connect, type Connection } from './connection';
-import { poll } from './poll';
+import { connectToExchange, type Connection } from './connection';
+import { startPolling } from './poll';
 import { order, storePreferredSocket, type TradeSocket } from './sockets';
 import { RecentTrades } from './recent-trades';
 import type { LiveTrade } from './trades';
@@ -9,10 +9,10 @@ import type { LiveTrade } from './trades';
 export type TradeListener = (trades: LiveTrade[]) => void;
 
 const RECONNECT_MS = 1500;
-const LONGEST_RECONNECT_MS = 30_000;
-const SOCKETS_AGAIN_MS = 60_000;
+const MAX_RECONNECT_MS = 30_000;
+const SOCKET_RETRY_MS = 60_000;
 /** The longest delay between two attempts to open a stream while polling fails too. */
-const LONGEST_SILENCE_MS = 30 * SOCKETS_AGAIN_MS;
+const MAX_SOCKET_RETRY_MS = 30 * SOCKET_RETRY_MS;
 
 /**
  * The live trades of one coin, which all its charts share. They come from the first exchange whose stream works, or
@@ -25,20 +25,20 @@ export class TradeStream {
   private readonly sockets: readonly TradeSocket[] = order();
   private connection: Connection | null = null;
   /** The index of the current exchange in `sockets`. */
-  private place = 0;
+  private socketIndex = 0;
   private failures = 0;
   /** How many times in a row no stream could be opened and polling received nothing. */
-  private silentRounds = 0;
+  private failedRounds = 0;
   private polling: { stop(): void } | null = null;
-  private again: ReturnType<typeof setTimeout> | undefined;
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private closed = false;
 
   constructor(private readonly coin: string) {
     this.connect(0);
   }
 
-  take(batch: readonly LiveTrade[]): void {
-    const fresh = this.tape.take(batch);
+  receiveTrades(batch: readonly LiveTrade[]): void {
+    const fresh = this.tape.add(batch);
     if (fresh.length === 0) return;
     for (const hear of Array.from(this.listeners, (listener) => listener.hear)) {
       try {
@@ -51,7 +51,7 @@ export class TradeStream {
 
   close(): void {
     this.closed = true;
-    clearTimeout(this.again);
+    clearTimeout(this.retryTimer);
     this.stopPolling();
     this.connection?.close();
   }
@@ -60,25 +60,25 @@ export class TradeStream {
   resumeConnection(): void {
     if (this.connection) return;
     this.failures = 0;
-    this.silentRounds = 0;
+    this.failedRounds = 0;
     this.stopPolling();
-    this.connect(this.place);
+    this.connect(this.socketIndex);
   }
 
   private connect(place: number): void {
-    clearTimeout(this.again);
+    clearTimeout(this.retryTimer);
     if (this.closed) return;
     const source = this.sockets[place];
     if (!source || isSimulatedMarket() || !('WebSocket' in globalThis)) {
       this.poll();
       return;
     }
-    this.place = place;
+    this.socketIndex = place;
     try {
-      this.connection = connect(source, this.coin, {
+      this.connection = connectToExchange(source, this.coin, {
         trades: (batch, first) => {
-          if (first) this.streamsFrom(source.id);
-          this.take(batch);
+          if (first) this.handleFirstTrades(source.id);
+          this.receiveTrades(batch);
         },
         end: (served) => {
           this.connection = null;
@@ -91,40 +91,40 @@ export class TradeStream {
     }
   }
 
-  private streamsFrom(exchange: string): void {
+  private handleFirstTrades(exchange: string): void {
     this.failures = 0;
     this.stopPolling();
     storePreferredSocket(exchange);
-    this.beginWith(exchange);
+    this.useExchange(exchange);
   }
 
   /** Removes the trades of another exchange, because those of two exchanges must not be mixed. */
-  private beginWith(exchange: string): void {
+  private useExchange(exchange: string): void {
     if (this.tape.ex !== exchange) this.tape.resetTo(exchange);
   }
 
   /** Connects to the same exchange again after an increasing delay. */
   private reconnect(): void {
-    const wait = getBackoffDelay(RECONNECT_MS, Math.min(5, this.failures), LONGEST_RECONNECT_MS);
+    const wait = getBackoffDelay(RECONNECT_MS, Math.min(5, this.failures), MAX_RECONNECT_MS);
     this.failures += 1;
-    this.again = setTimeout(() => this.connect(this.place), wait);
+    this.retryTimer = setTimeout(() => this.connect(this.socketIndex), wait);
   }
 
   private poll(): void {
-    this.trySockets(getBackoffDelay(SOCKETS_AGAIN_MS, this.silentRounds, LONGEST_SILENCE_MS));
-    this.silentRounds += 1;
-    this.polling ??= poll(this.coin, this.tape.ex, (batch, exchange) => {
-      if (batch.length > 0) this.beginWith(exchange);
-      this.take(batch);
+    this.scheduleSockets(getBackoffDelay(SOCKET_RETRY_MS, this.failedRounds, MAX_SOCKET_RETRY_MS));
+    this.failedRounds += 1;
+    this.polling ??= startPolling(this.coin, this.tape.ex, (batch, exchange) => {
+      if (batch.length > 0) this.useExchange(exchange);
+      this.receiveTrades(batch);
       // Polling works again, so a stream may work too.
-      if (this.silentRounds > 1 && !this.connection) this.trySockets(SOCKETS_AGAIN_MS);
-      this.silentRounds = 0;
+      if (this.failedRounds > 1 && !this.connection) this.scheduleSockets(SOCKET_RETRY_MS);
+      this.failedRounds = 0;
     });
   }
 
-  private trySockets(ms: number): void {
-    clearTimeout(this.again);
-    this.again = setTimeout(() => this.connect(0), ms);
+  private scheduleSockets(ms: number): void {
+    clearTimeout(this.retryTimer);
+    this.retryTimer = setTimeout(() => this.connect(0), ms);
   }
 
   private stopPolling(): void {

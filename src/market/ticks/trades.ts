@@ -1,6 +1,6 @@
 /** Reads the trades of several exchanges into one common form. */
 import { valueAtPath } from '../../foundation/type-guards';
-import { num, text } from '../exchanges/adapters/adapter';
+import { parseNumber, parseText } from '../exchanges/adapters/adapter';
 
 export interface LiveTrade {
   t: number;
@@ -15,11 +15,11 @@ export interface LiveTrade {
 }
 
 /** Returns the coin of a pair against USDT, such as BTC for "BTC-USDT", "btcusdt" and "BTCUSDT". */
-export function coinOf(symbol: string): string {
+export function getTradedCoin(symbol: string): string {
   return symbol.toUpperCase().replace(/[-_]/g, '').replace(/USDT$/, '');
 }
 
-interface Fields {
+interface FieldNames {
   t: string;
   p: string;
   q: string;
@@ -27,47 +27,47 @@ interface Fields {
   buy: (row: unknown) => boolean;
 }
 
-function reader(ex: string, fields: Fields) {
+function createTradeParser(ex: string, fields: FieldNames) {
   return (row: unknown): LiveTrade[] => {
-    const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => num(valueAtPath(row, name)));
+    const [t, p, q] = [fields.t, fields.p, fields.q].map((name) => parseNumber(valueAtPath(row, name)));
     if (!t || t < 0 || !p || p < 0 || q == null || q < 0) return [];
     // Some exchanges send no trade ids. Time, price and quantity then identify the trade.
     const id =
-      text(valueAtPath(row, fields.id)) ||
-      [fields.t, fields.p, fields.q].map((name) => text(valueAtPath(row, name))).join(':');
+      parseText(valueAtPath(row, fields.id)) ||
+      [fields.t, fields.p, fields.q].map((name) => parseText(valueAtPath(row, name))).join(':');
     return [{ t, p, q, buy: fields.buy(row), id: ex + id, ex }];
   };
 }
 
-export const parseOkxTrade = reader('okx', {
+export const parseOkxTrade = createTradeParser('okx', {
   t: 'ts',
   p: 'px',
   q: 'sz',
   id: 'tradeId',
   buy: (row) => valueAtPath(row, 'side') === 'buy',
 });
-export const parseBybitTrade = reader('bybit', {
+export const parseBybitTrade = createTradeParser('bybit', {
   t: 'T',
   p: 'p',
   q: 'v',
   id: 'i',
   buy: (row) => valueAtPath(row, 'S') === 'Buy',
 });
-export const parseBinanceTrade = reader('binance', {
+export const parseBinanceTrade = createTradeParser('binance', {
   t: 'T',
   p: 'p',
   q: 'q',
   id: 'a',
   buy: (row) => valueAtPath(row, 'm') === false,
 });
-export const parseBitgetTrade = reader('bitget', {
+export const parseBitgetTrade = createTradeParser('bitget', {
   t: 'ts',
   p: 'price',
   q: 'size',
   id: 'tradeId',
   buy: (row) => valueAtPath(row, 'side') === 'buy',
 });
-export const parseMexcTrade = reader('mexc', {
+export const parseMexcTrade = createTradeParser('mexc', {
   t: 'time',
   p: 'price',
   q: 'qty',

@@ -4,35 +4,35 @@ import { clamp, pad } from '../../foundation/helpers';
 import { QZ } from '../../foundation/qz';
 import { HOUR } from '../../foundation/time/durations';
 import { appendRecentId } from '../device-record';
-import { config, copy, now } from './copy';
-import type { ScheduledEvent } from './records';
+import { config, storedConditions, now } from './stored-conditions';
+import type { ScheduledEvent } from './parse-conditions';
 
 /**
  * Each check runs a little later than the moment that it waits for, in milliseconds, so that the moment has passed for
  * certain.
  */
 export const CHECK_DELAY_MARGIN = 1500;
-const REFRESH = 6 * HOUR;
-const SHORTEST_WAIT = 5000;
-const DISMISSED_KEPT = 50;
+const MAX_CHECK_DELAY = 6 * HOUR;
+const MIN_CHECK_DELAY = 5000;
+const MAX_DISMISSED_IDS = 50;
 
 /** The time until an event begins or ends, but at most until the next regular request for the conditions. */
 export function getNextCheckDelay(events: readonly ScheduledEvent[], at: EpochMilliseconds): number {
   const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > at);
-  return clamp(Math.min(...edges) - at + CHECK_DELAY_MARGIN, SHORTEST_WAIT, REFRESH);
+  return clamp(Math.min(...edges) - at + CHECK_DELAY_MARGIN, MIN_CHECK_DELAY, MAX_CHECK_DELAY);
 }
 
-export const isDismissed = (id: string): boolean => copy.get().dismissed.includes(id);
+export const isBannerDismissed = (id: string): boolean => storedConditions.get().dismissed.includes(id);
 
 /** The events with a banner that are on now and that the user hasn't closed. */
 export function banners(at = now()): ScheduledEvent[] {
   const events = config()?.events ?? [];
-  return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !isDismissed(id));
+  return events.filter(({ id, banner, from, to }) => banner && from <= at && at < to && !isBannerDismissed(id));
 }
 
 /** Closes a banner permanently. */
 export function dismiss(id: string): void {
-  copy.change({ dismissed: appendRecentId(copy.get().dismissed, id, DISMISSED_KEPT) });
+  storedConditions.change({ dismissed: appendRecentId(storedConditions.get().dismissed, id, MAX_DISMISSED_IDS) });
   QZ.emit('cond', { dismissed: id });
 }
 

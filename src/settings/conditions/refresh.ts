@@ -3,17 +3,17 @@ import { server } from '../../account/server';
 import { QZ } from '../../foundation/qz';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
-import { config, copy, CONDITIONS_FILE, now } from './copy';
+import { config, storedConditions, CONDITIONS_RECORD, now } from './stored-conditions';
 import { banners, getNextCheckDelay } from './events';
-import { parseConditions, parseServiceState } from './records';
+import { parseConditions, parseServiceState } from './parse-conditions';
 import { getSeason } from './visibility';
 
-const FRESH = 30 * MINUTE;
+const MAX_AGE = 30 * MINUTE;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-let fetching: Promise<boolean> | null = null;
+let pendingFetch: Promise<boolean> | null = null;
 /** The state that was last reported to the rest of the app; null before the start. */
-let last: string | null = null;
+let lastState: string | null = null;
 
 /** A text that changes when something that users see may have changed. It is only compared, never read. */
 export function sig(): string {
@@ -28,43 +28,43 @@ export function sig(): string {
 }
 
 /** The revision is included because showing or hiding an item may change nothing else. */
-function stateNow(): string {
+function getCurrentState(): string {
   return `${config()?.rev} ${sig()}`;
 }
 
-function tellChange(): void {
-  if (last !== null && last !== stateNow()) QZ.emit('cond', { tick: true });
+function emitChange(): void {
+  if (lastState !== null && lastState !== getCurrentState()) QZ.emit('cond', { tick: true });
 }
 
-function plan(): void {
+function scheduleCheck(): void {
   clearTimeout(timer);
-  timer = setTimeout(step, getNextCheckDelay(config()?.events ?? [], now()));
+  timer = setTimeout(runCheck, getNextCheckDelay(config()?.events ?? [], now()));
 }
 
-function step(): void {
-  tellChange();
-  if (isOlderThan(copy.get().at, FRESH)) void fetchConditions(true);
-  else plan();
+function runCheck(): void {
+  emitChange();
+  if (isOlderThan(storedConditions.get().at, MAX_AGE)) void fetchConditions(true);
+  else scheduleCheck();
 }
 
 /** Stores the conditions from a response and returns whether anything has changed. */
-function take(response: unknown, sentAt: number): boolean {
+function storeConditions(response: unknown, sentAt: number): boolean {
   const cfg = parseConditions(response);
   if (!cfg) return false;
   const at = Date.now();
-  const before = stateNow();
+  const before = getCurrentState();
   // The server's time is assumed to be from halfway between request and response.
-  const skew = cfg.at === null ? copy.get().skew : Math.round(cfg.at - (sentAt + at) / 2);
-  copy.change({ cfg, skew, at });
-  return stateNow() !== before;
+  const skew = cfg.at === null ? storedConditions.get().skew : Math.round(cfg.at - (sentAt + at) / 2);
+  storedConditions.change({ cfg, skew, at });
+  return getCurrentState() !== before;
 }
 
-async function ask(): Promise<boolean> {
+async function requestConditions(): Promise<boolean> {
   const sentAt = Date.now();
   const response = await server.request('GET', '/config', null, { timeout: 12_000 }).catch(() => null);
-  fetching = null;
-  const changed = take(response, sentAt);
-  plan();
+  pendingFetch = null;
+  const changed = storeConditions(response, sentAt);
+  scheduleCheck();
   if (changed) QZ.emit('cond', { fetched: true });
   return changed;
 }
@@ -74,8 +74,8 @@ async function ask(): Promise<boolean> {
  * never throws.
  */
 export function fetchConditions(force = false): Promise<boolean> {
-  if (!server.enabled() || !(force || isOlderThan(copy.get().at, FRESH))) return Promise.resolve(false);
-  return (fetching ??= ask());
+  if (!server.enabled() || !(force || isOlderThan(storedConditions.get().at, MAX_AGE))) return Promise.resolve(false);
+  return (pendingFetch ??= requestConditions());
 }
 
 /** Fetches the conditions if the service state announces a newer revision. */
@@ -91,7 +91,7 @@ export function setService(data: unknown): boolean {
   const service = parseServiceState(data);
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
-  if (changed) copy.change({ cfg: { ...cfg, service } });
+  if (changed) storedConditions.change({ cfg: { ...cfg, service } });
   fetchConditionsIfOutdated();
   if (changed) QZ.emit('cond', { service: true });
   return changed;
@@ -99,24 +99,24 @@ export function setService(data: unknown): boolean {
 
 /** Every start requests the conditions. The stored copy only serves until the response arrives. */
 export function start(): void {
-  last = stateNow();
-  plan();
+  lastState = getCurrentState();
+  scheduleCheck();
   void fetchConditions(true);
 }
 
 export function onResume(): void {
-  tellChange();
+  emitChange();
   void fetchConditions();
 }
 
 QZ.on('cond', () => {
-  last = stateNow();
+  lastState = getCurrentState();
 });
 // Another browser tab has stored newer conditions, so this tab's own request wouldn't report a change.
 QZ.on('aux:changed', (name) => {
-  if (name !== CONDITIONS_FILE || last === null) return;
-  tellChange();
-  plan();
+  if (name !== CONDITIONS_RECORD || lastState === null) return;
+  emitChange();
+  scheduleCheck();
 });
 // A pending request belongs to the former session, so another one follows it.
-QZ.on('server:account', () => void Promise.resolve(fetching).then(() => fetchConditions(true)));
+QZ.on('server:account', () => void Promise.resolve(pendingFetch).then(() => fetchConditions(true)));

@@ -1,11 +1,11 @@
 /** Decides which themes and parts of the app users see, and in which season. */
 import { isRecord } from '../../foundation/type-guards';
-import type { ServerConditions } from './records';
+import type { ServerConditions } from './parse-conditions';
 
 export const MARKETS: readonly string[] = ['mk-mcap', 'mk-fng', 'mk-difficulty', 'mk-etf', 'mk-liq'];
 export const SEASONS: readonly string[] = ['autumn', 'winter', 'spring', 'summer'];
 /** Hidden from users unless the conditions say otherwise. */
-const DEF_HIDDEN: readonly string[] = ['feature:library', 'feature:bot'];
+const HIDDEN_BY_DEFAULT: readonly string[] = ['feature:library', 'feature:bot'];
 
 export interface FeatureState {
   id: string;
@@ -20,7 +20,7 @@ export interface FeatureState {
 export function isVisibleToUsers(conditions: ServerConditions | null, id: string): boolean {
   const item = conditions?.items[id];
   const show = isRecord(item) && item['show'];
-  return isRecord(show) ? show['free'] !== false : !DEF_HIDDEN.includes(id);
+  return isRecord(show) ? show['free'] !== false : !HIDDEN_BY_DEFAULT.includes(id);
 }
 
 export function getFeatureState(conditions: ServerConditions | null, name: string, isAdmin: boolean): FeatureState {

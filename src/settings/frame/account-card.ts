@@ -5,30 +5,30 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { SIGNED_OUT_TEXTS, wasSignedOut } from '../notices/signed-out';
-import { signedIn } from './groups';
-import { syncText } from './summaries';
+import { SIGNED_OUT_TEXTS, isSignedOutByServer } from '../notices/signed-out';
+import { isSignedIn } from './groups';
+import { getSyncText } from './summaries';
 
-function syncChip(): Markup {
+function renderSyncState(): Markup {
   const { conflict, newer, error } = cloud.status();
   if (conflict) return html`<span class="set-sync warn">${T('Не сохраняется: выберите, какие данные оставить')}</span>`;
   if (newer) return html`<span class="set-sync warn">${T('Копия изменилась на другом устройстве')}</span>`;
   if (error) return html`<span class="set-sync neg">${T('Не сохранилось: {e}', { e: error })}</span>`;
-  return html`<span class="set-sync">${syncText()}</span>`;
+  return html`<span class="set-sync">${getSyncText()}</span>`;
 }
 
-function signedOutWords(): Markup {
-  if (wasSignedOut()) return html`<b>${SIGNED_OUT_TEXTS.what()}</b><small>${SIGNED_OUT_TEXTS.so()}</small>`;
+function renderSignedOutText(): Markup {
+  if (isSignedOutByServer()) return html`<b>${SIGNED_OUT_TEXTS.what()}</b><small>${SIGNED_OUT_TEXTS.so()}</small>`;
   return html`<b>${T('Войти или создать аккаунт')}</b><small>${T('Реакции, посты и ответы в «Ruzer», синхронизация между устройствами')}</small>`;
 }
 
-export function accountCard(): MarkupPart {
+export function renderAccountCard(): MarkupPart {
   if (!server.enabled()) return null;
-  const user = signedIn() ? server.user() : null;
+  const user = isSignedIn() ? server.user() : null;
   const photo = user && QZ.profile?.avatar(user.avatar, user.nick || user.mail || '', 64);
   const words = user
-    ? html`<b class="ell">${user.nick || T('Без имени')}</b>${user.mail && html`<small class="ell">${user.mail}</small>`}${syncChip()}`
-    : signedOutWords();
+    ? html`<b class="ell">${user.nick || T('Без имени')}</b>${user.mail && html`<small class="ell">${user.mail}</small>`}${renderSyncState()}`
+    : renderSignedOutText();
   return html`<div class="win set-account"><button type="button" class="card" data-s="account">
     ${photo ?? html`<span class="ava">${icon('user')}</span>`}<span class="stretch">${words}</span>
     <span class="link">${user ? T('Профиль') : T('Войти')}${icon('chevR')}</span></button></div>`;

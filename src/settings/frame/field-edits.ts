@@ -9,9 +9,9 @@ import { $ } from '../../foundation/ui/elements';
 export type SettingsField = HTMLInputElement | HTMLSelectElement;
 
 /** The field with a text that isn't saved yet. */
-let begun: SettingsField | null = null;
+let unfinishedField: SettingsField | null = null;
 
-function goOn(oldField: SettingsField, host: HTMLElement): void {
+function continueEdit(oldField: SettingsField, host: HTMLElement): void {
   const field = $(`#${CSS.escape(oldField.id)}`, host);
   if (!(oldField instanceof HTMLInputElement && field instanceof HTMLInputElement)) return;
   field.value = oldField.value;
@@ -23,24 +23,24 @@ function goOn(oldField: SettingsField, host: HTMLElement): void {
 export function trackFieldEdits(host: HTMLElement, onEntered: (field: SettingsField) => void): void {
   const finish = ({ target }: Event): void =>
     queueMicrotask(() => {
-      const field = begun;
+      const field = unfinishedField;
       if (field !== target || !field?.isConnected) return;
-      begun = null;
+      unfinishedField = null;
       onEntered(field);
     });
   host.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) begun = target;
+    if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) unfinishedField = target;
   });
   host.addEventListener('change', finish);
   // Browsers don't fire a change event for a text that was set by code.
   host.addEventListener('focusout', finish);
   host.addEventListener('keydown', (event) => event.key === 'Enter' && finish(event));
-  if (begun?.id) goOn(begun, host);
+  if (unfinishedField?.id) continueEdit(unfinishedField, host);
 }
 
 /** Discards an incomplete text when the page is closed, but not when the same page is just being redrawn. */
 export function dropUnfinishedEdit(): void {
   queueMicrotask(() => {
-    if (!begun?.isConnected) begun = null;
+    if (!unfinishedField?.isConnected) unfinishedField = null;
   });
 }

@@ -13,7 +13,7 @@ export interface SettingsGroup {
   signedIn?: true;
 }
 
-export const GROUPS: readonly SettingsGroup[] = [
+export const SETTINGS_GROUPS: readonly SettingsGroup[] = [
   { id: 'account', icon: 'user', title: 'Аккаунт', color: '#5AA2FF', signedIn: true },
   { id: 'look', icon: 'palette', title: 'Оформление', color: '#7B61FF' },
   { id: 'money', icon: 'coins', title: 'Валюта и курс', color: '#26A17B' },
@@ -23,10 +23,10 @@ export const GROUPS: readonly SettingsGroup[] = [
   { id: 'about', icon: 'info', title: 'О приложении', color: '#8FA1C4' },
 ];
 
-export function signedIn(): boolean {
+export function isSignedIn(): boolean {
   return server.signedIn();
 }
 
 export function getVisibleGroups(): SettingsGroup[] {
-  return GROUPS.filter((group) => !group.signedIn || signedIn());
+  return SETTINGS_GROUPS.filter((group) => !group.signedIn || isSignedIn());
 }

@@ -8,40 +8,40 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { accountCard } from './account-card';
+import { renderAccountCard } from './account-card';
 import { type SettingsGroup, type SettingsGroupId, getVisibleGroups } from './groups';
 import { openSettingsGroup, type SettingsPage } from './page';
-import { FILES_ENTRY, type SettingsSearchEntry, found, getGroupTitle } from './search';
-import { SUMMARIES } from './summaries';
+import { FILES_ENTRY, type SettingsSearchEntry, searchSettings, getGroupTitle } from './search';
+import { GROUP_SUMMARIES } from './summaries';
 import './home.css';
 import { $, setHtml } from '../../foundation/ui/elements';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 
 export type SettingsPages = Readonly<Record<SettingsGroupId, SettingsPage>>;
 
-function aboutBadge(): MarkupPart {
+function renderAboutBadge(): MarkupPart {
   if (QZ.update?.available()) return html`<span class="badge cnt">${T('Новая версия')}</span>`;
   const waiting = outbox().length;
   return waiting > 0 && html`<span class="badge warn">${waiting}</span>`;
 }
 
-function tile({ id, icon: sign, title, color }: SettingsGroup, settings: Settings): Markup {
+function renderGroupTile({ id, icon: sign, title, color }: SettingsGroup, settings: Settings): Markup {
   return html`<button type="button" class="card set-tile" data-grp="${id}"><span class="op-ic" style="--c:${color}">${icon(sign)}</span>
-    <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${renderDotSeparatedText([SUMMARIES[id](settings)])}</small></span>${icon('chevR', 'setting-go')}</button>`;
+    <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && renderAboutBadge()}</b><small>${renderDotSeparatedText([GROUP_SUMMARIES[id](settings)])}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
-function hits(searchText: string, pages: SettingsPages): Markup {
+function renderSearchResults(searchText: string, pages: SettingsPages): Markup {
   const renderedPages = new Map<SettingsGroupId, string>();
   const isThere = ([key, , group]: SettingsSearchEntry): boolean => {
     if (key === FILES_ENTRY) return true;
     if (!getVisibleGroups().some(({ id }) => id === group)) return false;
     const page =
       renderedPages.get(group) ??
-      String(pages[group].markupForSearch?.() ?? pages[group].markup(requireOpenDiary().settings));
+      String(pages[group].renderMarkupForSearch?.() ?? pages[group].renderMarkup(requireOpenDiary().settings));
     renderedPages.set(group, page);
     return page.includes(`data-key="${key}"`);
   };
-  const rows = found(searchText, isThere).map(([key, title, group]) =>
+  const rows = searchSettings(searchText, isThere).map(([key, title, group]) =>
     key === FILES_ENTRY
       ? settingLink({ title: T(title) }, html`data-s="${FILES_ENTRY}"`)
       : settingLink({ title: T(title), note: getGroupTitle(group) }, html`data-goto="${group}|${key}"`),
@@ -50,25 +50,25 @@ function hits(searchText: string, pages: SettingsPages): Markup {
   return html`<div class="win">${rows.length > 0 ? settingCard({}, rows) : nothing}</div>`;
 }
 
-function search(host: HTMLElement, searchText: string, pages: SettingsPages): void {
+function showSearchResults(host: HTMLElement, searchText: string, pages: SettingsPages): void {
   const hasSearchText = searchText.trim() !== '';
-  setHtml($('#set-found', host), hasSearchText ? hits(searchText, pages) : html``);
+  setHtml($('#set-found', host), hasSearchText ? renderSearchResults(searchText, pages) : html``);
   $('#set-groups', host)?.toggleAttribute('hidden', hasSearchText);
 }
 
-export const createHomePage = (pages: SettingsPages): SettingsPage => ({
-  markup(settings) {
+export const createSettingsHomePage = (pages: SettingsPages): SettingsPage => ({
+  renderMarkup(settings) {
     const label = T('Поиск в настройках');
-    return html`<div class="set-home">${accountCard()}<div class="set-main">
+    return html`<div class="set-home">${renderAccountCard()}<div class="set-main">
       <label class="in">${icon('search')}<input type="search" id="set-q" autocomplete="off" placeholder="${label}" aria-label="${label}"></label>
       <div id="set-found" aria-live="polite"></div>
-      <div class="win" id="set-groups">${getVisibleGroups().map((group) => tile(group, settings))}</div>
+      <div class="win" id="set-groups">${getVisibleGroups().map((group) => renderGroupTile(group, settings))}</div>
     </div></div>`;
   },
   onOpened(host) {
     host.addEventListener(
       'input',
-      ({ target }) => target instanceof HTMLInputElement && search(host, target.value, pages),
+      ({ target }) => target instanceof HTMLInputElement && showSearchResults(host, target.value, pages),
     );
   },
   clickHandlers: {

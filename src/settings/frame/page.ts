@@ -13,12 +13,12 @@ import { $, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 export interface SettingsPage {
-  markup(settings: Settings): Markup;
+  renderMarkup(settings: Settings): Markup;
   /**
    * The markup in which the search looks for settings. It is needed if `renderMarkup` also sends requests to the
    * server.
    */
-  markupForSearch?(): Markup;
+  renderMarkupForSearch?(): Markup;
   /** Called once after the page was opened, when its markup is in the document. */
   onOpened?(host: HTMLElement): void;
   /** Handles clicks in markup that another module renders. Returns true if the click was handled. */
@@ -29,25 +29,25 @@ export interface SettingsPage {
   /** Called when the user has finished editing a field. */
   onFieldEntered?(field: SettingsField): void;
   /** Called when prices have changed. */
-  live?(host: HTMLElement): void;
+  onPricesChanged?(host: HTMLElement): void;
   /** The app events after which the page is redrawn. */
   redrawEvents?: readonly EventName[];
 }
 
 /** The delay until the page's opening animation has ended. */
 const SLIDE_MS = 280;
-const LIT_MS = 1600;
+const HIGHLIGHT_MS = 1600;
 
-let shown: { page: SettingsPage; host: HTMLElement } | null = null;
+let openPage: { page: SettingsPage; host: HTMLElement } | null = null;
 /** How long to wait for the row, which may appear only after a server's response. */
-const SOUGHT_MS = 15_000;
+const HIGHLIGHT_TIMEOUT_MS = 15_000;
 /** The row to highlight after it was chosen in the search. */
-let sought: { key: string; until: EpochMilliseconds } | null = null;
+let highlightTarget: { key: string; until: EpochMilliseconds } | null = null;
 
 /** Updates the open page in place, so that fields being edited keep their text. */
-export function redraw(): void {
+export function redrawSettingsPage(): void {
   const settings = engine.get()?.settings;
-  if (shown && settings) renew(shown.host, shown.page.markup(settings));
+  if (openPage && settings) renew(openPage.host, openPage.page.renderMarkup(settings));
 }
 
 /** Saves changed settings and redraws the page. `successText` is shown once they are stored. */
@@ -56,12 +56,12 @@ export function saveSettings(changes: Partial<Settings>, successText?: string): 
   if (!settings) return;
   Object.assign(settings, changes);
   void app.saveChange(successText);
-  redraw();
+  redrawSettingsPage();
 }
 
 export function openSettingsGroup(group: string, key: string | null = null): void {
   haptic();
-  sought = key === null ? null : { key, until: Date.now() + SOUGHT_MS };
+  highlightTarget = key === null ? null : { key, until: Date.now() + HIGHLIGHT_TIMEOUT_MS };
   app.go(`set-${group}`, { dir: 1 });
 }
 
@@ -69,17 +69,17 @@ export function openSettingsGroup(group: string, key: string | null = null): voi
  * Scrolls to the row and highlights it. If the page is redrawn meanwhile, the new row stays highlighted for the rest of
  * the time.
  */
-function light(host: HTMLElement): void {
-  if (!sought || !host.isConnected) return;
-  const row = $(`[data-key="${sought.key}"]`, host);
+function highlightRow(host: HTMLElement): void {
+  if (!highlightTarget || !host.isConnected) return;
+  const row = $(`[data-key="${highlightTarget.key}"]`, host);
   if (!row) return;
-  sought.until = Math.min(sought.until, Date.now() + LIT_MS);
+  highlightTarget.until = Math.min(highlightTarget.until, Date.now() + HIGHLIGHT_MS);
   row.scrollIntoView({ behavior: 'smooth', block: 'center' });
   row.classList.add('sought');
-  setTimeout(() => row.classList.remove('sought'), sought.until - Date.now());
+  setTimeout(() => row.classList.remove('sought'), highlightTarget.until - Date.now());
 }
 
-function onClick(page: SettingsPage, event: MouseEvent): void {
+function handleClick(page: SettingsPage, event: MouseEvent): void {
   if (page.handlePageClick?.(event)) return;
   findClickHandler(event, { ...page.clickHandlers, s: (action) => page.actions?.[action]?.() })?.();
 }
@@ -88,18 +88,18 @@ export function createSettingsView(page: SettingsPage): View {
   let removers: (() => void)[] = [];
   return {
     render(host) {
-      shown = { page, host };
-      redraw();
-      host.addEventListener('click', (event) => onClick(page, event));
-      removers = (page.redrawEvents ?? []).map((event) => QZ.on(event, redraw));
+      openPage = { page, host };
+      redrawSettingsPage();
+      host.addEventListener('click', (event) => handleClick(page, event));
+      removers = (page.redrawEvents ?? []).map((event) => QZ.on(event, redrawSettingsPage));
       page.onOpened?.(host);
       trackFieldEdits(host, (field) => page.onFieldEntered?.(field));
-      if (sought && sought.until < Date.now()) sought = null;
-      if (sought) setTimeout(() => light(host), SLIDE_MS);
+      if (highlightTarget && highlightTarget.until < Date.now()) highlightTarget = null;
+      if (highlightTarget) setTimeout(() => highlightRow(host), SLIDE_MS);
     },
-    update: () => shown && page.live?.(shown.host),
+    update: () => openPage && page.onPricesChanged?.(openPage.host),
     destroy() {
-      shown = null;
+      openPage = null;
       for (const remove of removers) remove();
       dropUnfinishedEdit();
     },

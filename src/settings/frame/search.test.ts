@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import { i18n } from '../../foundation/i18n';
 import '../../lang/en';
-import { found } from './search';
+import { searchSettings } from './search';
 
 const NOT_HERE = new Set(['tray', 'auto', 'bio']);
-const keys = (typed: string): string[] => found(typed, ([key]) => !NOT_HERE.has(key)).map(([key]) => key);
+const keys = (typed: string): string[] => searchSettings(typed, ([key]) => !NOT_HERE.has(key)).map(([key]) => key);
 
 afterEach(() => i18n.set('ru'));
 

@@ -1,7 +1,7 @@
 /** The index of all settings and the search in it. */
 import { T } from '../../foundation/i18n';
 import { normalizeForSearch } from '../../foundation/text/letter-case';
-import { type SettingsGroupId, GROUPS } from './groups';
+import { type SettingsGroupId, SETTINGS_GROUPS } from './groups';
 
 /** `key` is the `data-key` of the setting's row. The title and the words are phrases. */
 export type SettingsSearchEntry = readonly [key: string, title: string, group: SettingsGroupId, words: string];
@@ -9,7 +9,7 @@ export type SettingsSearchEntry = readonly [key: string, title: string, group: S
 /** The export and import is in the app's menu and not on a settings page, but users look for it here, too. */
 export const FILES_ENTRY = 'files';
 
-const INDEX: readonly SettingsSearchEntry[] = [
+const SETTINGS_INDEX: readonly SettingsSearchEntry[] = [
   ['accprofile', 'Профиль', 'account', 'фото аватар имя ник'],
   ['accsync', 'Синхронизация', 'account', 'синхронизация копия облако резервная'],
   ['accrestore', 'Восстановить из аккаунта', 'account', 'Три последние копии дневника'],
@@ -59,19 +59,19 @@ const INDEX: readonly SettingsSearchEntry[] = [
 ];
 
 /** Settings that appear only after another one is switched on. Until then, the search offers that other one. */
-const UNDER: ReadonlyMap<string, string> = new Map([
+const PARENT_ROWS: ReadonlyMap<string, string> = new Map([
   ['bio', 'pin'],
   ['lockafter', 'pin'],
 ]);
 
 export function getGroupTitle(id: SettingsGroupId): string {
-  return T(GROUPS.find((group) => group.id === id)?.title ?? '');
+  return T(SETTINGS_GROUPS.find((group) => group.id === id)?.title ?? '');
 }
 
-const joined = (text: string): string => text.replaceAll(/\s/g, '');
+const removeSpaces = (text: string): string => text.replaceAll(/\s/g, '');
 
-function finds(wanted: string, normalize: (text: string) => string): SettingsSearchEntry[] {
-  return INDEX.filter(([, title, group, words]) =>
+function filterEntries(wanted: string, normalize: (text: string) => string): SettingsSearchEntry[] {
+  return SETTINGS_INDEX.filter(([, title, group, words]) =>
     normalize(normalizeForSearch([T(title), title, T(words), words, getGroupTitle(group)].join(' '))).includes(
       normalize(wanted),
     ),
@@ -82,15 +82,17 @@ function finds(wanted: string, normalize: (text: string) => string): SettingsSea
  * Returns the settings that match the text and are available now. Russian words match in every language, and spaces are
  * ignored if nothing matches otherwise: "logout" finds "log out".
  */
-export function found(
+export function searchSettings(
   searchText: string,
   isRowAvailable: (row: SettingsSearchEntry) => boolean,
 ): SettingsSearchEntry[] {
   const wanted = normalizeForSearch(searchText.trim());
   if (!wanted) return [];
-  const asTyped = finds(wanted, (text) => text);
-  const hits = (asTyped.length > 0 ? asTyped : finds(wanted, joined)).flatMap((hit) =>
-    isRowAvailable(hit) ? [hit] : INDEX.filter((row) => row[0] === UNDER.get(hit[0]) && isRowAvailable(row)),
+  const asTyped = filterEntries(wanted, (text) => text);
+  const hits = (asTyped.length > 0 ? asTyped : filterEntries(wanted, removeSpaces)).flatMap((hit) =>
+    isRowAvailable(hit)
+      ? [hit]
+      : SETTINGS_INDEX.filter((row) => row[0] === PARENT_ROWS.get(hit[0]) && isRowAvailable(row)),
   );
   return [...new Set(hits)];
 }

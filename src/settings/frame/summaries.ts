@@ -8,20 +8,20 @@ import type { Settings } from '../../diary/settings';
 import { i18n, T } from '../../foundation/i18n';
 import { route } from '../../foundation/network/route';
 import { QZ } from '../../foundation/qz';
-import { type SettingsGroupId, signedIn } from './groups';
-import { joinWithDots, rateText, sourceName } from '../texts';
+import { type SettingsGroupId, isSignedIn } from './groups';
+import { joinWithDots, formatExchangeRate, getRateSourceName } from '../texts';
 import { curSym } from '../../foundation/text/money';
 import { relTime } from '../../foundation/time/date-text';
 
 const ROUTES = { auto: 'Авто', server: 'через сервер', direct: 'напрямую' } as const;
 
-export function syncText(): string {
+export function getSyncText(): string {
   const savedAt = cloud.status().savedAt;
   return savedAt ? T('Синхронизировано {t}', { t: relTime(savedAt) }) : T('Синхронизация включена');
 }
 
 /** The national currencies that the user has chosen for display. The engine's own list always includes the ruble. */
-export function getVisibleFiatCodes(): string[] {
+export function getVisibleNationalCurrencies(): string[] {
   return engine.fiatCodes().filter((code) => engine.curList().includes(code));
 }
 
@@ -35,10 +35,10 @@ function look({ theme, lang, uiScale }: Settings): string {
 }
 
 function money(): string {
-  const [code] = getVisibleFiatCodes();
+  const [code] = getVisibleNationalCurrencies();
   return joinWithDots(
     ...engine.curList().map((one) => curSym(one)),
-    code && `${sourceName(code, engine.fxSrc(code))} ${rateText(code, engine.rate(code))}`,
+    code && `${getRateSourceName(code, engine.fxSrc(code))} ${formatExchangeRate(code, engine.rate(code))}`,
   );
 }
 
@@ -55,7 +55,7 @@ function security(): string {
   return joinWithDots(
     locked ? T('Код включён') : T('Код не задан'),
     locked && lock.bio() && T('отпечаток'),
-    signedIn() && T('аутентификатор'),
+    isSignedIn() && T('аутентификатор'),
   );
 }
 
@@ -68,8 +68,8 @@ function about(): string {
   );
 }
 
-export const SUMMARIES: Readonly<Record<SettingsGroupId, (settings: Settings) => string>> = {
-  account: () => joinWithDots(server.user()?.mail, syncText()),
+export const GROUP_SUMMARIES: Readonly<Record<SettingsGroupId, (settings: Settings) => string>> = {
+  account: () => joinWithDots(server.user()?.mail, getSyncText()),
   look,
   money,
   quotes: ({ pollSec }) => joinWithDots(T('каждые {n} сек', { n: pollSec }), T(ROUTES[route.mode()])),

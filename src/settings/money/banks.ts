@@ -7,12 +7,12 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { ExchangerBank } from '../../market/rates/exchangers';
-import { redraw } from '../frame/page';
-import { loadFx } from './refresh-rates';
+import { redrawSettingsPage } from '../frame/page';
+import { refreshRateWithToast } from './refresh-rates';
 import { renderPicker, type PickerContent } from './picker';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
-const KINDS = [
+const BANK_KINDS = [
   [3, 'Банки'],
   [2, 'Карты'],
   [1, 'Электронные деньги'],
@@ -20,46 +20,46 @@ const KINDS = [
 ] as const;
 
 /** The currencies that have such banks; null until the server has sent them. */
-let bestCurs: string[] | null = null;
-let asking = false;
+let exchangerCurrencies: string[] | null = null;
+let isFetching = false;
 
-export async function askBestCurs(): Promise<void> {
-  if (bestCurs || asking) return;
-  asking = true;
+export async function fetchExchangerCurrencies(): Promise<void> {
+  if (exchangerCurrencies || isFetching) return;
+  isFetching = true;
   const list = await currency.bestCurrencies();
-  asking = false;
+  isFetching = false;
   if (list.length === 0) return;
-  bestCurs = list.map(({ cur }) => cur);
-  redraw();
+  exchangerCurrencies = list.map(({ cur }) => cur);
+  redrawSettingsPage();
 }
 
 /** Returns null while the list isn't known. */
-export function bestAvail(currencyCode: string): boolean | null {
-  return bestCurs?.includes(currencyCode) ?? null;
+export function hasExchangerBanks(currencyCode: string): boolean | null {
+  return exchangerCurrencies?.includes(currencyCode) ?? null;
 }
 
-function takeBank(currencyCode: string, { id, name }: ExchangerBank): void {
+function selectBank(currencyCode: string, { id, name }: ExchangerBank): void {
   engine.setFiatCfg(currencyCode, { src: 'bestchange', bank: id, bankName: name });
   void app.saveChange();
   QZ.emit('fx:changed');
-  void loadFx(currencyCode, 'best');
+  void refreshRateWithToast(currencyCode, 'best');
 }
 
-function pickerOf(currencyCode: string, banks: readonly ExchangerBank[]): PickerContent {
+function createBankPicker(currencyCode: string, banks: readonly ExchangerBank[]): PickerContent {
   const chosen = engine.fiatCfg(currencyCode).bank;
   const item = (bank: ExchangerBank) => ({
     title: bank.name,
     chosen: bank.id === chosen,
-    pick: () => takeBank(currencyCode, bank),
+    pick: () => selectBank(currencyCode, bank),
   });
   return {
     search: { id: 'bank-q', placeholder: T('Поиск банка') },
-    sections: KINDS.map(([kind, title]) => [T(title), banks.filter(({ type }) => type === kind).map(item)]),
+    sections: BANK_KINDS.map(([kind, title]) => [T(title), banks.filter(({ type }) => type === kind).map(item)]),
     footnote: T('Список банков и платёжных систем — с сайта BestChange. Курс приходит через сервер приложения.'),
   };
 }
 
-function line(text: string): Markup {
+function renderText(text: string): Markup {
   return html`<p class="sub">${text}</p>`;
 }
 
@@ -67,14 +67,14 @@ function line(text: string): Markup {
  * Opens the list of banks. The source of the exchange rate changes only when the user chooses a bank, because
  * exchangers have no rate without one.
  */
-export async function pickBank(currencyCode: string): Promise<void> {
-  const sheet = openSheet({ title: T('Банк для {c}', { c: currencyCode }), body: line(T('Загрузка…')) });
+export async function openBankPicker(currencyCode: string): Promise<void> {
+  const sheet = openSheet({ title: T('Банк для {c}', { c: currencyCode }), body: renderText(T('Загрузка…')) });
   try {
     const { banks } = await currency.banks(currencyCode);
     if (sheet.closed) return;
-    if (banks.length > 0) renderPicker(sheet, pickerOf(currencyCode, banks));
-    else setInnerHtml(sheet.body, line(T('Для этой валюты на BestChange нет банков')));
+    if (banks.length > 0) renderPicker(sheet, createBankPicker(currencyCode, banks));
+    else setInnerHtml(sheet.body, renderText(T('Для этой валюты на BestChange нет банков')));
   } catch (error) {
-    setInnerHtml(sheet.body, line(T('Не загружен: {e}', { e: describeRateError(error) })));
+    setInnerHtml(sheet.body, renderText(T('Не загружен: {e}', { e: describeRateError(error) })));
   }
 }

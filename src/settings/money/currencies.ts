@@ -9,28 +9,28 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { currency } from '../../market/currency';
 import type { CurrencyInfo } from '../../market/rates/catalog';
-import { listCountryNames } from '../../market/rates/countries';
+import { listCurrencyCountryNames } from '../../market/rates/countries';
 import { saveSettings } from '../frame/page';
-import { joinWithDots, rateText, sourceName } from '../texts';
+import { joinWithDots, formatExchangeRate, getRateSourceName } from '../texts';
 import { refreshRates } from './refresh-rates';
 import { renderPicker, type PickerItem } from './picker';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { curSym, formatUsd } from '../../foundation/text/money';
 
-function curSub(currencyCode: string): string {
+function describeCurrency(currencyCode: string): string {
   const bitcoin = app.live?.btcPx;
   if (currencyCode === 'USD') return T('Базовая валюта: цены бирж — в USDT, 1 USDT = 1 $');
   if (currencyCode === 'USDT') return T('Как доллары: цены бирж — в USDT');
   if (currencyCode === 'USDC') return T('По цене USDC на биржах');
   if (currencyCode === 'BTC') return bitcoin ? `1 ₿ = ${formatUsd(bitcoin)}` : T('По цене биткоина');
   return joinWithDots(
-    sourceName(currencyCode, engine.fxSrc(currencyCode)),
-    rateText(currencyCode, engine.rate(currencyCode)),
+    getRateSourceName(currencyCode, engine.fxSrc(currencyCode)),
+    formatExchangeRate(currencyCode, engine.rate(currencyCode)),
   );
 }
 
-function row(currencyCode: string): Markup {
+function renderCurrencyRow(currencyCode: string): Markup {
   const shown = currencyCode === app.displayCur();
   const state = shown
     ? html`<span class="cur-main">${T('Основная')}</span>`
@@ -42,7 +42,7 @@ function row(currencyCode: string): Markup {
     {
       lead: currency.badge(currencyCode),
       title: html`${currency.name(currencyCode)} <span class="cur-code">${currencyCode}</span>`,
-      note: shown ? T('Портфель показан в этой валюте') : curSub(currencyCode),
+      note: shown ? T('Портфель показан в этой валюте') : describeCurrency(currencyCode),
     },
     [state, remove],
   );
@@ -51,7 +51,7 @@ function row(currencyCode: string): Markup {
 export function renderCurrenciesCard(): Markup {
   const note = T('Нажатие на сумму на «Обзоре», в «Активах» и «Аналитике» переключает эти валюты по очереди.');
   return settingCard({ title: T('Валюты отображения'), key: 'dcur', beside: helpBtn('cur') }, [
-    engine.curList().map(row),
+    engine.curList().map(renderCurrencyRow),
     settingContentRow(
       html`<button type="button" class="btn sm" data-curadd>${icon('plus')}${T('Добавить валюту')}</button><p class="hint">${note}</p>`,
     ),
@@ -59,51 +59,51 @@ export function renderCurrenciesCard(): Markup {
 }
 
 /** Saves the list of currencies and recalculates the diary, because every currency has its own daily figures. */
-function chooseList(changes: Partial<Settings>, successText?: string): void {
+function saveCurrencyList(changes: Partial<Settings>, successText?: string): void {
   saveSettings(changes, successText);
   engine.rebuild();
   app.refreshLive();
 }
 
-function add(currencyCode: string): void {
+function addCurrency(currencyCode: string): void {
   const curList = [...new Set([...engine.curList(), currencyCode])];
   if (engine.isFiat(currencyCode) && currencyCode !== 'RUB')
     engine.setFiatCfg(currencyCode, { src: engine.fiatCfg(currencyCode).src });
-  chooseList({ curList }, T('Добавлено: {c}', { c: currency.name(currencyCode) }));
+  saveCurrencyList({ curList }, T('Добавлено: {c}', { c: currency.name(currencyCode) }));
   void refreshRates();
   void app.backfillFx(true);
 }
 
-function itemOf({ code: currencyCode, country }: CurrencyInfo): PickerItem {
+function createPickerItem({ code: currencyCode, country }: CurrencyInfo): PickerItem {
   return {
     lead: currency.badge(currencyCode),
     title: country ? T(country) : currency.name(currencyCode),
     note: joinWithDots(country && currency.name(currencyCode), ...new Set([currencyCode, curSym(currencyCode)])),
-    words: listCountryNames(currencyCode),
-    pick: () => add(currencyCode),
+    keywords: listCurrencyCountryNames(currencyCode),
+    pick: () => addCurrency(currencyCode),
   };
 }
 
-function left(all: readonly CurrencyInfo[]): PickerItem[] {
-  return all.filter(({ code: currencyCode }) => !engine.curList().includes(currencyCode)).map(itemOf);
+function listCurrenciesToAdd(all: readonly CurrencyInfo[]): PickerItem[] {
+  return all.filter(({ code: currencyCode }) => !engine.curList().includes(currencyCode)).map(createPickerItem);
 }
 
-export function addCur(): void {
+export function openCurrencyPicker(): void {
   const { compare } = new Intl.Collator(i18n.LOCALE[i18n.lang]);
   renderPicker(openSheet({ title: T('Добавить валюту') }), {
     search: { id: 'cur-q', placeholder: T('Страна или валюта') },
     sections: [
-      [T('Доллар и криптовалюта'), left(currency.BASE)],
-      [T('Валюты стран'), left(currency.FIATS).toSorted((a, b) => compare(a.title, b.title))],
+      [T('Доллар и криптовалюта'), listCurrenciesToAdd(currency.BASE)],
+      [T('Валюты стран'), listCurrenciesToAdd(currency.FIATS).toSorted((a, b) => compare(a.title, b.title))],
     ],
   });
 }
 
 /** Removes a currency from the list. Its exchange rate settings stay in case it is added again. */
-export function delCur(currencyCode: string): void {
+export function removeDisplayCurrency(currencyCode: string): void {
   const curList = engine.curList().filter((one) => one !== currencyCode);
   const [first] = curList;
   if (!first) return;
   haptic();
-  chooseList({ curList, displayCur: app.displayCur() === currencyCode ? first : app.displayCur() });
+  saveCurrencyList({ curList, displayCur: app.displayCur() === currencyCode ? first : app.displayCur() });
 }

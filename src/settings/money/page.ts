@@ -5,66 +5,66 @@ import type { RateKind } from '../../app/rates/fx-errors';
 import type { RateSource } from '../../diary/document/currencies';
 import { engine } from '../../diary/engine';
 import type { FiatConfig } from '../../diary/types';
-import { readNum } from '../../forms/fields/fields';
+import { readNumberFromInput } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';
 import { openLink } from '../../foundation/network/open-link';
 import { QZ } from '../../foundation/qz';
 import { currency } from '../../market/currency';
 import { saveSettings, type SettingsPage } from '../frame/page';
-import { getVisibleFiatCodes } from '../frame/summaries';
-import { getBankRate, loadFx, refreshRates } from './refresh-rates';
-import { askBestCurs, pickBank } from './banks';
-import { addCur, renderCurrenciesCard, delCur } from './currencies';
+import { getVisibleNationalCurrencies } from '../frame/summaries';
+import { getBankRate, refreshRateWithToast, refreshRates } from './refresh-rates';
+import { fetchExchangerCurrencies, openBankPicker } from './banks';
+import { openCurrencyPicker, renderCurrenciesCard, removeDisplayCurrency } from './currencies';
 import { openCurrencyHelp } from './help';
 import { renderRateCard } from './rate-card';
 import './money.css';
 import { haptic } from '../../foundation/ui/elements';
 
 /** Creates a click handler for an attribute of the form "<currency>|<action>". */
-function ofCurrency<What extends string>(
+function createCurrencyHandler<What extends string>(
   handle: (currencyCode: string, what: What) => unknown,
 ): (value: string) => unknown {
   return (value) => handle(...(value.split('|') as [string, What]));
 }
 
-function countBy(currencyCode: string, config: FiatConfig, successText?: string): void {
+function saveCurrencyConfig(currencyCode: string, config: FiatConfig, successText?: string): void {
   engine.setFiatCfg(currencyCode, config);
   void app.saveChange(successText);
   QZ.emit('fx:changed');
 }
 
 /** The initial manual rate of the ruble is the rate used so far, because new diaries contain only a placeholder. */
-function ownBeginning(currencyCode: string): FiatConfig {
+function getInitialManualRate(currencyCode: string): FiatConfig {
   const rate = currencyCode === 'RUB' && engine.fiatCfg(currencyCode).manual === null && engine.rate(currencyCode);
   return rate ? { manual: Number(rate.toFixed(4)) } : {};
 }
 
-function chooseSource(currencyCode: string, src: RateSource): void {
+function selectRateSource(currencyCode: string, src: RateSource): void {
   haptic();
-  if (src === 'bestchange' && !engine.fiatCfg(currencyCode).bank) return void pickBank(currencyCode);
-  countBy(currencyCode, { src, ...(src === 'manual' && ownBeginning(currencyCode)) });
+  if (src === 'bestchange' && !engine.fiatCfg(currencyCode).bank) return void openBankPicker(currencyCode);
+  saveCurrencyConfig(currencyCode, { src, ...(src === 'manual' && getInitialManualRate(currencyCode)) });
   if (src !== 'manual') void refreshRates();
 }
 
-function openBest(currencyCode: string, side: 'buy' | 'sell'): void {
+function openExchangerSite(currencyCode: string, side: 'buy' | 'sell'): void {
   haptic();
   openLink(currency.bestLink(getBankRate(currencyCode), side));
 }
 
 export const money: SettingsPage = {
-  markup: () =>
+  renderMarkup: () =>
     settingColumns(
       [renderCurrenciesCard()],
-      getVisibleFiatCodes().map((currencyCode, place) => renderRateCard(currencyCode, place === 0)),
+      getVisibleNationalCurrencies().map((currencyCode, place) => renderRateCard(currencyCode, place === 0)),
     ),
-  onOpened: () => void askBestCurs(),
+  onOpened: () => void fetchExchangerCurrencies(),
   clickHandlers: {
-    fxmode: ofCurrency(chooseSource),
-    fxbank: pickBank,
-    fxload: ofCurrency<RateKind>(loadFx),
-    bcgo: ofCurrency(openBest),
-    curadd: addCur,
-    curdel: delCur,
+    fxmode: createCurrencyHandler(selectRateSource),
+    fxbank: openBankPicker,
+    fxload: createCurrencyHandler<RateKind>(refreshRateWithToast),
+    bcgo: createCurrencyHandler(openExchangerSite),
+    curadd: openCurrencyPicker,
+    curdel: removeDisplayCurrency,
     dcur(displayCur) {
       haptic();
       saveSettings({ displayCur });
@@ -74,9 +74,9 @@ export const money: SettingsPage = {
   },
   onFieldEntered(field) {
     const currencyCode = field.dataset['fxman'];
-    const manual = field instanceof HTMLInputElement ? readNum(field) : null;
+    const manual = field instanceof HTMLInputElement ? readNumberFromInput(field) : null;
     if (currencyCode && manual !== null && manual > 0 && Number.isFinite(manual))
-      countBy(currencyCode, { manual }, T('Курс сохранён'));
+      saveCurrencyConfig(currencyCode, { manual }, T('Курс сохранён'));
   },
   redrawEvents: ['fx:changed'],
 };

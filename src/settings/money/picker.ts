@@ -5,14 +5,14 @@ import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { haptic, $, setHtml } from '../../foundation/ui/elements';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 export interface PickerItem {
   lead?: Markup;
   title: string;
   note?: string;
   /** More words by which the search finds the item. */
-  words?: readonly string[];
+  keywords?: readonly string[];
   chosen?: boolean;
   pick(): void;
 }
@@ -23,7 +23,7 @@ export interface PickerContent {
   footnote?: string;
 }
 
-function row({ lead, title, note, chosen }: PickerItem, place: number): Markup {
+function renderItem({ lead, title, note, chosen }: PickerItem, place: number): Markup {
   return html`<button type="button" class="setting" data-pick="${place}" ${chosen && html`aria-current="true"`}>${lead}
     <span class="setting-t"><b>${title}</b>${note && html`<small>${note}</small>`}</span>${chosen && icon('check')}</button>`;
 }
@@ -33,10 +33,12 @@ export function renderPicker(sheet: Sheet, { search, sections, footnote }: Picke
   const all = sections.flatMap(([, items]) => items);
   const list = (searchText: string): Markup => {
     const shown = sections.flatMap(([heading, items]): MarkupPart[] => {
-      const left = items.filter(({ title, note = '', words = [] }) =>
+      const left = items.filter(({ title, note = '', keywords: words = [] }) =>
         normalizeForSearch([title, note, ...words].join(' ')).includes(searchText),
       );
-      return left.length > 0 ? [html`<h3>${heading}</h3>`, left.map((item) => row(item, all.indexOf(item)))] : [];
+      return left.length > 0
+        ? [html`<h3>${heading}</h3>`, left.map((item) => renderItem(item, all.indexOf(item)))]
+        : [];
     });
     return shown.length > 0 ? html`${shown}` : html`<p class="sub">${T('Ничего не найдено')}</p>`;
   };
@@ -52,7 +54,7 @@ export function renderPicker(sheet: Sheet, { search, sections, footnote }: Picke
       setHtml($('.set-picks', sheet.body), list(normalizeForSearch(target.value.trim())));
   });
   sheet.body.addEventListener('click', (event) => {
-    const pressed = closestTarget(event, '[data-pick]');
+    const pressed = findClosestTarget(event, '[data-pick]');
     if (!pressed || sheet.closed) return;
     haptic();
     sheet.close();

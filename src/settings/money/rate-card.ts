@@ -3,40 +3,40 @@ import { app } from '../../app/app';
 import { helpBtn } from '../../app/kit/help-sheet';
 import { settingContentRow, settingCard, settingRow } from '../../app/kit/setting-rows';
 import type { RateKind } from '../../app/rates/fx-errors';
-import { sourceOf } from '../../app/rates/rate-source';
+import { getRateSource } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
 import type { BankRate, BankOffer } from '../../diary/types';
-import { fmtIn } from '../../forms/fields/number-format';
+import { formatNumberForInput } from '../../forms/fields/number-format';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { cb } from '../../market/rates/cb';
 import { currency } from '../../market/currency';
-import { joinWithDots, hint, getOfficialSourceName, rateText, renderSettingsWarning } from '../texts';
+import { joinWithDots, renderHint, getOfficialSourceName, formatExchangeRate, renderSettingsWarning } from '../texts';
 import { getBankRate } from './refresh-rates';
-import { bestAvail } from './banks';
+import { hasExchangerBanks } from './banks';
 import { seg } from '../../foundation/ui/choices';
 import { curSym } from '../../foundation/text/money';
 import { relTime, fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
-function idOf(name: string, currencyCode: string): string {
+function createElementId(name: string, currencyCode: string): string {
   return currencyCode === 'RUB' ? name : `${name}-${currencyCode}`;
 }
 
-function notLoaded(currencyCode: string, kind: RateKind): string {
+function describeMissingRate(currencyCode: string, kind: RateKind): string {
   const e = app.fxError(currencyCode, kind);
   return e ? T('Не загружен: {e}', { e }) : T('не загружен');
 }
 
-function askButton(currencyCode: string, kind: RateKind): Markup {
+function renderRefreshButton(currencyCode: string, kind: RateKind): Markup {
   return html`<button type="button" class="btn sm" data-fxload="${currencyCode}|${kind}">${T('Обновить')}</button>`;
 }
 
-function officialText(currencyCode: string): string {
+function describeOfficialRate(currencyCode: string): string {
   const rate = engine.fxLive(currencyCode).cb;
-  if (!rate?.value) return notLoaded(currencyCode, 'cb');
-  const source = sourceOf(currencyCode);
+  if (!rate?.value) return describeMissingRate(currencyCode, 'cb');
+  const source = getRateSource(currencyCode);
   const s = rate.src && rate.src !== source && cb.srcName(rate.src);
   return joinWithDots(
     T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(currencyCode)}`, d: fmtDate(rate.date) }),
@@ -44,30 +44,30 @@ function officialText(currencyCode: string): string {
   );
 }
 
-function officialRow(currencyCode: string): Markup {
-  const note = html`<span id="${idOf('cbr-info', currencyCode)}">${officialText(currencyCode)}</span>`;
-  return settingRow({ title: getOfficialSourceName(currencyCode), note }, askButton(currencyCode, 'cb'));
+function renderOfficialRow(currencyCode: string): Markup {
+  const note = html`<span id="${createElementId('cbr-info', currencyCode)}">${describeOfficialRate(currencyCode)}</span>`;
+  return settingRow({ title: getOfficialSourceName(currencyCode), note }, renderRefreshButton(currencyCode, 'cb'));
 }
 
-function sideRow(currencyCode: string, title: string, offer: BankOffer | null | undefined): Markup {
+function renderOfferRow(currencyCode: string, title: string, offer: BankOffer | null | undefined): Markup {
   const reviews = offer?.reviews != null && T('{n} отзывов', { n: num(offer.reviews, 0) });
   const note = offer?.exch && joinWithDots(offer.exch, reviews);
-  return settingRow({ title, note }, html`<b class="num">${rateText(currencyCode, offer?.rate)}</b>`);
+  return settingRow({ title, note }, html`<b class="num">${formatExchangeRate(currencyCode, offer?.rate)}</b>`);
 }
 
-function stateLine(currencyCode: string, best: BankRate | null): MarkupPart {
+function renderExchangerState(currencyCode: string, best: BankRate | null): MarkupPart {
   const at = best?.ts || best?.at;
   if (at && (best?.buy || best?.sell)) {
     const n = best.minReviews || engine.get()?.settings.fxBestMin || 5000;
     return T('Самый выгодный курс среди обменников от {n} отзывов · {t}', { n, t: relTime(at) });
   }
-  if (!best?.pending) return notLoaded(currencyCode, 'best');
+  if (!best?.pending) return describeMissingRate(currencyCode, 'best');
   const reason = best.error && T('BestChange не ответил серверу: {e}', { e: best.error });
   return html`<i class="spinner"></i>${joinWithDots(T('Курс запрашивается…'), reason)}`;
 }
 
 /** Explains which rate the portfolio uses while there is no current quote from exchangers. */
-function standIn(currencyCode: string): string | false {
+function describeFallbackRate(currencyCode: string): string | false {
   if (engine.fxSrc(currencyCode) === 'cbr')
     return T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', {
       s: getOfficialSourceName(currencyCode),
@@ -78,27 +78,27 @@ function standIn(currencyCode: string): string | false {
   );
 }
 
-function offers(currencyCode: string, bankName: string): Markup {
+function renderOffers(currencyCode: string, bankName: string): Markup {
   const best = getBankRate(currencyCode);
-  const fallbackText = standIn(currencyCode);
+  const fallbackText = describeFallbackRate(currencyCode);
   const page = (side: string, text: string): Markup =>
     html`<button type="button" class="btn sm" data-bcgo="${currencyCode}|${side}">${icon('globe')}${text}</button>`;
   const caution = T(
     'Jovimar не несёт ответственности за сторонние обменники. По всем претензиям к совершённым P2P-операциям обращайтесь к администрации BestChange.',
   );
-  return html`<div class="fx-best" id="${idOf('fx-best', currencyCode)}">
-    ${sideRow(currencyCode, T('Покупка USDT ({b} → Tether BEP20)', { b: bankName }), best?.buy)}
-    ${sideRow(currencyCode, T('Продажа USDT (Tether BEP20 → {b})', { b: bankName }), best?.sell)}
+  return html`<div class="fx-best" id="${createElementId('fx-best', currencyCode)}">
+    ${renderOfferRow(currencyCode, T('Покупка USDT ({b} → Tether BEP20)', { b: bankName }), best?.buy)}
+    ${renderOfferRow(currencyCode, T('Продажа USDT (Tether BEP20 → {b})', { b: bankName }), best?.sell)}
     ${settingContentRow([
-      html`<div class="fx-state"><p class="hint stretch">${stateLine(currencyCode, best)}</p>${helpBtn('best')}${askButton(currencyCode, 'best')}</div>`,
-      fallbackText && hint(fallbackText),
+      html`<div class="fx-state"><p class="hint stretch">${renderExchangerState(currencyCode, best)}</p>${helpBtn('best')}${renderRefreshButton(currencyCode, 'best')}</div>`,
+      fallbackText && renderHint(fallbackText),
       html`<div class="fx-pages">${page('buy', T('Купить USDT на BestChange'))}${page('sell', T('Продать USDT на BestChange'))}</div>`,
       renderSettingsWarning(caution),
     ])}</div>`;
 }
 
-function exchangerRows(currencyCode: string): MarkupPart {
-  if (bestAvail(currencyCode) === false) {
+function renderExchangerRows(currencyCode: string): MarkupPart {
+  if (hasExchangerBanks(currencyCode) === false) {
     const s = getOfficialSourceName(currencyCode);
     return settingContentRow(
       renderSettingsWarning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
@@ -107,17 +107,17 @@ function exchangerRows(currencyCode: string): MarkupPart {
   const { bank, bankName } = engine.fiatCfg(currencyCode);
   const name = bank ? T(bankName ?? '') : T('не выбран');
   const pick = html`<button type="button" class="btn sm" data-fxbank="${currencyCode}">${icon('bank')}${T('Выбрать')}</button>`;
-  return [settingRow({ title: T('Банк'), note: name }, pick), bank !== null && offers(currencyCode, name)];
+  return [settingRow({ title: T('Банк'), note: name }, pick), bank !== null && renderOffers(currencyCode, name)];
 }
 
-function ownRow(currencyCode: string): Markup {
-  const own = fmtIn(engine.fiatCfg(currencyCode).manual, 4);
+function renderManualRateRow(currencyCode: string): Markup {
+  const own = formatNumberForInput(engine.fiatCfg(currencyCode).manual, 4);
   return settingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(currencyCode) })}</span>
-    <span class="in"><input id="${idOf('fx-manual', currencyCode)}" data-fxman="${currencyCode}" data-money="${currencyCode}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
+    <span class="in"><input id="${createElementId('fx-manual', currencyCode)}" data-fxman="${currencyCode}" data-money="${currencyCode}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
     ${currencyCode === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
 }
 
-const ROWS = { cbr: officialRow, bestchange: exchangerRows, manual: ownRow };
+const RATE_ROWS = { cbr: renderOfficialRow, bestchange: renderExchangerRows, manual: renderManualRateRow };
 
 /** Renders the card of a currency's exchange rate. The settings' search leads to the first card of the page. */
 export function renderRateCard(currencyCode: string, isFirst: boolean): Markup {
@@ -127,12 +127,12 @@ export function renderRateCard(currencyCode: string, isFirst: boolean): Markup {
     [`${currencyCode}|bestchange`, 'BestChange'],
     [`${currencyCode}|manual`, T('Свой')],
   ] as const;
-  const now = html`<b class="num fig" id="${idOf('fx-now', currencyCode)}">${rateText(currencyCode, engine.rate(currencyCode))}</b>`;
+  const now = html`<b class="num fig" id="${createElementId('fx-now', currencyCode)}">${formatExchangeRate(currencyCode, engine.rate(currencyCode))}</b>`;
   return settingCard(
     {
       title: `USD / ${currencyCode} · ${currency.name(currencyCode)}`,
       ...(isFirst && { key: 'fx', beside: helpBtn('fx') }),
     },
-    html`<div data-fxcard="${currencyCode}"><div class="setting fx-source">${seg(sources, `${currencyCode}|${src}`, 'fxmode')}${now}</div>${(ROWS[src] ?? officialRow)(currencyCode)}</div>`,
+    html`<div data-fxcard="${currencyCode}"><div class="setting fx-source">${seg(sources, `${currencyCode}|${src}`, 'fxmode')}${now}</div>${(RATE_ROWS[src] ?? renderOfficialRow)(currencyCode)}</div>`,
   );
 }

@@ -1,14 +1,14 @@
 /** Refreshes an exchange rate at the user's request and shows the outcome. */
 import { app } from '../../app/app';
 import type { RateKind } from '../../app/rates/fx-errors';
-import { sourceOf } from '../../app/rates/rate-source';
+import { getRateSource } from '../../app/rates/rate-source';
 import { engine } from '../../diary/engine';
 import type { BankRate } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import type { ToastKind } from '../../foundation/ui/toasts';
 import { cb } from '../../market/rates/cb';
-import { redraw } from '../frame/page';
-import { joinWithDots, rateText } from '../texts';
+import { redrawSettingsPage } from '../frame/page';
+import { joinWithDots, formatExchangeRate } from '../texts';
 import { toast } from '../../foundation/ui/toasts';
 
 type Outcome = [text: string, kind: ToastKind] | null;
@@ -21,22 +21,22 @@ export function getBankRate(currencyCode: string): BankRate | null {
   return named && bank && named !== bank ? null : best;
 }
 
-function official(currencyCode: string, hasFailed: boolean): Outcome {
+function describeOfficialOutcome(currencyCode: string, hasFailed: boolean): Outcome {
   const rate = engine.fxLive(currencyCode).cb;
   if (hasFailed || !rate?.value) return null;
   return [
     joinWithDots(
-      T('Курс: {v}', { v: rateText(currencyCode, rate.value) }),
-      cb.srcName(rate.src || sourceOf(currencyCode)),
+      T('Курс: {v}', { v: formatExchangeRate(currencyCode, rate.value) }),
+      cb.srcName(rate.src || getRateSource(currencyCode)),
     ),
     'ok',
   ];
 }
 
-function ofExchangers(currencyCode: string, hasFailed: boolean): Outcome {
+function describeExchangerOutcome(currencyCode: string, hasFailed: boolean): Outcome {
   const best = getBankRate(currencyCode);
   const rate = best?.sell?.rate || best?.buy?.rate;
-  if (!hasFailed && rate) return [T('Курс BestChange: {v}', { v: rateText(currencyCode, rate) }), 'ok'];
+  if (!hasFailed && rate) return [T('Курс BestChange: {v}', { v: formatExchangeRate(currencyCode, rate) }), 'ok'];
   if (!best?.pending) return null;
   return best.error
     ? [T('BestChange не ответил серверу: {e}', { e: best.error }), 'err']
@@ -45,16 +45,16 @@ function ofExchangers(currencyCode: string, hasFailed: boolean): Outcome {
 
 export async function refreshRates(): Promise<void> {
   await app.refreshFx(true);
-  redraw();
+  redrawSettingsPage();
 }
 
-export async function loadFx(currencyCode: string, kind: RateKind): Promise<void> {
+export async function refreshRateWithToast(currencyCode: string, kind: RateKind): Promise<void> {
   const startedAt = Date.now();
   const { bank } = engine.fiatCfg(currencyCode);
   await refreshRates();
   if (bank !== engine.fiatCfg(currencyCode).bank) return;
   const error = app.fxError(currencyCode, kind, startedAt);
-  const outcome = (kind === 'cb' ? official : ofExchangers)(currencyCode, error !== null);
+  const outcome = (kind === 'cb' ? describeOfficialOutcome : describeExchangerOutcome)(currencyCode, error !== null);
   if (outcome) toast(...outcome);
   else if (error) toast(error, 'err');
 }

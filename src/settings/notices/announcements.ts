@@ -1,13 +1,13 @@
 /** The announcements of the server's owner that are on now, and those that the user hasn't seen yet. */
-import { config, now } from '../conditions/copy';
-import { type Announcement, parseTextList } from '../conditions/records';
+import { config, now } from '../conditions/stored-conditions';
+import { type Announcement, parseTextList } from '../conditions/parse-conditions';
 import { createDeviceRecord, appendRecentId } from '../device-record';
 
-const CLOSED_KEPT = 100;
+const MAX_CLOSED_IDS = 100;
 
-const record = createDeviceRecord('qz-notice', ({ closed }) => ({ closed: parseTextList(closed) }));
+const closedAnnouncementsRecord = createDeviceRecord('qz-notice', ({ closed }) => ({ closed: parseTextList(closed) }));
 /** The ids of the announcements that were shown since the app started. */
-export const shown = new Set<string>();
+export const shownAnnouncementIds = new Set<string>();
 
 /** The announcements that are on now, in the order set by the server's owner. */
 export function list(at = now()): Announcement[] {
@@ -23,12 +23,16 @@ export function current(): Announcement | null {
 
 /** The first announcement that still has to be shown to the user. */
 export function waiting(): Announcement | null {
-  const { closed } = record.get();
-  return list().find(({ id, mode }) => !shown.has(id) && (mode === 'always' || !closed.includes(id))) ?? null;
+  const { closed } = closedAnnouncementsRecord.get();
+  return (
+    list().find(({ id, mode }) => !shownAnnouncementIds.has(id) && (mode === 'always' || !closed.includes(id))) ?? null
+  );
 }
 
 export function markAnnouncementClosed(id: string): void {
-  record.change({ closed: appendRecentId(record.get().closed, id, CLOSED_KEPT) });
+  closedAnnouncementsRecord.change({
+    closed: appendRecentId(closedAnnouncementsRecord.get().closed, id, MAX_CLOSED_IDS),
+  });
 }
 
 /** When the next announcement begins or ends, by the server's clock. Infinity if there is none. */

@@ -7,35 +7,35 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { banners, dateOf, dismiss } from '../conditions/events';
-import type { Maintenance, ScheduledEvent } from '../conditions/records';
+import type { Maintenance, ScheduledEvent } from '../conditions/parse-conditions';
 import { joinWithDots } from '../texts';
 import { maintenance } from './maintenance';
-import { handleSafariNoticeClick, safariHtml } from './safari';
-import { renderCloseButton, renderNoticeIcon, openStrip, untilText } from './sheets';
+import { handleSafariNoticeClick, renderSafariNotice } from './safari';
+import { renderCloseButton, renderNoticeIcon, openStrip, formatExpectedEnd } from './notice-sheets';
 import { signinClick, signinHtml } from './sign-ins';
-import { handleSignedOutClick, signedOutHtml } from './signed-out';
+import { handleSignedOutClick, renderSignedOutNotice } from './signed-out';
 import { setHtml } from '../../foundation/ui/elements';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-function stripTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
+function getMaintenanceTexts({ text, until, bypass }: Maintenance): [title: string, line: string] {
   if (bypass) {
     const told = text && ` ${T('«{n}»', { n: text })}`;
     return [T('Серверы отключены для пользователей'), T('Вы администратор — у вас всё работает.') + told];
   }
   const what = text || T('Аккаунт, «Ruzer» и копия данных временно недоступны. Дневник работает.');
-  return [T('Технические работы на сервере'), joinWithDots(what, until !== null && untilText(until))];
+  return [T('Технические работы на сервере'), joinWithDots(what, until !== null && formatExpectedEnd(until))];
 }
 
 export function stripHtml(): Markup {
   const state = maintenance();
   if (!state) return html``;
-  const [title, line] = stripTexts(state);
+  const [title, line] = getMaintenanceTexts(state);
   return html`<button type="button" class="card strip" data-maintenance>${renderNoticeIcon('cloud', 'warn')}
     <span class="strip-t"><b>${title}</b><small>${renderDotSeparatedText([line])}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
-function eventBanner({ id, title, text, to, free }: ScheduledEvent): Markup {
+function renderEventBanner({ id, title, text, to, free }: ScheduledEvent): Markup {
   const ofSkin = free.some((item) => item.startsWith('theme:'));
   const choose = html`<div class="strip-acts"><button type="button" class="btn sm primary" data-themes>${T('Выбрать тему')}</button></div>`;
   return html`<section class="card strip" data-event="${id}">${renderNoticeIcon(ofSkin ? 'palette' : 'info', 'info')}
@@ -45,15 +45,15 @@ function eventBanner({ id, title, text, to, free }: ScheduledEvent): Markup {
 
 export function bannerHtml(): Markup {
   const [event] = banners();
-  const strips = html`${stripHtml()}${signedOutHtml() || safariHtml()}${signinHtml()}${event && eventBanner(event)}`;
+  const strips = html`${stripHtml()}${renderSignedOutNotice() || renderSafariNotice()}${signinHtml()}${event && renderEventBanner(event)}`;
   return strips.toString() ? html`<div class="win strips">${strips}</div>` : strips;
 }
 
-function onClick(event: Event): void {
+function handleClick(event: Event): void {
   if (signinClick(event) || handleSignedOutClick(event) || handleSafariNoticeClick(event)) return;
-  const closed = closestTarget(event, '[data-dismiss]')?.dataset['dismiss'];
-  if (closestTarget(event, '[data-maintenance]')) openStrip();
-  else if (closestTarget(event, '[data-themes]')) app.go('themes');
+  const closed = findClosestTarget(event, '[data-dismiss]')?.dataset['dismiss'];
+  if (findClosestTarget(event, '[data-maintenance]')) openStrip();
+  else if (findClosestTarget(event, '[data-themes]')) app.go('themes');
   else if (closed !== undefined) {
     dismiss(closed);
     mountBanner(event.currentTarget as Element);
@@ -62,5 +62,5 @@ function onClick(event: Event): void {
 
 export function mountBanner(place: Element | null): void {
   setHtml(place, bannerHtml());
-  place?.addEventListener('click', onClick);
+  place?.addEventListener('click', handleClick);
 }

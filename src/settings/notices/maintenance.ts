@@ -6,21 +6,21 @@ import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { recordOrEmpty, stringOrEmpty } from '../../foundation/type-guards';
-import { config } from '../conditions/copy';
-import { type Maintenance, momentOf } from '../conditions/records';
+import { config } from '../conditions/stored-conditions';
+import { type Maintenance, parseTimestamp } from '../conditions/parse-conditions';
 
-const HEARD_COUNTS = 10 * MINUTE;
+const MAX_REFUSAL_AGE = 10 * MINUTE;
 
-let heard: { at: EpochMilliseconds; text: string; until: EpochMilliseconds | null } | null = null;
+let lastRefusal: { at: EpochMilliseconds; text: string; until: EpochMilliseconds | null } | null = null;
 
 /** The maintenance that is on now, or null. */
 export function maintenance(): Maintenance | null {
   const stored = config()?.service?.maintenance ?? null;
-  if (!heard || isOlderThan(heard.at, HEARD_COUNTS)) return stored;
+  if (!lastRefusal || isOlderThan(lastRefusal.at, MAX_REFUSAL_AGE)) return stored;
   return {
     on: true,
-    text: heard.text || stored?.text || '',
-    until: heard.until || stored?.until || null,
+    text: lastRefusal.text || stored?.text || '',
+    until: lastRefusal.until || stored?.until || null,
     bypass: false,
   };
 }
@@ -32,12 +32,12 @@ export function down(): boolean {
 
 export function recordMaintenanceRefusal(body: unknown): void {
   const { text, until } = recordOrEmpty(body);
-  heard = { at: Date.now(), text: stringOrEmpty(text), until: momentOf(until) };
+  lastRefusal = { at: Date.now(), text: stringOrEmpty(text), until: parseTimestamp(until) };
 }
 
 /** Forgets the refused request. Returns whether there was one. */
 export function clearMaintenanceRefusal(): boolean {
-  const was = heard !== null;
-  heard = null;
+  const was = lastRefusal !== null;
+  lastRefusal = null;
   return was;
 }

@@ -3,21 +3,21 @@ import { accountForms } from '../../account/account-forms';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type MarkupPart } from '../../foundation/text/markup';
-import { closestTarget } from '../../foundation/ui/click-delegation';
-import { isDismissed } from '../conditions/events';
-import { deletionText, isDeletionPossible } from './deletion';
-import { renderCloseButton, renderNoticeIcon } from './sheets';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
+import { isBannerDismissed } from '../conditions/events';
+import { getDeletionWarning, canBrowserDeleteDiary } from './browser-deletion';
+import { renderCloseButton, renderNoticeIcon } from './notice-sheets';
 
-const ID = 'safari-deletes';
+const NOTICE_ID = 'safari-deletes';
 
-export function safariHtml(): MarkupPart {
+export function renderSafariNotice(): MarkupPart {
   return (
-    isDeletionPossible() &&
-    !isDismissed(ID) &&
+    canBrowserDeleteDiary() &&
+    !isBannerDismissed(NOTICE_ID) &&
     html`<section class="card strip">${renderNoticeIcon('shield', 'warn')}
-    <div class="strip-t"><b>${deletionText()}</b><small>${T('Без аккаунта данные хранятся только на этом устройстве.')}</small></div>
+    <div class="strip-t"><b>${getDeletionWarning()}</b><small>${T('Без аккаунта данные хранятся только на этом устройстве.')}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm primary" data-account>${T('Аккаунт')}</button>
-      <button type="button" class="btn sm" data-backup>${T('Резервная копия')}</button></div>${renderCloseButton(ID)}</section>`
+      <button type="button" class="btn sm" data-backup>${T('Резервная копия')}</button></div>${renderCloseButton(NOTICE_ID)}</section>`
   );
 }
 
@@ -26,8 +26,8 @@ export function safariHtml(): MarkupPart {
  * won't contain later operations.
  */
 export function handleSafariNoticeClick(event: Event): boolean {
-  if (closestTarget(event, '[data-account]')) accountForms.authSheet();
-  else if (closestTarget(event, '[data-backup]')) void QZ.forms?.backup?.();
+  if (findClosestTarget(event, '[data-account]')) accountForms.authSheet();
+  else if (findClosestTarget(event, '[data-backup]')) void QZ.forms?.backup?.();
   else return false;
   return true;
 }

@@ -8,13 +8,13 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import type { ResponseError } from '../../foundation/net';
 import { html, type Markup } from '../../foundation/text/markup';
-import { renderNoticeIcon } from './sheets';
+import { renderNoticeIcon } from './notice-sheets';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { fmtTime, isoAt } from '../../foundation/time/clock';
 import { fmtDate } from '../../foundation/time/date-text';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
 const PLATFORMS = new Map([
   ['android', 'Android'],
@@ -24,7 +24,7 @@ const PLATFORMS = new Map([
   ['ios', 'iOS'],
 ]);
 
-const WAYS = new Map([
+const SIGN_IN_METHODS = new Map([
   ['password', 'по паролю'],
   ['code', 'по паролю и коду из письма'],
   ['device', 'по паролю'],
@@ -41,7 +41,7 @@ export function platformName(platform?: string | null, version?: string | null):
 export function viaText(via?: string | null): string {
   const provider = /^oauth:(\w+)$/.exec(via ?? '')?.[1];
   if (provider) return T('через {p}', { p: accountForms.oauthName(provider) || provider });
-  return T(WAYS.get(via ?? '') ?? '');
+  return T(SIGN_IN_METHODS.get(via ?? '') ?? '');
 }
 
 /** Formats a time in the time zone of the settings. Returns an empty text for an invalid time. */
@@ -50,7 +50,7 @@ export function when(time?: string | null): string {
   return Number.isNaN(at) ? '' : `${fmtDate(isoAt(at), 'numfull')} ${fmtTime(at, false)}`;
 }
 
-function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
+function renderSignInStrip({ id, platform, version, via, created, ip }: SignIn): Markup {
   return html`<section class="card strip" data-signin="${id}">${renderNoticeIcon('shield', 'warn')}
     <div class="strip-t"><b>${T('Новый вход в аккаунт — это вы?')}</b><small>${renderDotSeparatedText([platformName(platform, version), viaText(via), when(created), ip])}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm" data-itsme>${icon('check')}${T('Это я')}</button>
@@ -58,7 +58,7 @@ function strip({ id, platform, version, via, created, ip }: SignIn): Markup {
 }
 
 export function signinHtml(): Markup {
-  return html`${server.newSignIns().map(strip)}`;
+  return html`${server.newSignIns().map(renderSignInStrip)}`;
 }
 
 async function endSession(id: string): Promise<void> {
@@ -77,10 +77,10 @@ async function endSession(id: string): Promise<void> {
 
 /** Returns whether the click was inside one of these notices. */
 export function signinClick(event: Event): boolean {
-  const id = closestTarget(event, '[data-signin]')?.dataset['signin'];
+  const id = findClosestTarget(event, '[data-signin]')?.dataset['signin'];
   if (id === undefined) return false;
-  if (closestTarget(event, '[data-itsme]')) server.signInSeen(id);
-  else if (closestTarget(event, '[data-endsession]')) void endSession(id);
+  if (findClosestTarget(event, '[data-itsme]')) server.signInSeen(id);
+  else if (findClosestTarget(event, '[data-endsession]')) void endSession(id);
   else app.go('set-security');
   return true;
 }

@@ -4,7 +4,7 @@ import {
   resetFormerSyncState,
   portfolioCreated,
   handleSessionEnded,
-  setSession,
+  replaceAccountRecord,
 } from '../../account/client/account-record';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
@@ -25,7 +25,7 @@ test.each([
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);
   let shown = '';
   QZ.on('notice', () => (shown = SIGNED_OUT_TEXTS.so()));
-  setSession({ token: 'one', user: { id: 'ida', kind: 'account' }, sync });
+  replaceAccountRecord({ token: 'one', user: { id: 'ida', kind: 'account' }, sync });
   handleSessionEnded();
   done();
   expect(shown).toBe(text);

@@ -5,15 +5,15 @@
 import { accountForms } from '../../account/account-forms';
 import { account } from '../../account/client/account-record';
 import { mergesAtSignIn } from '../../account/sync/decide-sync-step';
-import { stateOf } from '../../account/sync/sync-state';
+import { getSyncState } from '../../account/sync/sync-state';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type MarkupPart } from '../../foundation/text/markup';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { toast } from '../../foundation/ui/toasts';
-import { renderNoticeIcon } from './sheets';
+import { renderNoticeIcon } from './notice-sheets';
 
-const LONG_MS = 6000;
+const TOAST_MS = 6000;
 
 export const SIGNED_OUT_TEXTS = {
   what: (): string => T('Вход в аккаунт на этом устройстве завершён'),
@@ -22,17 +22,17 @@ export const SIGNED_OUT_TEXTS = {
    * diary to keep.
    */
   so: (): string =>
-    mergesAtSignIn(stateOf(account().former ?? {}))
+    mergesAtSignIn(getSyncState(account().former ?? {}))
       ? T('Дневник больше не сохраняется в аккаунт. Войдите снова — записи объединятся.')
       : T('Без аккаунта данные хранятся только на этом устройстве.'),
 };
 
 /** Stays true until the next sign-in. */
-export const wasSignedOut = (): boolean => Boolean(account().former?.unasked);
+export const isSignedOutByServer = (): boolean => Boolean(account().former?.unasked);
 
-export function signedOutHtml(): MarkupPart {
+export function renderSignedOutNotice(): MarkupPart {
   return (
-    wasSignedOut() &&
+    isSignedOutByServer() &&
     html`<section class="card strip" data-signedout>${renderNoticeIcon('cloud', 'warn')}
     <div class="strip-t"><b>${SIGNED_OUT_TEXTS.what()}</b><small>${SIGNED_OUT_TEXTS.so()}</small></div>
     <div class="strip-acts"><button type="button" class="btn sm primary" data-signin-again>${T('Войти')}</button></div></section>`
@@ -41,10 +41,10 @@ export function signedOutHtml(): MarkupPart {
 
 /** Returns whether the click was inside the notice. */
 export function handleSignedOutClick(event: Event): boolean {
-  if (!closestTarget(event, '[data-signedout]')) return false;
-  if (closestTarget(event, '[data-signin-again]')) accountForms.authSheet({ mode: 'login' });
+  if (!findClosestTarget(event, '[data-signedout]')) return false;
+  if (findClosestTarget(event, '[data-signin-again]')) accountForms.authSheet({ mode: 'login' });
   return true;
 }
 
-QZ.on('server:signed-out', () => toast(`${SIGNED_OUT_TEXTS.what()}. ${SIGNED_OUT_TEXTS.so()}`, 'err', LONG_MS));
+QZ.on('server:signed-out', () => toast(`${SIGNED_OUT_TEXTS.what()}. ${SIGNED_OUT_TEXTS.so()}`, 'err', TOAST_MS));
 QZ.on('server:account', () => QZ.emit('notice'));

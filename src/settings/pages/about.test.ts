@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { platformName } from './about';
+import { describePlatform } from './about';
 
 test.each([
   [{ platform: 'windows', release: '10.0.22000', arch: 'x64' }, 'Windows 11 · x64'],
@@ -8,5 +8,5 @@ test.each([
   [{ platform: 'android' }, 'Android'],
   [{ platform: 'web' }, 'Web'],
 ])('%j is called %s', (facts, name) => {
-  expect(platformName(facts)).toBe(name);
+  expect(describePlatform(facts)).toBe(name);
 });

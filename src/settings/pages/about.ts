@@ -11,29 +11,29 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import type { SettingsPage } from '../frame/page';
 import { joinWithDots } from '../texts';
 import { latest } from '../release-notes/notes';
-import { full } from '../release-notes/sheets';
-import { available } from '../update/check';
+import { full } from '../release-notes/notes-sheets';
+import { available } from '../update/check-for-update';
 import { renderAppHeader } from '../head';
-import { sheet } from '../update/sheet';
+import { sheet } from '../update/update-sheet';
 import { wipe } from './wipe';
 
 /** Windows 11 reports version 10, too. Only its build number is higher. */
 const FIRST_BUILD_OF_11 = 22_000;
 
-export function platformName({ platform, release = '', arch, desktop }: HostInfo): string {
+export function describePlatform({ platform, release = '', arch, desktop }: HostInfo): string {
   if (platform === 'android') return `Android ${release}`.trim();
   if (platform === 'windows')
     return joinWithDots(Number(release.split('.')[2]) >= FIRST_BUILD_OF_11 ? 'Windows 11' : 'Windows 10', arch);
   return desktop ? platform || 'Desktop' : 'Web';
 }
 
-function link(key: string, sign: Markup, title: string, note: string): Markup {
+function renderLink(key: string, sign: Markup, title: string, note: string): Markup {
   return settingLink({ key, lead: sign, title, note }, html`data-s="${key}"`);
 }
 
-function updateRow(): Markup {
+function renderUpdateRow(): Markup {
   const newer = available();
-  return link(
+  return renderLink(
     'update',
     settingIcon('download', newer !== null),
     newer ? T('Обновить до {v}', { v: newer.version }) : T('Проверить обновления'),
@@ -41,7 +41,7 @@ function updateRow(): Markup {
   );
 }
 
-function supportRows(): MarkupPart {
+function renderSupportRows(): MarkupPart {
   const n = outbox().length;
   const note = joinWithDots(T('Ошибка, вопрос или идея'), n > 0 && T('ждут отправки: {n}', { n }));
   const way = server.enabled()
@@ -50,12 +50,12 @@ function supportRows(): MarkupPart {
         'Сообщения, написанные сейчас, сохранятся на устройстве и уйдут автоматически, когда появится связь с сервером.',
       );
   return [
-    link('support', settingIcon('chat'), T('Написать в поддержку'), note),
+    renderLink('support', settingIcon('chat'), T('Написать в поддержку'), note),
     settingContentRow(html`<p class="hint">${way}</p>`),
   ];
 }
 
-function wipeCard(): Markup {
+function renderWipeCard(): Markup {
   return settingCard(
     { title: T('Сброс'), key: 'wipe' },
     settingContentRow(html`<button type="button" class="btn danger" data-s="wipe">${icon('trash')}${T('Удалить все данные')}</button>
@@ -64,15 +64,19 @@ function wipeCard(): Markup {
 }
 
 export const about: SettingsPage = {
-  markup() {
-    const version = joinWithDots(T('Версия {v}', { v: app.version }), platformName(app.info));
+  renderMarkup() {
+    const version = joinWithDots(T('Версия {v}', { v: app.version }), describePlatform(app.info));
     const changes = T('Изменения в версии {v} и раньше', { v: latest().v });
     return settingColumns(
       [
         settingCard({ key: 'version' }, settingContentRow(renderAppHeader('Jovimar', [version]))),
-        settingCard({}, [updateRow(), link('whatsnew', settingIcon('note'), T('Что нового'), changes), supportRows()]),
+        settingCard({}, [
+          renderUpdateRow(),
+          renderLink('whatsnew', settingIcon('note'), T('Что нового'), changes),
+          renderSupportRows(),
+        ]),
       ],
-      [wipeCard()],
+      [renderWipeCard()],
     );
   },
   actions: { update: sheet, whatsnew: () => full(), support: () => supportForm(), wipe },

@@ -9,54 +9,54 @@ import { openProfileOrSignIn } from '../../app/frame/side-menu-items';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { ignoreFailure } from '../../foundation/time/waiting';
-import { accountCard } from '../frame/account-card';
-import { signedIn } from '../frame/groups';
-import { redraw, type SettingsPage } from '../frame/page';
+import { renderAccountCard } from '../frame/account-card';
+import { isSignedIn } from '../frame/groups';
+import { redrawSettingsPage, type SettingsPage } from '../frame/page';
 
 /** The account's data from the last response of the server. */
-let accMe: AccountState | null = null;
+let accountState: AccountState | null = null;
 /** Counts changes of the account, so that a response about the former account isn't shown. */
-let changes = 0;
+let changeCount = 0;
 
-function leave(): void {
+function closeAccountPage(): void {
   if (app.view === 'set-account') app.go('settings', { dir: -1 });
 }
 
-async function askAbout(): Promise<void> {
-  const countBefore = changes;
+async function fetchAccountState(): Promise<void> {
+  const countBefore = changeCount;
   const state = await server.me();
-  if (countBefore !== changes) return;
-  accMe = state;
-  if (app.view === 'set-account') redraw();
+  if (countBefore !== changeCount) return;
+  accountState = state;
+  if (app.view === 'set-account') redrawSettingsPage();
 }
 
 QZ.on('server:account', () => {
-  accMe = null;
-  changes++;
-  if (!signedIn()) leave();
+  accountState = null;
+  changeCount++;
+  if (!isSignedIn()) closeAccountPage();
 });
 
 export const account: SettingsPage = {
   // Without an account, only an old address leads to this page, so it shows the card to sign in.
-  markup: () =>
+  renderMarkup: () =>
     html`<div class="setting-cols">${
-      signedIn()
-        ? html`<div class="win"><section class="card settings" id="acc-page">${cloudForms.account.html(accMe)}</section></div>`
-        : accountCard()
+      isSignedIn()
+        ? html`<div class="win"><section class="card settings" id="acc-page">${cloudForms.account.html(accountState)}</section></div>`
+        : renderAccountCard()
     }</div>`,
   onOpened() {
-    if (!signedIn()) return;
+    if (!isSignedIn()) return;
     ignoreFailure(cloud.check());
-    ignoreFailure(askAbout());
+    ignoreFailure(fetchAccountState());
   },
-  handlePageClick: (event) => cloudForms.account.click(event, leave),
+  handlePageClick: (event) => cloudForms.account.click(event, closeAccountPage),
   actions: { account: openProfileOrSignIn },
   redrawEvents: ['cloud', 'server:account'],
 };
 
 export const security: SettingsPage = {
-  markup: securityPage,
-  markupForSearch: securityCards,
+  renderMarkup: securityPage,
+  renderMarkupForSearch: securityCards,
   onOpened: refreshSecurityData,
   handlePageClick: securityClick,
 };

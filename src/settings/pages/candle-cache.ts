@@ -5,15 +5,15 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { candles } from '../../market/candles';
 import { series } from '../../market/series';
-import { redraw } from '../frame/page';
+import { redrawSettingsPage } from '../frame/page';
 import { joinWithDots } from '../texts';
 import { renderDotSeparatedText } from '../../foundation/ui/dot-separated';
 import { toast } from '../../foundation/ui/toasts';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { relTime } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
-function archText(): string {
+function describeCandleArchive(): string {
   const { progress } = candles;
   if (progress)
     return T('Загрузка истории: {p}%', { p: Math.round((progress.done / Math.max(1, progress.total)) * 100) });
@@ -39,7 +39,7 @@ export function renderCandlesCard(): Markup {
       {
         key: 'arch',
         title: T('Архив свечей активов'),
-        note: html`<span id="arch-st">${renderDotSeparatedText([archText()])}</span>`,
+        note: html`<span id="arch-st">${renderDotSeparatedText([describeCandleArchive()])}</span>`,
       },
       html`<button type="button" class="btn sm" data-s="archsync">${T('Обновить')}</button>
         <button type="button" class="icon-btn sm" data-s="archclear" aria-label="${clear}" title="${clear}">${icon('trash')}</button>`,
@@ -47,20 +47,20 @@ export function renderCandlesCard(): Markup {
   ]);
 }
 
-function tellFailure(error: unknown): void {
-  toast(errorMessage(error), 'err');
+function showError(error: unknown): void {
+  toast(getErrorMessage(error), 'err');
 }
 
 function reloadHourly(): void {
   series.clearCache();
   toast(T('Загрузка котировок…'));
-  series.ensureHourly().then(() => toast(T('Готово'), 'ok'), tellFailure);
+  series.ensureHourly().then(() => toast(T('Готово'), 'ok'), showError);
 }
 
 /**
  * The synchronisation reports success even if all downloads have failed, so the errors are read from its statistics.
  */
-function tellSynced(): void {
+function showSyncResult(): void {
   const { err, saveErr } = candles.stats();
   if (saveErr) toast(saveErr, 'err');
   else if (err) toast(T('Архив обновлён не полностью — ошибки: {e}', { e: err }), 'err', 5000);
@@ -69,14 +69,14 @@ function tellSynced(): void {
 
 function syncArchive(): void {
   toast(T('Обновляю архив свечей…'));
-  candles.sync({ force: true }).then(tellSynced, tellFailure).finally(redraw);
+  candles.sync({ force: true }).then(showSyncResult, showError).finally(redrawSettingsPage);
 }
 
 function clearArchive(): void {
   candles.clear();
-  redraw();
+  redrawSettingsPage();
   toast(T('Архив очищен — загружаю заново'));
-  candles.sync().then(redraw, redraw);
+  candles.sync().then(redrawSettingsPage, redrawSettingsPage);
 }
 
 export const candleCacheActions = { mktcache: reloadHourly, archsync: syncArchive, archclear: clearArchive };

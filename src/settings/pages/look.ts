@@ -7,7 +7,7 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import { saveSettings, type SettingsPage } from '../frame/page';
 import { joinWithDots } from '../texts';
-import { tzOptions } from './zones';
+import { listTimeZoneOptions } from './time-zones';
 import './pages.css';
 import { langMenu } from '../../foundation/ui/menus/language-menu';
 import { seg, langPick } from '../../foundation/ui/choices';
@@ -20,7 +20,7 @@ const THEMES = [
 
 const SCALES = [0.9, 1, 1.1].map((scale) => [scale, `${Math.round(scale * 100)}%`] as const);
 
-function themeRow(chosen: string): Markup {
+function renderThemeRow(chosen: string): Markup {
   const tiles = THEMES.map(
     ([theme, name, sign, ground, pane]) =>
       html`<button type="button" data-themeset="${theme}" aria-pressed="${String(theme === chosen)}">
@@ -35,7 +35,7 @@ function themeRow(chosen: string): Markup {
   );
 }
 
-function skinRow(): Markup {
+function renderSkinRow(): Markup {
   const skin = app.skin();
   const layer = app.mood();
   const mode = layer?.NAMES?.[layer.mode?.() ?? ''];
@@ -44,10 +44,10 @@ function skinRow(): Markup {
   return settingLink({ key: 'skins', lead, title: T('Кастомные темы'), note }, html`data-s="themes"`);
 }
 
-function zoneRow(chosen: string): Markup {
+function renderTimeZoneRow(chosen: string): Markup {
   const title = T('Часовой пояс');
   const note = T('Время на графиках, в лентах и сделках. Дни дневника закрываются по часам устройства.');
-  const options = tzOptions(chosen, Date.now()).map(
+  const options = listTimeZoneOptions(chosen, Date.now()).map(
     ([zone, label]) => html`<option value="${zone}" ${zone === chosen && html`selected`}>${label}</option>`,
   );
   return settingContentRow(
@@ -58,13 +58,13 @@ function zoneRow(chosen: string): Markup {
 }
 
 export const look: SettingsPage = {
-  markup: ({ theme, lang, tz, uiScale }) =>
+  renderMarkup: ({ theme, lang, tz, uiScale }) =>
     settingColumns(
-      [settingCard({}, [themeRow(theme), skinRow()])],
+      [settingCard({}, [renderThemeRow(theme), renderSkinRow()])],
       [
         settingCard({}, [
           settingRow({ key: 'lang', title: T('Язык') }, langPick(lang, 'lang')),
-          zoneRow(tz ?? ''),
+          renderTimeZoneRow(tz ?? ''),
           settingRow({ key: 'scale', title: T('Масштаб интерфейса') }, seg(SCALES, uiScale || 1, 'scale')),
         ]),
       ],

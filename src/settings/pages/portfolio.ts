@@ -11,7 +11,7 @@ import {
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeader } from '../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
 import { DEFAULT_PORTFOLIO_NAME } from '../../diary/registry/portfolio-registry';
 import { sumpf } from '../../app/sumpf';
 import { forms } from '../../forms/forms';
@@ -20,18 +20,18 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { apiui } from '../../linked/apiui';
 import { tour } from '../../views/tour/tour';
-import { redraw, type SettingsPage } from '../frame/page';
+import { redrawSettingsPage, type SettingsPage } from '../frame/page';
 import { $, haptic, setText } from '../../foundation/ui/elements';
 import { toast } from '../../foundation/ui/toasts';
 
-const KINDS = {
+const PORTFOLIO_KINDS = {
   sum: ['Общий портфель', 'Сумма нескольких портфелей — только просмотр'],
   wallet: ['По адресу кошелька', 'Баланс из блокчейна, без ключей'],
   exchange: ['Через API биржи', 'Счёт заполняет портфель сам, только чтение'],
   ordinary: ['Обычный', 'Активы и операции вы добавляете сами'],
 } as const;
 
-function kindNow(): keyof typeof KINDS {
+function getPortfolioKind(): keyof typeof PORTFOLIO_KINDS {
   if (sumpf.isSum()) return 'sum';
   const link = engine.get()?.settings.pfKind === 'api' && engine.get()?.api;
   if (!link) return 'ordinary';
@@ -39,18 +39,18 @@ function kindNow(): keyof typeof KINDS {
 }
 
 /** The card of the exchange account or wallet that the portfolio follows. Another module handles its clicks. */
-function sourceCard(): MarkupPart {
-  return kindNow() !== 'ordinary' && apiui.cardHtml();
+function renderLinkedAccountCard(): MarkupPart {
+  return getPortfolioKind() !== 'ordinary' && apiui.cardHtml();
 }
 
-function worth(): string | false {
+function formatPortfolioValue(): string | false {
   const usd = app.live?.usd ?? pf.list().find(({ id }) => id === pf.current())?.usd;
   return Number.isFinite(usd) && vc.money(usd, app.live);
 }
 
-function openCard(name: string): Markup {
-  const [kind, about] = KINDS[kindNow()];
-  const money = worth();
+function renderOpenPortfolioCard(name: string): Markup {
+  const [kind, about] = PORTFOLIO_KINDS[getPortfolioKind()];
+  const money = formatPortfolioValue();
   return settingCard({ title: T('Открытый портфель'), key: 'pfopen' }, [
     settingContentRow(
       html`<label class="field"><span class="field-l">${T('Название открытого портфеля')}</span>
@@ -69,7 +69,7 @@ function openCard(name: string): Markup {
   ]);
 }
 
-function listCard(): Markup {
+function renderPortfolioListCard(): Markup {
   const n = pf.count();
   const note = T(
     'Обычный, через API биржи, по адресу кошелька или общий — из нескольких. ✎ — переименовать или удалить; переключаться можно и в меню.',
@@ -82,23 +82,24 @@ function listCard(): Markup {
   );
 }
 
-function link(key: string, title: string, note: string): Markup {
+function renderLink(key: string, title: string, note: string): Markup {
   return settingLink({ key, title, note }, html`data-s="${key}"`);
 }
 
-function insideCard(): Markup {
+function renderStructureCard(): Markup {
   const title = T('Категории и вкладка «Портфель»');
   const note = T('Выключено — активы одним списком, вкладка «Портфель» скрыта');
   const n = engine.get()?.categories.length ?? 0;
   return settingCard({ title: T('Структура портфеля'), key: 'pfinside' }, [
     settingSwitch({ key: 'usecats', title, note }, app.categoriesOn(), 'usecats'),
-    app.categoriesOn() && link('cats', T('Категории и план структуры'), T('{n} категорий · доли по плану', { n })),
-    kindNow() === 'ordinary' && link('assets', T('Активы и символы'), T('Категория, тикер, архив')),
-    link('tour', T('Краткое обучение'), T('Показать подсказки по вкладкам ещё раз')),
+    app.categoriesOn() &&
+      renderLink('cats', T('Категории и план структуры'), T('{n} категорий · доли по плану', { n })),
+    getPortfolioKind() === 'ordinary' && renderLink('assets', T('Активы и символы'), T('Категория, тикер, архив')),
+    renderLink('tour', T('Краткое обучение'), T('Показать подсказки по вкладкам ещё раз')),
   ]);
 }
 
-function switchCategories(): void {
+function toggleCategories(): void {
   app.setCategories(!app.categoriesOn());
   toast(
     app.categoriesOn()
@@ -108,8 +109,12 @@ function switchCategories(): void {
 }
 
 export const portfolio: SettingsPage = {
-  markup: ({ portfolioName }) => settingColumns([sourceCard(), openCard(portfolioName), listCard()], [insideCard()]),
-  live: (host) => setText($('[data-key=pfusd] .num', host), worth() || ''),
+  renderMarkup: ({ portfolioName }) =>
+    settingColumns(
+      [renderLinkedAccountCard(), renderOpenPortfolioCard(portfolioName), renderPortfolioListCard()],
+      [renderStructureCard()],
+    ),
+  onPricesChanged: (host) => setText($('[data-key=pfusd] .num', host), formatPortfolioValue() || ''),
   clickHandlers: {
     pfmenu: (id) => pf.menu(id, app.rerender),
     pftoggle(_, toggle) {
@@ -122,7 +127,7 @@ export const portfolio: SettingsPage = {
       pf.open(id);
     },
     pfnew: () => pf.createDialog(),
-    usecats: switchCategories,
+    usecats: toggleCategories,
   },
   actions: {
     cats: () => forms.categoriesEditor(),
@@ -132,10 +137,10 @@ export const portfolio: SettingsPage = {
   onFieldEntered(field) {
     const [id, name] = [pf.current(), field.value.trim() || T(DEFAULT_PORTFOLIO_NAME)];
     field.value = name;
-    runWhenLeader(() => {
+    runWhenLeaderTab(() => {
       pf.rename(id, name);
       void app.saveChange();
-      redraw();
+      redrawSettingsPage();
     });
   },
 };

@@ -8,21 +8,21 @@ import type { Settings } from '../../diary/settings';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { native } from '../../foundation/native';
-import { resetCooldowns, route } from '../../foundation/network/route';
+import { resetRouteCooldowns, route } from '../../foundation/network/route';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { ex } from '../../market/ex';
-import { saveSettings, redraw, type SettingsPage } from '../frame/page';
+import { saveSettings, redrawSettingsPage, type SettingsPage } from '../frame/page';
 import { joinWithDots } from '../texts';
 import { candleCacheActions, renderCandlesCard } from './candle-cache';
 import { $, setText } from '../../foundation/ui/elements';
 import { toggleSwitch, seg, chips } from '../../foundation/ui/choices';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { fmtPrice } from '../../foundation/text/numbers';
 
 const INTERVALS = [3, 5, 10, 30];
-const LAST_WAY = { server: 'сейчас через сервер', direct: 'сейчас напрямую' } as const;
+const LAST_ROUTE_TEXTS = { server: 'сейчас через сервер', direct: 'сейчас напрямую' } as const;
 
-function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
+function renderPollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   const intervals = INTERVALS.map((n) => [n, T('{n} сек', { n })] as const);
   const often = T('Пока приложение открыто, сегодняшний день пересчитывается по живым ценам');
   const status = html`<span id="ping-res" aria-live="polite"></span>`;
@@ -41,7 +41,7 @@ function pollingCard({ pollSec, keepScreenOn }: Settings): Markup {
   ]);
 }
 
-function routeCard(): MarkupPart {
+function renderRouteCard(): MarkupPart {
   if (!server.enabled()) return null;
   const ways = [
     ['auto', T('Авто')],
@@ -50,7 +50,7 @@ function routeCard(): MarkupPart {
   ] as const;
   const note = joinWithDots(
     T('Авто — через сервер приложения, при сбое напрямую к бирже'),
-    route.last && T(LAST_WAY[route.last]),
+    route.last && T(LAST_ROUTE_TEXTS[route.last]),
   );
   return settingCard(
     {},
@@ -58,7 +58,7 @@ function routeCard(): MarkupPart {
   );
 }
 
-function desktopCard(): MarkupPart {
+function renderDesktopCard(): MarkupPart {
   if (!native.desktop) return null;
   const { tray, autostart } = getDesktopSettings();
   const keys = T('Esc закрывает окно или возвращает назад, F11 — во весь экран, Ctrl + / Ctrl − — масштаб.');
@@ -71,9 +71,9 @@ function desktopCard(): MarkupPart {
 }
 
 /** Changes a setting that the Windows program stores itself. The program may refuse the change. */
-function switchAtHost(name: string, toggle: HTMLElement): void {
+function toggleDesktopSetting(name: string, toggle: HTMLElement): void {
   if (native.sync('desktopSet', name, !toggle.classList.contains('on'))) toggleSwitch(toggle);
-  redraw();
+  redrawSettingsPage();
 }
 
 async function ping(): Promise<void> {
@@ -84,26 +84,27 @@ async function ping(): Promise<void> {
     const p = fmtPrice(await ex.price('BTCUSDT'));
     setText(line, T('Котировки доступны · {ms} мс · BTC {p} $', { ms: Math.round(performance.now() - began), p }));
   } catch (error) {
-    setText(line, T('Ошибка: {e}', { e: errorMessage(error) }));
+    setText(line, T('Ошибка: {e}', { e: getErrorMessage(error) }));
   }
 }
 
 export const quotes: SettingsPage = {
-  markup: (settings) => settingColumns([pollingCard(settings), routeCard()], [renderCandlesCard(), desktopCard()]),
+  renderMarkup: (settings) =>
+    settingColumns([renderPollingCard(settings), renderRouteCard()], [renderCandlesCard(), renderDesktopCard()]),
   onOpened: (host) => setText($('#ping-res', host), app.statusText().join(' · ')),
   clickHandlers: {
     poll(seconds) {
       saveSettings({ pollSec: Number(seconds) });
       void app.tick(true);
     },
-    dtray: (_, toggle) => switchAtHost('closeToTray', toggle),
-    dauto: (_, toggle) => switchAtHost('autostart', toggle),
+    dtray: (_, toggle) => toggleDesktopSetting('closeToTray', toggle),
+    dauto: (_, toggle) => toggleDesktopSetting('autostart', toggle),
     keepon() {
       saveSettings({ keepScreenOn: !engine.get()?.settings.keepScreenOn });
       app.applySettings();
     },
     nroute(netRoute) {
-      resetCooldowns();
+      resetRouteCooldowns();
       server.resetHealth();
       saveSettings({ netRoute });
     },

@@ -2,24 +2,24 @@
 import { cloud } from '../../account/cloud';
 import { alerts } from '../../alerts/alerts';
 import { app } from '../../app/app';
-import { attemptAll } from '../../app/attempt';
+import { runAllOrLogErrors } from '../../app/run-or-log-error';
 import { engine } from '../../diary/engine';
 import { pf } from '../../app/pf';
-import { runWhenLeader } from '../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderTab } from '../../diary/portfolios/switch-portfolio';
 import { readPortfolio } from '../../diary/registry/portfolio-files';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { apiui } from '../../linked/apiui';
-import { setup } from '../../views/setup/setup';
-import { term } from '../../workspace/term';
+import { portfolioSetup } from '../../views/setup/setup';
+import { workspaceModule } from '../../workspace/term';
 import { toast } from '../../foundation/ui/toasts';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
 /** The record with the open chart tabs, which refer to assets of the diary. */
-const WORKSPACE = 'qz-term';
+const CHART_TABS_RECORD = 'qz-term';
 
-function agreed(): Promise<boolean> {
+function confirmWipe(): Promise<boolean> {
   const n = pf.count();
   const what =
     n > 1
@@ -30,15 +30,15 @@ function agreed(): Promise<boolean> {
 }
 
 /** Returns whether the new diary was stored. */
-function beginAnew(): Promise<boolean> {
+function startNewDiary(): Promise<boolean> {
   const { theme = 'dark', lang = 'ru' } = engine.get()?.settings ?? {};
   const doc = engine.newDb();
   Object.assign(doc.settings, { theme, lang });
   engine.set(doc);
   app.forgetLive();
-  store.clearAux(WORKSPACE);
-  attemptAll('wipe', [
-    () => term.reset(),
+  store.clearAux(CHART_TABS_RECORD);
+  runAllOrLogErrors('wipe', [
+    () => workspaceModule.reset(),
     () => apiui.forgetUnused(),
     app.applySettings,
     app.renderShell,
@@ -59,14 +59,14 @@ async function wipeDevice(): Promise<boolean> {
   // Otherwise alerts that the native host has recorded would be added to the new diary's history.
   alerts.pullNative();
   pf.wipeAll();
-  const outcomes = await Promise.all([store.clear(), beginAnew()]);
+  const outcomes = await Promise.all([store.clear(), startNewDiary()]);
   return outcomes.every(Boolean) && !ids.some(readPortfolio);
 }
 
 export async function wipe(): Promise<void> {
-  if (!(await agreed())) return;
-  await new Promise<void>(runWhenLeader);
+  if (!(await confirmWipe())) return;
+  await new Promise<void>(runWhenLeaderTab);
   if (!store.leads() || !(await wipeDevice())) return toast(T('Не удалось удалить все данные'), 'err', 5000);
   toast(T('Данные удалены'));
-  if (setup.needed()) setup.open();
+  if (portfolioSetup.needed()) portfolioSetup.open();
 }

@@ -5,13 +5,13 @@
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { openLink } from '../../foundation/network/open-link';
-import { available, inApp } from './check';
+import { available, canInstallInApp } from './check-for-update';
 import { toast } from '../../foundation/ui/toasts';
 
 /** A download that receives no data for so long has failed. */
-const SILENCE_MS = 60_000;
+const DOWNLOAD_TIMEOUT_MS = 60_000;
 /** The reason for a failure when the native host gives none. */
-const SILENT = 'silent';
+const NO_RESPONSE = 'silent';
 
 export interface UpdateDownload {
   version: string;
@@ -28,7 +28,7 @@ export const installState = {
   /** The system has to ask the user for a permission first. The installer starts when the user returns to the app. */
   waitPermission: false,
   /** Called when the download or the installation makes progress. The update's sheet sets it while it is open. */
-  onStep: (): void => {},
+  onProgress: (): void => {},
 };
 
 export function isDownloading(): boolean {
@@ -37,7 +37,7 @@ export function isDownloading(): boolean {
 }
 
 /** Whether the offered version is already downloaded. */
-export function ready(): boolean {
+export function isUpdateDownloaded(): boolean {
   const { download } = installState;
   return download !== null && download.ready && download.version === available()?.version;
 }
@@ -49,7 +49,7 @@ export function isInvalidUpdateFile(reason: string): boolean {
 
 /** Explains the reason for a failure to the user. */
 export function why(reason: string): string {
-  if (reason === SILENT) return T('Нет соединения');
+  if (reason === NO_RESPONSE) return T('Нет соединения');
   if (/^(?:sha256|size)/.test(reason)) return T('файл повреждён при загрузке — попробуйте ещё раз');
   if (reason === 'package' || reason === 'signature') return T('это не файл Jovimar — установка отменена');
   return reason === 'older' ? T('на сервере версия старее установленной') : reason;
@@ -61,54 +61,54 @@ export function viaBrowser(): boolean {
   return build !== null;
 }
 
-export function installNow(): boolean {
+export function startInstaller(): boolean {
   const result = native.sync('installUpdate');
   installState.waitPermission = result === 'permission';
   if (installState.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
   // The file is missing or can't be run, so it has to be downloaded again.
   if (result !== 'ok' && !installState.waitPermission) installState.download = null;
-  installState.onStep();
+  installState.onProgress();
   return result === 'ok';
 }
 
-let silence: ReturnType<typeof setTimeout> | undefined;
+let timeout: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * Marks the download as failed if no more data arrives in time, so that the user can restart it. If data arrives later,
  * the download continues.
  */
-function awaitMore(download: UpdateDownload): void {
-  clearTimeout(silence);
-  if (download.err === SILENT) download.err = null;
-  silence = setTimeout(() => {
-    download.err = SILENT;
-    installState.onStep();
-  }, SILENCE_MS);
+function restartTimeout(download: UpdateDownload): void {
+  clearTimeout(timeout);
+  if (download.err === NO_RESPONSE) download.err = null;
+  timeout = setTimeout(() => {
+    download.err = NO_RESPONSE;
+    installState.onProgress();
+  }, DOWNLOAD_TIMEOUT_MS);
 }
 
 export async function install(): Promise<boolean> {
   const build = available();
-  if (!build || !inApp(build)) return viaBrowser();
-  if (ready()) return installNow();
+  if (!build || !canInstallInApp(build)) return viaBrowser();
+  if (isUpdateDownloaded()) return startInstaller();
   if (isDownloading()) return false;
   const download: UpdateDownload = { version: build.version, done: 0, total: build.size, ready: false, err: null };
   installState.download = download;
-  installState.onStep();
-  awaitMore(download);
+  installState.onProgress();
+  restartTimeout(download);
   const { status, text } = await native.call('downloadUpdate', build.url, build.sha256, build.size);
-  if (installState.download === download) clearTimeout(silence);
+  if (installState.download === download) clearTimeout(timeout);
   download.ready = status === 1;
-  download.err = download.ready ? null : text || SILENT;
-  installState.onStep();
-  return ready() && installNow();
+  download.err = download.ready ? null : text || NO_RESPONSE;
+  installState.onProgress();
+  return isUpdateDownloaded() && startInstaller();
 }
 
-export function updateDownloadProgress(done: number, total: number): void {
+export function handleDownloadProgress(done: number, total: number): void {
   const { download } = installState;
   // A late message about a download that has ended is ignored.
-  if (!download || download.ready || (download.err !== null && download.err !== SILENT)) return;
-  awaitMore(download);
+  if (!download || download.ready || (download.err !== null && download.err !== NO_RESPONSE)) return;
+  restartTimeout(download);
   download.done = done;
   if (total > 0) download.total = total;
-  installState.onStep();
+  installState.onProgress();
 }

@@ -13,13 +13,13 @@ export interface UpdateBuild {
   at: string | null;
 }
 
-function partsOf(version: string): number[] {
+function parseVersion(version: string): number[] {
   return version.split(/[.-]/).map((part) => Number(/^\d+/.exec(part)?.[0] ?? 0));
 }
 
 /** Compares two versions number by number. Returns 1 if `a` is later, −1 if it is earlier, and 0 if they are equal. */
 export function cmp(a: string, b: string): number {
-  const [left, right] = [partsOf(a), partsOf(b)];
+  const [left, right] = [parseVersion(a), parseVersion(b)];
   for (let i = 0; i < Math.max(left.length, right.length); i++) {
     const step = Math.sign((left[i] ?? 0) - (right[i] ?? 0));
     if (step !== 0) return step;
@@ -27,28 +27,28 @@ export function cmp(a: string, b: string): number {
   return 0;
 }
 
-type Numbered = Pick<UpdateBuild, 'version' | 'code'>;
+type VersionNumbers = Pick<UpdateBuild, 'version' | 'code'>;
 
 /**
  * Compares the build numbers if both are known, otherwise the versions. A development build without a version gets no
  * updates.
  */
-export function isNewerBuild(build: Numbered | null | undefined, installed: Numbered): boolean {
+export function isNewerBuild(build: VersionNumbers | null | undefined, installed: VersionNumbers): boolean {
   if (!build?.version) return false;
   if (installed.code > 0 && build.code > 0) return build.code > installed.code;
   return /^\d+(?:\.\d+)*$/.test(installed.version) && cmp(build.version, installed.version) === 1;
 }
 
-function linkOf(data: unknown): URL | null {
+function parseLink(data: unknown): URL | null {
   return typeof data === 'string' && URL.canParse(data) ? new URL(data) : null;
 }
 
 /** Whether the link leads to an installer for Windows. Returns null for an invalid link. */
 export function isInstallerLink(link: unknown): boolean | null {
-  return linkOf(link)?.pathname.toLowerCase().endsWith('.exe') ?? null;
+  return parseLink(link)?.pathname.toLowerCase().endsWith('.exe') ?? null;
 }
 
-function whole(value: unknown): number {
+function parsePositiveInteger(value: unknown): number {
   return typeof value === 'number' && value > 0 ? Math.floor(value) : 0;
 }
 
@@ -59,14 +59,14 @@ function whole(value: unknown): number {
 export function parseBuild(data: unknown): UpdateBuild | null {
   if (!isRecord(data)) return null;
   const { version, code, url, size, sha256, at } = data;
-  const link = linkOf(url);
+  const link = parseLink(url);
   const named = (typeof version === 'string' || typeof version === 'number') && Boolean(version);
   if (!named || link?.protocol !== 'https:' || link.username || link.password) return null;
   return {
     version: String(version),
-    code: whole(code),
+    code: parsePositiveInteger(code),
     url: link.href,
-    size: whole(size),
+    size: parsePositiveInteger(size),
     sha256: typeof sha256 === 'string' && /^[\da-f]{64}$/i.test(sha256) ? sha256 : '',
     at: typeof at === 'string' && /^\d{4}-\d\d-\d\d/.test(at) ? at : null,
   };

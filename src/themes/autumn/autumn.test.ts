@@ -1,13 +1,21 @@
 import { describe, expect, test } from 'vitest';
-import { target } from '../mood/strengths';
-import { play, stillAir } from '../sky/still-air-fixture';
-import { addLeaves, kickLeaves, leafFall, leafMoving, stepLeaves, type AutumnAir, type Leaf } from './leaves';
-import { flashLevel, stepLightning, type Lightning } from './lightning';
+import { target } from '../mood/autumn-weather';
+import { runSteps, createStillAir } from '../sky/still-air-fixture';
+import {
+  addLeaves,
+  blowLeavesAway,
+  addFallingLeaves,
+  isLeafMoving,
+  stepLeaves,
+  type AutumnAir,
+  type Leaf,
+} from './leaves';
+import { getFlashBrightness, stepLightning, type Lightning } from './lightning';
 import { stepRain, type Rain } from './rain';
-import { frameRate } from './season';
+import { getFrameRate } from './season';
 
 const autumn = (mood: string, changes: Partial<AutumnAir> = {}): AutumnAir => ({
-  ...stillAir(target(mood, mood === 'storm' ? -0.06 : 0)),
+  ...createStillAir(target(mood, mood === 'storm' ? -0.06 : 0)),
   goldPreview: false,
   ...changes,
 });
@@ -21,7 +29,7 @@ function overTheBar(air: AutumnAir, x = 200): [Leaf] {
 
 function lying(air: AutumnAir): [Leaf] {
   const leaves = overTheBar(air);
-  play(3, (dt) => stepLeaves(leaves, air, dt));
+  runSteps(3, (dt) => stepLeaves(leaves, air, dt));
   return leaves;
 }
 
@@ -30,11 +38,11 @@ describe('leaves', () => {
     const air = autumn('clouds');
     const leaves = lying(air);
     const [leaf] = leaves;
-    expect([leaf.lying, leafMoving(leaf)]).toEqual([true, false]);
+    expect([leaf.lying, isLeafMoving(leaf)]).toEqual([true, false]);
     expect(air.ground - leaf.y).toBeLessThan(0.35 * leaf.size);
-    play(leaf.rest + 0.7, (dt) => stepLeaves(leaves, air, dt));
+    runSteps(leaf.rest + 0.7, (dt) => stepLeaves(leaves, air, dt));
     expect(leaf.alpha).toBeCloseTo(0.5, 1);
-    play(0.9, (dt) => stepLeaves(leaves, air, dt));
+    runSteps(0.9, (dt) => stepLeaves(leaves, air, dt));
     expect(leaves).toEqual([]);
   });
 
@@ -45,7 +53,7 @@ describe('leaves', () => {
     const air = autumn('clouds', changes);
     const leaves = overTheBar(air, x);
     let landed = 0;
-    play(5, (dt) => (landed += stepLeaves(leaves, air, dt)));
+    runSteps(5, (dt) => (landed += stepLeaves(leaves, air, dt)));
     expect([landed, leaves]).toEqual([0, []]);
   });
 
@@ -54,30 +62,30 @@ describe('leaves', () => {
     const leaves = lying(air);
     const [leaf] = leaves;
     const { x, y } = leaf;
-    expect(kickLeaves(leaves, air, x + 72, y)).toBe(false);
-    expect(kickLeaves(leaves, air, x + 40, y)).toBe(true);
-    play(0.3, (dt) => stepLeaves(leaves, air, dt));
+    expect(blowLeavesAway(leaves, air, x + 72, y)).toBe(false);
+    expect(blowLeavesAway(leaves, air, x + 40, y)).toBe(true);
+    runSteps(0.3, (dt) => stepLeaves(leaves, air, dt));
     expect([leaf.lying, leaf.x < x - 15, leaf.y < y - 5]).toEqual([false, true, true]);
   });
 
   test('a strong gust lifts it off the bar', () => {
     const air = autumn('clouds');
     const leaves = lying(air);
-    play(4, (dt) => (stepLeaves(leaves, { ...air, gust: 200 }, dt), !leaves[0].lying));
+    runSteps(4, (dt) => (stepLeaves(leaves, { ...air, gust: 200 }, dt), !leaves[0].lying));
     stepLeaves(leaves, air, 1 / 60);
     expect(leaves[0].lying).toBe(false);
   });
 
   test.each([
-    [{ pw: 0.55 }, 8],
-    [{ pw: 1.6 }, 22],
+    [{ animationFactor: 0.55 }, 8],
+    [{ animationFactor: 1.6 }, 22],
     [{ fallOn: false }, 0],
   ])('with %o a golden minute brings %d at most', (changes, most) => {
     const air = autumn('gold', { mood: 'gold', ...changes });
     const leaves: Leaf[] = [];
-    let due = leafFall(leaves, air, 0, 1000);
+    let due = addFallingLeaves(leaves, air, 0, 1000);
     expect(leaves).toEqual([]);
-    play(60, (_, now) => (due = leafFall(leaves, air, due, now)));
+    runSteps(60, (_, now) => (due = addFallingLeaves(leaves, air, due, now)));
     expect(leaves).toHaveLength(most);
   });
 });
@@ -88,24 +96,24 @@ test('rain sets in all over the window, splashes on the bar, and ends drop by dr
   stepRain(rain, air, 0.016);
   expect([rain.far.length, rain.near.length]).toEqual([110, 24]);
   expect(rain.far.filter(({ y }) => y > 100).length).toBeGreaterThan(40);
-  play(2, (dt) => (stepRain(rain, air, dt), rain.droplets.length > 0));
+  runSteps(2, (dt) => (stepRain(rain, air, dt), rain.droplets.length > 0));
   expect(rain.droplets[0]?.y).toBe(air.ground - 1);
   air.cur.rain = 0;
   stepRain(rain, air, 0.016);
   expect(rain.far.length).toBeGreaterThan(100);
-  play(2, (dt) => stepRain(rain, air, dt));
+  runSteps(2, (dt) => stepRain(rain, air, dt));
   expect(rain).toEqual({ far: [], near: [], droplets: [] });
 });
 
 test('a storm strikes after a wait; when it passes, its last flash still plays out', () => {
   const air = autumn('storm');
   const lightning: Lightning = { bolt: null, next: 0 };
-  play(5, (_, now) => stepLightning(lightning, air, now));
+  runSteps(5, (_, now) => stepLightning(lightning, air, now));
   const { bolt } = lightning;
   const struck = bolt?.t0 ?? 0;
   expect(struck).toBeGreaterThan(2500);
   expect(bolt?.main).toHaveLength(129);
-  expect([0, 100, 150, 450, 720].map((ms) => flashLevel(bolt, struck + ms))).toEqual([1, 0.25, 0.8, 0.4, 0]);
+  expect([0, 100, 150, 450, 720].map((ms) => getFlashBrightness(bolt, struck + ms))).toEqual([1, 0.25, 0.8, 0.4, 0]);
   air.cur.storm = 0;
   stepLightning(lightning, air, struck + 700);
   expect(lightning).toEqual({ bolt, next: 0 });
@@ -118,8 +126,8 @@ test.each([
   ['stars twinkle', 'none', {}, 1, 6],
   ['clouds drift', 'clouds', {}, 1, 10],
   ['a storm', 'storm', {}, 0, 30],
-  ['a storm at full power', 'storm', { pw: 1.6 }, 0, 50],
-  ['a soft splash', 'none', { pw: 0.55, splash: true }, 0, 24],
+  ['a storm at full power', 'storm', { animationFactor: 1.6 }, 0, 50],
+  ['a soft splash', 'none', { animationFactor: 0.55, splash: true }, 0, 24],
 ])('the frame rate: %s', (_, mood, changes, night, rate) => {
-  expect(frameRate(autumn(mood, changes), night, { leaves: [], bolt: false, droplets: false })).toBe(rate);
+  expect(getFrameRate(autumn(mood, changes), night, { leaves: [], bolt: false, droplets: false })).toBe(rate);
 });

@@ -3,10 +3,10 @@
  * them up again.
  */
 import type { Mood } from '../mood/moods';
-import type { Strengths } from '../mood/strengths';
-import { keep, toward, type Air } from '../sky/air';
-import { between, oneOf, TURN, type Range } from '../stage/chance';
-import { overGround } from '../sky/outlines';
+import type { AutumnWeather } from '../mood/autumn-weather';
+import { keepMatching, moveToward, type Air } from '../sky/air';
+import { randomBetween, pickRandom, FULL_TURN, type NumberRange } from '../stage/random';
+import { isOverGround } from '../sky/page-outlines';
 
 /** "maple" is listed twice, so every third leaf is one. */
 const KINDS = ['maple', 'maple', 'oak', 'birch', 'aspen', 'willow'] as const;
@@ -41,16 +41,16 @@ export interface Leaf {
   alpha: number;
 }
 
-export interface AutumnAir extends Air<Strengths> {
+export interface AutumnAir extends Air<AutumnWeather> {
   /** During a preview of a golden day leaves fall at once, without waiting for the weather to change. */
   goldPreview: boolean;
 }
 
-const MOST = 14;
+const MAX_LEAVES = 14;
 const REACH = 72;
 
 /** For each mood: the seconds between two groups of leaves, and how many leaves a group has. */
-const RHYTHM: Record<Mood | 'splash', { gap: Range; count: Range }> = {
+const LEAF_GROUPS: Record<Mood | 'splash', { gap: NumberRange; count: NumberRange }> = {
   gold: { gap: [1.2, 3], count: [2, 4] },
   sun: { gap: [6, 13], count: [1, 2] },
   clouds: { gap: [5, 12], count: [1, 3] },
@@ -59,24 +59,24 @@ const RHYTHM: Record<Mood | 'splash', { gap: Range; count: Range }> = {
   splash: { gap: [0.9, 1.6], count: [1, 1] },
 };
 
-function newLeaf({ random, cur, goldPreview, wind, width, height }: AutumnAir, fromAbove: boolean): Leaf {
-  const any = (low: number, high: number): number => between(random, low, high);
-  const kind = oneOf(random, KINDS);
+function createLeaf({ random, cur, goldPreview, wind, width, height }: AutumnAir, fromAbove: boolean): Leaf {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const kind = pickRandom(random, KINDS);
   const golden = cur.gold > 0.3 || goldPreview || random() < 0.6;
   const blownIn = !fromAbove && Math.abs(wind) > 90 && random() < 0.6;
   return {
     kind,
-    rgb: oneOf<string>(random, golden ? GOLD_COLORS : LEAF_COLORS),
+    rgb: pickRandom<string>(random, golden ? GOLD_COLORS : LEAF_COLORS),
     size: any(17, 30) * (kind === 'willow' ? 1.05 : 1),
     x: blownIn ? (wind > 0 ? -30 : width + 30) : any(-0.1, 1.1) * width - 0.4 * wind,
     y: blownIn ? any(0.05, 0.5) * height : any(-60, -20),
     vx: 0,
     vy: any(20, 50),
-    rot: any(0, TURN),
+    rot: any(0, FULL_TURN),
     spin: any(-1.4, 1.4),
-    flip: any(0, TURN),
-    flipRate: any(1.6, 3.6) * oneOf(random, [-1, 1]),
-    sway: any(0, TURN),
+    flip: any(0, FULL_TURN),
+    flipRate: any(1.6, 3.6) * pickRandom(random, [-1, 1]),
+    sway: any(0, FULL_TURN),
     swayRate: any(0.9, 1.8),
     swayReach: any(18, 46),
     lying: false,
@@ -87,16 +87,16 @@ function newLeaf({ random, cur, goldPreview, wind, width, height }: AutumnAir, f
 }
 
 export function addLeaves(leaves: Leaf[], air: AutumnAir, count: number, fromAbove = false): void {
-  const most = air.fallOn ? Math.min(leaves.length + count, Math.round(MOST * air.pw)) : 0;
-  while (leaves.length < most) leaves.push(newLeaf(air, fromAbove));
+  const most = air.fallOn ? Math.min(leaves.length + count, Math.round(MAX_LEAVES * air.animationFactor)) : 0;
+  while (leaves.length < most) leaves.push(createLeaf(air, fromAbove));
 }
 
 /** Adds leaves if the moment `due` has come, and returns the next such moment. 0 means that none is set. */
-export function leafFall(leaves: Leaf[], air: AutumnAir, due: number, now: number): number {
+export function addFallingLeaves(leaves: Leaf[], air: AutumnAir, due: number, now: number): number {
   if (!air.fallOn || now < due) return due;
-  const { gap, count } = RHYTHM[air.splash ? 'splash' : air.mood];
-  if (due) addLeaves(leaves, air, Math.floor(between(air.random, count[0], count[1] + 1)));
-  return now + (1000 * between(air.random, ...gap)) / Math.sqrt(air.pw);
+  const { gap, count } = LEAF_GROUPS[air.splash ? 'splash' : air.mood];
+  if (due) addLeaves(leaves, air, Math.floor(randomBetween(air.random, count[0], count[1] + 1)));
+  return now + (1000 * randomBetween(air.random, ...gap)) / Math.sqrt(air.animationFactor);
 }
 
 function fly(leaf: Leaf, { wind, cur }: AutumnAir, dt: number): void {
@@ -104,8 +104,8 @@ function fly(leaf: Leaf, { wind, cur }: AutumnAir, dt: number): void {
   leaf.sway += leaf.swayRate * dt;
   // A leaf that lies flat sails slowly, an upright one drops fast, and a wet one is heavier.
   const sailing = 1 - 0.27 * Math.abs(Math.cos(leaf.flip));
-  leaf.vy = toward(leaf.vy, (34 + 1.5 * leaf.size) * sailing * (1 + 0.6 * cur.rain), 1.8 * dt);
-  leaf.vx = toward(leaf.vx, 0.85 * wind + leaf.swayReach * Math.cos(leaf.sway), 1.3 * dt);
+  leaf.vy = moveToward(leaf.vy, (34 + 1.5 * leaf.size) * sailing * (1 + 0.6 * cur.rain), 1.8 * dt);
+  leaf.vx = moveToward(leaf.vx, 0.85 * wind + leaf.swayReach * Math.cos(leaf.sway), 1.3 * dt);
   leaf.x += leaf.vx * dt;
   leaf.y += leaf.vy * dt;
   leaf.rot += (leaf.spin + 0.7 * Math.cos(leaf.sway)) * dt;
@@ -113,10 +113,15 @@ function fly(leaf: Leaf, { wind, cur }: AutumnAir, dt: number): void {
 
 function lie(leaf: Leaf, { random, ground, gust }: AutumnAir, dt: number): void {
   leaf.rest -= dt;
-  leaf.rot = toward(leaf.rot, Math.round(leaf.rot / Math.PI) * Math.PI + 0.35 * Math.sin(leaf.sway), 2 * dt);
+  leaf.rot = moveToward(leaf.rot, Math.round(leaf.rot / Math.PI) * Math.PI + 0.35 * Math.sin(leaf.sway), 2 * dt);
   leaf.y = Math.min(leaf.y, ground - 0.16 * leaf.size);
   if (Math.abs(gust) > 120 && random() < 1.6 * dt)
-    Object.assign(leaf, { lying: false, vx: 1.2 * gust, vy: -between(random, 40, 110), spin: between(random, -6, 6) });
+    Object.assign(leaf, {
+      lying: false,
+      vx: 1.2 * gust,
+      vy: -randomBetween(random, 40, 110),
+      spin: randomBetween(random, -6, 6),
+    });
   else if (leaf.rest < 0) leaf.alpha -= dt / 1.4;
 }
 
@@ -124,16 +129,21 @@ function lie(leaf: Leaf, { random, ground, gust }: AutumnAir, dt: number): void 
 export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
   const { random, ground, width, height } = air;
   let landed = 0;
-  keep(leaves, (leaf) => {
+  keepMatching(leaves, (leaf) => {
     if (leaf.lying) {
       lie(leaf, air, dt);
       return leaf.alpha > 0;
     }
     fly(leaf, air, dt);
     // The leaf must be going down: one that was just blown up is still near the ground.
-    if (!air.splash && leaf.vy > 0 && leaf.y >= ground - 0.28 * leaf.size && overGround(air, leaf.x)) {
-      const rest = between(random, 5, 11);
-      Object.assign(leaf, { lying: true, rest, rest0: rest, y: ground - leaf.size * between(random, 0.18, 0.34) });
+    if (!air.splash && leaf.vy > 0 && leaf.y >= ground - 0.28 * leaf.size && isOverGround(air, leaf.x)) {
+      const rest = randomBetween(random, 5, 11);
+      Object.assign(leaf, {
+        lying: true,
+        rest,
+        rest0: rest,
+        y: ground - leaf.size * randomBetween(random, 0.18, 0.34),
+      });
       landed++;
     }
     return leaf.y <= height + 50 && leaf.x >= -90 && leaf.x <= width + 90;
@@ -142,20 +152,20 @@ export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
 }
 
 /** Blows away the leaves near a pointer-down. Returns whether there were any. */
-export function kickLeaves(leaves: Leaf[], { random }: Air, x: number, y: number): boolean {
+export function blowLeavesAway(leaves: Leaf[], { random }: Air, x: number, y: number): boolean {
   const near = leaves.filter((leaf) => Math.hypot(leaf.x - x, leaf.y - y) < REACH);
   for (const leaf of near) {
     const distance = Math.hypot(leaf.x - x, leaf.y - y) || 1;
     const force = (REACH - distance) / REACH;
     // A lying leaf still has the speed at which it landed.
     if (leaf.lying) Object.assign(leaf, { lying: false, alpha: 1, vy: 0 });
-    leaf.vx += (300 * force * (leaf.x - x)) / distance + between(random, -40, 40);
+    leaf.vx += (300 * force * (leaf.x - x)) / distance + randomBetween(random, -40, 40);
     leaf.vy += (160 * force * (leaf.y - y)) / distance - 170 * force;
-    leaf.spin += force * between(random, -9, 9);
+    leaf.spin += force * randomBetween(random, -9, 9);
     leaf.flipRate *= 1.6;
   }
   return near.length > 0;
 }
 
 /** Whether the leaf needs new frames: it is in the air, has just landed or is fading. */
-export const leafMoving = ({ lying, rest, rest0 }: Leaf): boolean => !lying || rest < 0 || rest0 - rest < 1.2;
+export const isLeafMoving = ({ lying, rest, rest0 }: Leaf): boolean => !lying || rest < 0 || rest0 - rest < 1.2;

@@ -1,7 +1,7 @@
 /** A storm's lightning: when it strikes, the forked bolt, and the double flash. */
-import { stormy, type Air } from '../sky/air';
-import { line, rgba, WHITE, type Pen } from '../stage/brush';
-import { between, type Random } from '../stage/chance';
+import { isStormy, type Air } from '../sky/air';
+import { addLine, rgba, WHITE, type CanvasContext } from '../stage/canvas';
+import { randomBetween, type Random } from '../stage/random';
 
 type Point = readonly [x: number, y: number];
 
@@ -23,53 +23,53 @@ const SHOWN_MS = 750;
  * A zigzag line: every round splits each piece in the middle and moves that point sideways, less than in the round
  * before.
  */
-function jagged(random: Random, from: Point, to: Point, swing: number, rounds: number): Point[] {
+function createZigzag(random: Random, from: Point, to: Point, swing: number, rounds: number): Point[] {
   if (rounds === 0) return [from, to];
   const middle: Point = [
-    (from[0] + to[0]) / 2 + between(random, -1, 1) * swing,
-    (from[1] + to[1]) / 2 + between(random, -0.25, 0.25) * swing,
+    (from[0] + to[0]) / 2 + randomBetween(random, -1, 1) * swing,
+    (from[1] + to[1]) / 2 + randomBetween(random, -0.25, 0.25) * swing,
   ];
-  const half = (start: Point, end: Point): Point[] => jagged(random, start, end, swing / 1.9, rounds - 1);
+  const half = (start: Point, end: Point): Point[] => createZigzag(random, start, end, swing / 1.9, rounds - 1);
   return [...half(from, middle), ...half(middle, to).slice(1)];
 }
 
-export function newBolt({ random, width, height, sky }: Air, now: number): Bolt {
-  const any = (low: number, high: number): number => between(random, low, high);
+export function createBolt({ random, width, height, sky }: Air, now: number): Bolt {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   const from: Point = [any(0.15, 0.85) * width, any(-10, Math.max(20, 0.35 * sky))];
   const to: Point = [from[0] + any(-0.22, 0.22) * width, any(0.4, 0.78) * height];
-  const main = jagged(random, from, to, Math.max(60, 0.12 * height), 7);
+  const main = createZigzag(random, from, to, Math.max(60, 0.12 * height), 7);
   const branches = main
     .slice(2, -6)
     .filter(() => random() < 0.08)
-    .map(([x, y]) => jagged(random, [x, y], [x + any(-0.18, 0.18) * width, y + any(0.08, 0.22) * height], 40, 5));
+    .map(([x, y]) => createZigzag(random, [x, y], [x + any(-0.18, 0.18) * width, y + any(0.08, 0.22) * height], 40, 5));
   return { t0: now, main, branches };
 }
 
 /** Returns whether lightning has struck in this step. */
 export function stepLightning(lightning: Lightning, air: Air, now: number): boolean {
   if (lightning.bolt && now - lightning.bolt.t0 > SHOWN_MS) lightning.bolt = null;
-  if (!stormy(air) || !air.weatherOn || air.splash) lightning.next = 0;
-  else if (!lightning.next) lightning.next = now + between(air.random, 1500, 4000);
+  if (!isStormy(air) || !air.weatherOn || air.splash) lightning.next = 0;
+  else if (!lightning.next) lightning.next = now + randomBetween(air.random, 1500, 4000);
   else if (now >= lightning.next) {
-    lightning.bolt = newBolt(air, now);
-    lightning.next = now + between(air.random, 4500, 12_000) / Math.sqrt(air.pw);
+    lightning.bolt = createBolt(air, now);
+    lightning.next = now + randomBetween(air.random, 4500, 12_000) / Math.sqrt(air.animationFactor);
     return true;
   }
   return false;
 }
 
-export function flashLevel(bolt: Bolt | null, now: number): number {
+export function getFlashBrightness(bolt: Bolt | null, now: number): number {
   if (!bolt) return 0;
   const age = (now - bolt.t0) / 1000;
   if (age < 0.12) return age < 0.07 ? 1 : 0.25;
   return Math.max(0, 0.8 - 1.6 * Math.max(0, age - 0.2));
 }
 
-export function drawBolt(pen: Pen, { main, branches }: Bolt, level: number): void {
+export function drawBolt(pen: CanvasContext, { main, branches }: Bolt, level: number): void {
   if (level < 0.04) return;
   const stroke = (channels: Point[][], width: number, rgb: string, alpha: number): void => {
     pen.beginPath();
-    for (const channel of channels) line(pen, ...channel.flat());
+    for (const channel of channels) addLine(pen, ...channel.flat());
     pen.lineWidth = width;
     pen.strokeStyle = rgba(rgb, alpha * level);
     pen.stroke();

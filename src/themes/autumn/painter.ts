@@ -1,21 +1,29 @@
 /** Draws the autumn theme: the sky behind the page, and leaves, rain and sunbeams in front of it. */
 import type { Mood } from '../mood/moods';
-import type { Strengths } from '../mood/strengths';
-import { earliest, stormy } from '../sky/air';
-import { rgba } from '../stage/brush';
-import type { Hours } from '../sky/daytime';
-import { blow, type Gusts } from '../sky/gusts';
-import { Weather } from '../sky/weather';
-import { between } from '../stage/chance';
-import { clock } from '../stage/clock';
-import type { Cue, MoodPainter, Stage } from '../stage/painter';
+import type { AutumnWeather } from '../mood/autumn-weather';
+import { findEarliestMoment, isStormy } from '../sky/air';
+import { rgba } from '../stage/canvas';
+import type { ThemeClock } from '../sky/daytime';
+import { stepWind, type Gusts } from '../sky/gusts';
+import { SeasonSky } from '../sky/season-sky';
+import { randomBetween } from '../stage/random';
+import { browserClock } from '../stage/clock';
+import type { MoodState, MoodPainter, Stage } from '../stage/painter';
 import { drawLeaves } from './leaf-pictures';
-import { addLeaves, type AutumnAir, kickLeaves, leafFall, leafMoving, stepLeaves, type Leaf } from './leaves';
-import { flashLevel, newBolt, stepLightning, type Lightning } from './lightning';
+import {
+  addLeaves,
+  type AutumnAir,
+  blowLeavesAway,
+  addFallingLeaves,
+  isLeafMoving,
+  stepLeaves,
+  type Leaf,
+} from './leaves';
+import { getFlashBrightness, createBolt, stepLightning, type Lightning } from './lightning';
 import { drawDroplets, drawRain, stepRain, type Rain } from './rain';
-import { AUTUMN, frameRate, skyRate, temper } from './season';
+import { AUTUMN_DEFINITION, getFrameRate, getSkyFrameRate, getGustKind } from './season';
 import { drawSky } from './sky';
-import { drawBeams, makeMotes, type Mote, stepMotes } from './sun';
+import { drawBeams, createMotes, type Mote, stepMotes } from './sun';
 
 type Box = [x: number, y: number, width: number, height: number];
 
@@ -25,7 +33,7 @@ function boxAround({ x, y, size }: Leaf): Box {
 }
 
 export class AutumnPainter implements MoodPainter {
-  private readonly weather: Weather<Strengths>;
+  private readonly weather: SeasonSky<AutumnWeather>;
   private readonly air: AutumnAir;
   private readonly falling: Leaf[] = [];
   /** The moment at which the next leaves fall; 0 when none is set. */
@@ -40,25 +48,25 @@ export class AutumnPainter implements MoodPainter {
 
   constructor(
     stage: Stage,
-    private readonly cue: Cue<{ leaves: boolean; weather: boolean; sens: string }>,
-    private readonly hours: Hours,
+    private readonly moodState: MoodState<{ leaves: boolean; weather: boolean; sens: string }>,
+    private readonly hours: ThemeClock,
   ) {
-    this.weather = new Weather(AUTUMN, stage, cue, hours);
+    this.weather = new SeasonSky(AUTUMN_DEFINITION, stage, moodState, hours);
     this.air = Object.assign(this.weather.air, { goldPreview: false });
-    this.motes = makeMotes(this.air.random);
+    this.motes = createMotes(this.air.random);
   }
 
   step(dt: number, now: number): void {
     const { air, falling, stats } = this;
     this.weather.look(now);
     this.weather.step(dt);
-    if (blow(this.gusts, air, temper(air), now) && !air.splash) {
-      const torn = stormy(air) ? between(air.random, 3, 6) : between(air.random, 2, 4);
-      addLeaves(falling, air, Math.round(torn * Math.sqrt(air.pw)));
+    if (stepWind(this.gusts, air, getGustKind(air), now) && !air.splash) {
+      const torn = isStormy(air) ? randomBetween(air.random, 3, 6) : randomBetween(air.random, 2, 4);
+      addLeaves(falling, air, Math.round(torn * Math.sqrt(air.animationFactor)));
     }
     if (stepLightning(this.lightning, air, now)) stats.bolts++;
     stats.landed += stepLeaves(falling, air, dt);
-    this.nextLeaf = leafFall(falling, air, this.nextLeaf, now);
+    this.nextLeaf = addFallingLeaves(falling, air, this.nextLeaf, now);
     stepRain(this.rain, air, dt);
     stepMotes(this.motes, air, dt);
     stats.frames++;
@@ -68,22 +76,22 @@ export class AutumnPainter implements MoodPainter {
     const { air, weather, rain, motes } = this;
     const { day } = this.hours;
     const { bolt } = this.lightning;
-    const often = bolt || weather.hurried ? 60 : skyRate(air, day.night);
+    const often = bolt || weather.hurried ? 60 : getSkyFrameRate(air, day.night);
     weather.drawSky(now, often, (pen) => drawSky(pen, weather, day, { motes, bolt }, now));
     weather.drawFar(rain.far.length > 0, (pen) => drawRain(pen, rain.far, air.wind, weather.colours));
-    this.drawFront(now, flashLevel(bolt, now));
+    this.drawFront(now, getFlashBrightness(bolt, now));
   }
 
   rate(): number {
     const { falling, lightning, rain } = this;
     const onScreen = { leaves: falling, bolt: lightning.bolt !== null, droplets: rain.droplets.length > 0 };
     // While clouds come up there is nothing to draw yet, but the loop must go on.
-    return frameRate(this.air, this.hours.day.night, onScreen) || (this.weather.settled ? 0 : 10);
+    return getFrameRate(this.air, this.hours.day.night, onScreen) || (this.weather.settled ? 0 : 10);
   }
 
   /** Even without leaves the loop runs now and then, to notice that evening comes. */
   nextEvent(): number | null {
-    return this.air.fallOn ? earliest(this.nextLeaf, this.gusts.next) : Infinity;
+    return this.air.fallOn ? findEarliestMoment(this.nextLeaf, this.gusts.next) : Infinity;
   }
 
   resize(): void {
@@ -91,12 +99,12 @@ export class AutumnPainter implements MoodPainter {
   }
 
   apply(): void {
-    this.weather.apply(this.cue.cfg().leaves);
+    this.weather.apply(this.moodState.cfg().leaves);
   }
 
   show(): void {
     this.weather.show();
-    this.air.goldPreview &&= this.cue.mood === 'gold';
+    this.air.goldPreview &&= this.moodState.mood === 'gold';
   }
 
   preview(mood: Mood, snap: boolean): void {
@@ -117,7 +125,7 @@ export class AutumnPainter implements MoodPainter {
   }
 
   pointer(x: number, y: number): boolean {
-    const kicked = kickLeaves(this.falling, this.air, x, y);
+    const kicked = blowLeavesAway(this.falling, this.air, x, y);
     if (kicked) this.stats.kicks++;
     return kicked;
   }
@@ -125,7 +133,7 @@ export class AutumnPainter implements MoodPainter {
   splash(): void {
     this.weather.beginSplash();
     addLeaves(this.falling, this.air, 4, true);
-    this.nextLeaf = clock.now() + 900;
+    this.nextLeaf = browserClock.now() + 900;
   }
 
   splashEnd(): void {
@@ -166,7 +174,7 @@ export class AutumnPainter implements MoodPainter {
   }
 
   strike(): void {
-    this.lightning.bolt = newBolt(this.air, clock.now());
+    this.lightning.bolt = createBolt(this.air, browserClock.now());
     this.stats.bolts++;
   }
 
@@ -181,7 +189,7 @@ export class AutumnPainter implements MoodPainter {
     const beams = air.splash ? 0 : air.cur.sun * (1 - day.night) * (1 - 0.5 * day.dusk);
     const onlyLeaves = beams <= 0.05 && !flash && rain.near.length + rain.droplets.length === 0;
     if (weather.frontIsStale || !leafBoxes) front.clear();
-    else if (onlyLeaves && leafBoxes.length === falling.length && !falling.some(leafMoving)) return;
+    else if (onlyLeaves && leafBoxes.length === falling.length && !falling.some(isLeafMoving)) return;
     else for (const box of leafBoxes) front.ctx.clearRect(...box);
     weather.frontIsStale = false;
     this.leafBoxes = onlyLeaves ? falling.map(boxAround) : null;
@@ -191,7 +199,7 @@ export class AutumnPainter implements MoodPainter {
     drawDroplets(front.ctx, rain.droplets, colours);
     drawLeaves(front.ctx, falling, air.splash ? 1 : 0.96);
     if (!flash) return;
-    front.ctx.fillStyle = rgba('236, 232, 255', Math.min(0.32, 0.16 * flash * air.pw));
+    front.ctx.fillStyle = rgba('236, 232, 255', Math.min(0.32, 0.16 * flash * air.animationFactor));
     front.ctx.fillRect(0, 0, air.width, air.height);
   }
 }

@@ -1,9 +1,9 @@
 /** Rain at two distances: behind the panes of the page, and in front of them, where it splashes on the tab bar. */
-import type { Strengths } from '../mood/strengths';
-import { keep, type Air } from '../sky/air';
-import { dot, rgba, type Pen } from '../stage/brush';
-import { between, type Range } from '../stage/chance';
-import type { Colours } from '../sky/colours';
+import type { AutumnWeather } from '../mood/autumn-weather';
+import { keepMatching, type Air } from '../sky/air';
+import { addDisc, rgba, type CanvasContext } from '../stage/canvas';
+import { randomBetween, type NumberRange } from '../stage/random';
+import type { SkyColours } from '../sky/colours';
 
 /** `x` and `y` are the lower end of the streak. */
 export interface Drop {
@@ -29,8 +29,8 @@ export interface Rain {
 }
 
 interface Depth {
-  length: Range;
-  speed: Range;
+  length: NumberRange;
+  speed: NumberRange;
   /** The share of the wind's speed with which the rain moves sideways. */
   carried: number;
 }
@@ -42,8 +42,8 @@ const GRAVITY = 900;
 
 function start({ random, width, height }: Air, anywhere = false): Pick<Drop, 'x' | 'y'> {
   return {
-    x: between(random, -0.15, 1.15) * width,
-    y: anywhere ? between(random, -40, height) : between(random, -60, -10),
+    x: randomBetween(random, -0.15, 1.15) * width,
+    y: anywhere ? randomBetween(random, -40, height) : randomBetween(random, -60, -10),
   };
 }
 
@@ -54,7 +54,7 @@ function start({ random, width, height }: Air, anywhere = false): Pick<Drop, 'x'
 function fill(drops: Drop[], air: Air, { length, speed }: Depth, wanted: number, anywhere: number): void {
   while (drops.length < wanted) {
     const place = start(air, drops.length < anywhere);
-    drops.push({ ...place, length: between(air.random, ...length), speed: between(air.random, ...speed) });
+    drops.push({ ...place, length: randomBetween(air.random, ...length), speed: randomBetween(air.random, ...speed) });
   }
 }
 
@@ -63,7 +63,7 @@ function fill(drops: Drop[], air: Air, { length, speed }: Depth, wanted: number,
  * rain stops gradually.
  */
 function fall(drops: Drop[], air: Air, depth: Depth, wanted: number, dt: number, ends: (drop: Drop) => boolean): void {
-  keep(drops, (drop, at) => {
+  keepMatching(drops, (drop, at) => {
     drop.y += drop.speed * dt;
     drop.x += depth.carried * air.wind * dt;
     if (!ends(drop)) return true;
@@ -73,7 +73,7 @@ function fall(drops: Drop[], air: Air, depth: Depth, wanted: number, dt: number,
 }
 
 function splashAt(droplets: Droplet[], { random, ground }: Air, x: number): void {
-  const any = (low: number, high: number): number => between(random, low, high);
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   for (let made = 0; made < 2; made++)
     droplets.push({
       x,
@@ -86,15 +86,15 @@ function splashAt(droplets: Droplet[], { random, ground }: Air, x: number): void
   droplets.splice(0, droplets.length - MOST_DROPLETS);
 }
 
-export function stepRain({ far, near, droplets }: Rain, air: Air<Strengths>, dt: number): void {
+export function stepRain({ far, near, droplets }: Rain, air: Air<AutumnWeather>, dt: number): void {
   const { splash, height } = air;
-  const amount = air.cur.rain * air.pw;
+  const amount = air.cur.rain * air.animationFactor;
   const wantedFar = splash ? 0 : Math.round(110 * amount);
   const wantedNear = Math.round((splash ? 70 : 24) * amount);
   fill(far, air, FAR, wantedFar, 0.6 * wantedFar);
   fill(near, air, NEAR, wantedNear, splash ? wantedNear : 0);
   // Existing droplets are moved before new ones are added, or a long step would end the new ones before they are drawn.
-  keep(droplets, (droplet) => {
+  keepMatching(droplets, (droplet) => {
     droplet.vy += GRAVITY * dt;
     droplet.x += droplet.vx * dt;
     droplet.y += droplet.vy * dt;
@@ -109,7 +109,13 @@ export function stepRain({ far, near, droplets }: Rain, air: Air<Strengths>, dt:
 }
 
 /** Draws every second streak thin and the others thick, with one stroke for each of the two. */
-export function drawRain(pen: Pen, drops: readonly Drop[], wind: number, { light, fall }: Colours, boost = 1): void {
+export function drawRain(
+  pen: CanvasContext,
+  drops: readonly Drop[],
+  wind: number,
+  { light, fall }: SkyColours,
+  boost = 1,
+): void {
   for (const thick of [0, 1]) {
     pen.beginPath();
     for (const [at, { x, y, length, speed }] of drops.entries()) {
@@ -123,9 +129,9 @@ export function drawRain(pen: Pen, drops: readonly Drop[], wind: number, { light
   }
 }
 
-export function drawDroplets(pen: Pen, droplets: readonly Droplet[], { light, fall }: Colours): void {
+export function drawDroplets(pen: CanvasContext, droplets: readonly Droplet[], { light, fall }: SkyColours): void {
   pen.beginPath();
-  for (const { x, y, radius } of droplets) dot(pen, x, y, radius);
+  for (const { x, y, radius } of droplets) addDisc(pen, x, y, radius);
   pen.fillStyle = rgba(fall, light ? 0.7 : 0.6);
   pen.fill();
 }

@@ -1,12 +1,12 @@
 /** The settings of the autumn theme for the shared sky: its colours and clouds, its wind and its frame rates. */
-import { target, type Strengths } from '../mood/strengths';
-import { stormy, type Air } from '../sky/air';
-import type { Temper } from '../sky/gusts';
-import { skyFrameRate } from '../sky/frame-rate';
-import type { Season } from '../sky/weather';
-import { leafMoving, type Leaf } from './leaves';
+import { target, type AutumnWeather } from '../mood/autumn-weather';
+import { isStormy, type Air } from '../sky/air';
+import type { GustKind } from '../sky/gusts';
+import { chooseFrameRate } from '../sky/frame-rate';
+import type { SeasonDefinition } from '../sky/season-sky';
+import { isLeafMoving, type Leaf } from './leaves';
 
-export const AUTUMN: Season<Strengths> = {
+export const AUTUMN_DEFINITION: SeasonDefinition<AutumnWeather> = {
   skin: 'autumn',
   surfaces: { back: 'fx-back', far: 'fx-rain', front: 'fx-front', sharpest: 1.25 },
   target,
@@ -24,9 +24,9 @@ export const AUTUMN: Season<Strengths> = {
 };
 
 /** The gusts that fit the current weather. */
-export function temper(air: Air<Strengths>): Temper {
-  const pause = stormy(air) ? ([6, 13] as const) : air.cur.rain > 0.3 ? ([14, 26] as const) : ([24, 55] as const);
-  return { lasts: [2.8, 4.5], peak: stormy(air) ? [160, 300] : [90, 190], pause, swell: 1.2, ebb: 1.5 };
+export function getGustKind(air: Air<AutumnWeather>): GustKind {
+  const pause = isStormy(air) ? ([6, 13] as const) : air.cur.rain > 0.3 ? ([14, 26] as const) : ([24, 55] as const);
+  return { lasts: [2.8, 4.5], peak: isStormy(air) ? [160, 300] : [90, 190], pause, swell: 1.2, ebb: 1.5 };
 }
 
 interface OnScreen {
@@ -35,21 +35,21 @@ interface OnScreen {
   droplets: boolean;
 }
 
-export function frameRate(air: Air<Strengths>, night: number, { leaves, bolt, droplets }: OnScreen): number {
+export function getFrameRate(air: Air<AutumnWeather>, night: number, { leaves, bolt, droplets }: OnScreen): number {
   const { storm, rain, sun, cloud } = air.cur;
-  return skyFrameRate(air, night, [
+  return chooseFrameRate(air, night, [
     [air.splash, 60],
     [bolt, 45, 60],
     [storm > 0.03, 30, 50],
     [rain > 0.5, 24, 50],
     [rain > 0.03 || droplets, 24, 45],
-    [leaves.some(leafMoving), 30, 50],
+    [leaves.some(isLeafMoving), 30, 50],
     [sun > 0.03, night > 0.6 ? 6 : 15],
     [cloud > 0.03, 10],
     [leaves.length > 0, 2],
   ]);
 }
 
-export function skyRate({ cur }: Air, night: number): number {
+export function getSkyFrameRate({ cur }: Air, night: number): number {
   return cur.sun > 0.03 && night < 0.6 ? 15 : cur.cloud > 0.03 ? 12 : 6;
 }

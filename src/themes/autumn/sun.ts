@@ -1,20 +1,20 @@
 /** The autumn sun: its glow, slowly turning rays, dust in the light, and beams across the page's panes. */
 import type { Air } from '../sky/air';
 import {
-  disc,
-  glow,
-  line,
-  picture,
-  placed,
+  fillDisc,
+  fillGlow,
+  addLine,
+  createPicture,
+  drawAt,
   rgba,
-  shining,
-  stamp,
-  stopped,
-  type Pen,
-  type Picture,
-} from '../stage/brush';
-import { between, TURN, type Random } from '../stage/chance';
-import { inSight } from '../sky/outlines';
+  drawAsLight,
+  drawCentred,
+  addColourStops,
+  type CanvasContext,
+  type CanvasPicture,
+} from '../stage/canvas';
+import { randomBetween, FULL_TURN, type Random } from '../stage/random';
+import { limitToFreeSky } from '../sky/page-outlines';
 import { createSurface, type Surface } from '../stage/surfaces';
 
 /** `x` and `y` are shares of the window's size. */
@@ -39,14 +39,14 @@ const BEAMS = [
   [1.85, 0.03],
 ] as const;
 
-export function makeMotes(random: Random): Mote[] {
+export function createMotes(random: Random): Mote[] {
   return Array.from({ length: 26 }, () => ({
     x: random(),
     y: random(),
-    radius: between(random, 0.8, 2.2),
-    speed: between(random, 4, 12),
-    phase: between(random, 0, TURN),
-    rate: between(random, 0.6, 1.6),
+    radius: randomBetween(random, 0.8, 2.2),
+    speed: randomBetween(random, 4, 12),
+    phase: randomBetween(random, 0, FULL_TURN),
+    rate: randomBetween(random, 0.6, 1.6),
   }));
 }
 
@@ -62,39 +62,53 @@ export function stepMotes(motes: Mote[], { random, height }: Air, dt: number): v
  * A thin triangle of light from the origin. It is painted in several layers, each narrower than the one before, so that
  * its edges are soft.
  */
-function wedge(pen: Pen, angle: number, half: number, length: number, coats: number): void {
+function wedge(pen: CanvasContext, angle: number, half: number, length: number, coats: number): void {
   const corner = (aside: number): number[] => [length * Math.cos(angle + aside), length * Math.sin(angle + aside)];
   pen.globalAlpha = 1 / coats;
   for (let coat = 0; coat < coats; coat++) {
     const spread = (2 * half * (coat + 0.5)) / coats;
     pen.beginPath();
-    line(pen, 0, 0, ...corner(-spread), ...corner(spread));
+    addLine(pen, 0, 0, ...corner(-spread), ...corner(spread));
     pen.fill();
   }
 }
 
-function rayFan(random: Random): Picture {
-  return picture(640, 640, (pen) => {
+function rayFan(random: Random): CanvasPicture {
+  return createPicture(640, 640, (pen) => {
     pen.translate(320, 320);
     for (let ray = 0; ray < 16; ray++) {
-      const length = between(random, 0.72, 1) * 320;
-      pen.fillStyle = stopped(pen.createRadialGradient(0, 0, 30, 0, 0, length), [
+      const length = randomBetween(random, 0.72, 1) * 320;
+      pen.fillStyle = addColourStops(pen.createRadialGradient(0, 0, 30, 0, 0, length), [
         [0, '255, 214, 140', 0.55],
         [1, '255, 190, 110', 0],
       ]);
-      wedge(pen, (ray / 16) * TURN + between(random, -0.08, 0.08), between(random, 0.035, 0.085), length, 10);
+      wedge(
+        pen,
+        (ray / 16) * FULL_TURN + randomBetween(random, -0.08, 0.08),
+        randomBetween(random, 0.035, 0.085),
+        length,
+        10,
+      );
     }
   });
 }
 
-let fan: Picture | undefined;
+let fan: CanvasPicture | undefined;
 let draft: Surface | undefined;
 
 /**
  * The glow and the rays cover the window three times over. They are soft, so they are painted small and enlarged, which
  * is faster.
  */
-function drawLight(pen: Pen, air: Air, x: number, y: number, light: boolean, k: number, seconds: number): void {
+function drawLight(
+  pen: CanvasContext,
+  air: Air,
+  x: number,
+  y: number,
+  light: boolean,
+  k: number,
+  seconds: number,
+): void {
   const reach = 0.75 * Math.max(air.width, 520);
   const scale = Math.min(1, DRAFT_REACH / reach);
   const [across, down] = [Math.ceil(scale * air.width), Math.ceil(scale * Math.min(air.height, y + reach))];
@@ -102,26 +116,33 @@ function drawLight(pen: Pen, air: Air, x: number, y: number, light: boolean, k: 
   const small = draft.ctx;
   const rays = (fan ??= rayFan(air.random));
   const paint = (): void => {
-    glow(small, 0, 0, 4, 0.9 * reach, [
+    fillGlow(small, 0, 0, 4, 0.9 * reach, [
       [0, '255, 214, 130', (light ? 0.55 : 0.42) * k],
       [0.25, '255, 170, 80', 0.16 * k],
       [1, '255, 150, 60', 0],
     ]);
-    shining(small, light, () => {
-      placed(small, 0, 0, 0.035 * seconds, () => stamp(small, rays, 2 * reach, 0.55 * k));
-      placed(small, 0, 0, -0.035 * seconds, () => stamp(small, rays, 1.4 * reach, 0.275 * k));
+    drawAsLight(small, light, () => {
+      drawAt(small, 0, 0, 0.035 * seconds, () => drawCentred(small, rays, 2 * reach, 0.55 * k));
+      drawAt(small, 0, 0, -0.035 * seconds, () => drawCentred(small, rays, 1.4 * reach, 0.275 * k));
     });
   };
   draft.clear();
-  placed(small, scale * x, scale * y, 0, paint, scale, scale);
+  drawAt(small, scale * x, scale * y, 0, paint, scale, scale);
   pen.drawImage(draft.canvas, 0, 0, across / scale, down / scale);
 }
 
-export function drawSun(pen: Pen, air: Air, motes: readonly Mote[], light: boolean, k: number, seconds: number): void {
+export function drawSun(
+  pen: CanvasContext,
+  air: Air,
+  motes: readonly Mote[],
+  light: boolean,
+  k: number,
+  seconds: number,
+): void {
   const { width, height } = air;
-  const [x, y] = [inSight(air, ACROSS), Math.min(24, 0.2 * air.sky)];
+  const [x, y] = [limitToFreeSky(air, ACROSS), Math.min(24, 0.2 * air.sky)];
   drawLight(pen, air, x, y, light, k, seconds);
-  glow(pen, x, y, 0, 46, [
+  fillGlow(pen, x, y, 0, 46, [
     [0, '255, 240, 200', 0.9 * k],
     [0.35, '255, 205, 110', 0.6 * k],
     [1, '255, 170, 70', 0],
@@ -130,15 +151,15 @@ export function drawSun(pen: Pen, air: Air, motes: readonly Mote[], light: boole
     const bright = (0.25 + 0.35 * Math.sin(mote.phase)) * k;
     if (bright <= 0.02) continue;
     pen.fillStyle = rgba(light ? '200, 140, 40' : '255, 225, 170', bright);
-    disc(pen, mote.x * width + 8 * Math.sin(0.7 * mote.phase), 0.7 * mote.y * height, mote.radius);
+    fillDisc(pen, mote.x * width + 8 * Math.sin(0.7 * mote.phase), 0.7 * mote.y * height, mote.radius);
   }
 }
 
 /** The picture of a beam that points to the right; every beam is this picture, stretched and turned. */
-function beamPicture(): Picture {
-  return picture(BEAM.length, BEAM.breadth, (pen) => {
+function beamPicture(): CanvasPicture {
+  return createPicture(BEAM.length, BEAM.breadth, (pen) => {
     pen.translate(0, BEAM.breadth / 2);
-    pen.fillStyle = stopped(pen.createLinearGradient(0, 0, BEAM.length, 0), [
+    pen.fillStyle = addColourStops(pen.createLinearGradient(0, 0, BEAM.length, 0), [
       [0, '255, 205, 120', 1],
       [1, '255, 190, 100', 0],
     ]);
@@ -146,13 +167,13 @@ function beamPicture(): Picture {
   });
 }
 
-let beam: Picture | undefined;
+let beam: CanvasPicture | undefined;
 
-export function drawBeams(pen: Pen, air: Air, light: boolean, k: number, seconds: number): void {
-  const { width, height, top, pw } = air;
+export function drawBeams(pen: CanvasContext, air: Air, light: boolean, k: number, seconds: number): void {
+  const { width, height, top, animationFactor: pw } = air;
   const length = 1.1 * Math.hypot(width, height);
   const shaft = (beam ??= beamPicture());
-  shining(pen, light, () => {
+  drawAsLight(pen, light, () => {
     // The light is so faint that unsmoothed pixels aren't visible, and smoothing is slow.
     pen.imageSmoothingEnabled = false;
     for (const [at, [aim, half]] of BEAMS.entries()) {
@@ -160,7 +181,9 @@ export function drawBeams(pen: Pen, air: Air, light: boolean, k: number, seconds
       const bright = (0.55 + 0.45 * Math.sin(0.5 * seconds + 1.7 * at)) * k * Math.min(1.3, pw);
       const breadth = 3 * half * length;
       pen.globalAlpha = (light ? 0.16 : 0.12) * bright;
-      placed(pen, inSight(air, ACROSS), top - 30, angle, () => pen.drawImage(shaft, 0, -breadth / 2, length, breadth));
+      drawAt(pen, limitToFreeSky(air, ACROSS), top - 30, angle, () =>
+        pen.drawImage(shaft, 0, -breadth / 2, length, breadth),
+      );
     }
   });
 }

@@ -20,7 +20,7 @@ function flash(seconds: number): number {
   return phase < 0.07 ? easeOut(phase / 0.07) : 1 - easeOut((phase - 0.07) / 0.25);
 }
 
-export function createAmbient(stage: Stage, figures: HTMLElement, sparks: Sparks) {
+export function createSlowMotion(stage: Stage, figures: HTMLElement, sparks: Sparks) {
   const drift = { far: 0, near: 0 };
   const stats = { frames: 0, pulses: 0 };
   let seconds = 0;
@@ -61,7 +61,7 @@ export function createAmbient(stage: Stage, figures: HTMLElement, sparks: Sparks
 
   const motion = { rate: () => (moves() ? RATE : 0), step, draw, longestStep: 0.25 };
   // With a weak graphics chip nothing of this is animated.
-  const loop = lowGpu ? null : stage.loop(motion, { key: 'ambient', scrollCap: 10 });
+  const loop = lowGpu ? null : stage.loop(motion, { key: 'ambient', maxRateWhileScrolling: 10 });
 
   return { stats, reset, wake: () => loop?.kick(), on: () => loop !== null && moves() && !stage.reduced };
 }

@@ -1,7 +1,7 @@
 /** The standard theme: a bull and a bear show the market's mood, behind the panes and in the corner of the total. */
 import { QZ } from '../../foundation/qz';
 import type { Mood } from '../mood/moods';
-import { createTheme } from '../stage/theme';
+import { createMoodTheme } from '../stage/theme';
 import { art } from './flat-figures';
 import { icon } from './icons';
 import type { BullsPainter } from './painter';
@@ -22,7 +22,7 @@ function cardFigure(mood: Mood): string {
   return path ? `url("${new URL(path, document.baseURI).href}")` : 'none';
 }
 
-const theme = createTheme<{ mood: boolean }, BullsPainter>({
+const theme = createMoodTheme<{ mood: boolean }, BullsPainter>({
   skin: 'standard',
   key: 'bull',
   defaults: { mood: true },
@@ -35,10 +35,10 @@ const theme = createTheme<{ mood: boolean }, BullsPainter>({
     storm: 'Обвал — медведь в ярости',
   },
   toasts: { gold: 'Быки в атаке: портфель {p} за день', storm: 'Медведи давят: портфель {p} за день', ms: 3600 },
-  soft: 0.5,
-  showsMood: (settings) => settings.mood,
-  marks: (settings, mood) => ({ 'data-market': settings.mood ? mood : 'off', '--bb-art': cardFigure(mood) }),
-  painter: { budget: { key: 'bull', scrollCap: 6 }, load: () => import('./painter') },
+  softFactor: 0.5,
+  isMoodShown: (settings) => settings.mood,
+  getRootMarks: (settings, mood) => ({ 'data-market': settings.mood ? mood : 'off', '--bb-art': cardFigure(mood) }),
+  painter: { budget: { key: 'bull', maxRateWhileScrolling: 6 }, load: () => import('./painter') },
 });
 
 export const bull = {

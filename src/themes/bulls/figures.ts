@@ -6,7 +6,7 @@ import type { Stage } from '../stage/painter';
 import { loadPicture } from '../stage/picture';
 import { createSurface, type Surface } from '../stage/surfaces';
 import { type Pose, SPRITES } from './pictures';
-import type { Strengths } from './strengths';
+import type { FigureStrengths } from './strengths';
 
 const BLUE = '47, 128, 255';
 const RED = '255, 77, 94';
@@ -64,7 +64,7 @@ export function createFigures(stage: Stage) {
     return sprite;
   }
 
-  function drawFigure(role: Role, k: Strengths): void {
+  function drawFigure(role: Role, k: FigureStrengths): void {
     const { width, height } = stage;
     const opacity = (k[role.who] * (1 + 0.5 * k.rage) + 0.5 * k.calm) * (stage.light ? 0.34 : 0.3);
     if (opacity < 0.01) return;
@@ -78,7 +78,7 @@ export function createFigures(stage: Stage) {
     ctx.globalAlpha = 1;
   }
 
-  function drawGlow(k: Strengths): void {
+  function drawGlow(k: FigureStrengths): void {
     const { width, height } = stage;
     const strength = Math.abs(k.bull - k.bear) * (0.12 + 0.1 * k.rage) * (stage.light ? 0.6 : 1);
     if (strength <= 0.005) return;
@@ -91,7 +91,7 @@ export function createFigures(stage: Stage) {
   }
 
   /** Returns whether anything was drawn. */
-  function draw(k: Strengths): boolean {
+  function draw(k: FigureStrengths): boolean {
     const signature = [stage.light, ...Object.values(k).map((strength) => Math.round(strength / 0.02))].join();
     if (signature === drawn) return false;
     drawn = signature;

@@ -2,37 +2,37 @@
  * Draws the bull-and-bear theme. After a change of mood frames are drawn until the figures have their new strength;
  * then only the slow movements go on.
  */
-import { arrived, blend } from '../stage/blend';
-import type { Cue, MoodPainter, Stage } from '../stage/painter';
-import { createAmbient } from './ambient';
+import { hasReachedTargets, moveTowardTargets } from '../stage/blend';
+import type { MoodState, MoodPainter, Stage } from '../stage/painter';
+import { createSlowMotion } from './ambient';
 import { createDuel } from './duel';
 import { createFigures } from './figures';
 import { createSparks } from './sparks';
-import { NOBODY, sparkPlan, TARGETS } from './strengths';
+import { NO_FIGURES, planSparks, FIGURE_STRENGTHS } from './strengths';
 
 export interface BullsPainter extends MoodPainter {
   ambient(): { on: boolean; frames: number };
 }
 
-export function paint(stage: Stage, moodState: Cue<{ mood: boolean }>): BullsPainter {
+export function paint(stage: Stage, moodState: MoodState<{ mood: boolean }>): BullsPainter {
   const figures = createFigures(stage);
   const sparks = createSparks(stage);
-  const ambient = createAmbient(stage, figures.canvas, sparks);
-  const current = { ...NOBODY };
-  let targets = NOBODY;
+  const ambient = createSlowMotion(stage, figures.canvas, sparks);
+  const current = { ...NO_FIGURES };
+  let targets = NO_FIGURES;
   let duel: ReturnType<typeof createDuel> | null = null;
   let frames = 0;
 
   function drawMood(): void {
     if (figures.draw(current)) frames++;
-    sparks.update(sparkPlan(targets, moodState.power), current);
+    sparks.update(planSparks(targets, moodState.power), current);
     sparks.layer.classList.toggle('pulse', current.bear > 0.5 && current.rage > 0.5 && !stage.reduced);
   }
 
   return {
     longestStep: 0.1,
-    rate: () => (duel?.moves() ? 60 : arrived(current, targets) ? 0 : moodState.power >= 1.5 ? 30 : 20),
-    step: (dt) => blend(current, targets, dt * (moodState.fast ? 2.4 : 1.2), 0.006),
+    rate: () => (duel?.moves() ? 60 : hasReachedTargets(current, targets) ? 0 : moodState.power >= 1.5 ? 30 : 20),
+    step: (dt) => moveTowardTargets(current, targets, dt * (moodState.fast ? 2.4 : 1.2), 0.006),
     draw(now) {
       const rested = !ambient.on();
       drawMood();
@@ -45,7 +45,7 @@ export function paint(stage: Stage, moodState: Cue<{ mood: boolean }>): BullsPai
       duel?.still();
     },
     show() {
-      targets = moodState.cfg().mood ? TARGETS[moodState.mood] : NOBODY;
+      targets = moodState.cfg().mood ? FIGURE_STRENGTHS[moodState.mood] : NO_FIGURES;
     },
     apply() {
       for (const layer of [figures.canvas, sparks.layer]) layer.classList.toggle('still', stage.reduced);

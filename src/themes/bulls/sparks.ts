@@ -4,10 +4,10 @@
  */
 import { html } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
-import { between } from '../stage/chance';
+import { randomBetween } from '../stage/random';
 import type { Stage } from '../stage/painter';
 import { createSurface } from '../stage/surfaces';
-import type { Direction, SparkPlan, Strengths } from './strengths';
+import type { Direction, SparkPlan, FigureStrengths } from './strengths';
 
 const FIELDS = [
   { depth: 'far', share: 0.6, radius: [1, 1.9], opacity: [0.38, 0.68] },
@@ -44,9 +44,12 @@ export function createSparks(stage: Stage) {
     const [share, some, rest] = COLOURS[direction];
     const { random } = Math;
     for (let n = Math.round(field.share * count); n > 0; n--) {
-      const [x, top] = [between(random, 0, width), between(random, direction === 'calm' ? 0.3 * height : 0, height)];
-      const radius = between(random, field.radius[0], field.radius[1]);
-      const opacity = between(random, field.opacity[0], field.opacity[1]) * (stage.light ? 0.7 : 1);
+      const [x, top] = [
+        randomBetween(random, 0, width),
+        randomBetween(random, direction === 'calm' ? 0.3 * height : 0, height),
+      ];
+      const radius = randomBetween(random, field.radius[0], field.radius[1]);
+      const opacity = randomBetween(random, field.opacity[0], field.opacity[1]) * (stage.light ? 0.7 : 1);
       ctx.fillStyle = `rgb(${random() < share ? some : rest})`;
       for (const y of [top, top + height]) {
         ctx.globalAlpha = opacity;
@@ -69,7 +72,7 @@ export function createSparks(stage: Stage) {
     }, SWAP_MS);
   }
 
-  function update(plan: SparkPlan, k: Strengths): void {
+  function update(plan: SparkPlan, k: FigureStrengths): void {
     if (swapping && !stage.reduced) return;
     const signature = [stage.width, stage.height, stage.light, plan.direction, plan.rage, plan.count].join();
     if (signature !== painted?.signature) {

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { NOBODY, sparkPlan, TARGETS } from './strengths';
+import { NO_FIGURES, planSparks, FIGURE_STRENGTHS } from './strengths';
 
 test.each([
-  [TARGETS.sun, 1, 'up', 18],
-  [TARGETS.gold, 0, 'up', 22],
-  [TARGETS.storm, 1.6, 'down', 90],
-  [TARGETS.clouds, 0.5, 'calm', 7],
-  [NOBODY, 1, 'none', 0],
+  [FIGURE_STRENGTHS.sun, 1, 'up', 18],
+  [FIGURE_STRENGTHS.gold, 0, 'up', 22],
+  [FIGURE_STRENGTHS.storm, 1.6, 'down', 90],
+  [FIGURE_STRENGTHS.clouds, 0.5, 'calm', 7],
+  [NO_FIGURES, 1, 'none', 0],
 ])('sparks of %o at the power %d', (strengths, power, direction, count) => {
-  expect(sparkPlan(strengths, power)).toMatchObject({ direction, count });
+  expect(planSparks(strengths, power)).toMatchObject({ direction, count });
 });

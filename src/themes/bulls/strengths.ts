@@ -2,16 +2,16 @@
 import type { Mood } from '../mood/moods';
 
 /** Each from 0 to 1. */
-export type Strengths = Record<'bull' | 'bear' | 'rage' | 'calm', number>;
+export type FigureStrengths = Record<'bull' | 'bear' | 'rage' | 'calm', number>;
 
-export const NOBODY: Readonly<Strengths> = { bull: 0, bear: 0, rage: 0, calm: 0 };
+export const NO_FIGURES: Readonly<FigureStrengths> = { bull: 0, bear: 0, rage: 0, calm: 0 };
 
-export const TARGETS: Record<Mood, Readonly<Strengths>> = {
-  gold: { ...NOBODY, bull: 1, rage: 1 },
-  sun: { ...NOBODY, bull: 0.7 },
-  clouds: { ...NOBODY, calm: 1 },
-  rain: { ...NOBODY, bear: 0.7 },
-  storm: { ...NOBODY, bear: 1, rage: 1 },
+export const FIGURE_STRENGTHS: Record<Mood, Readonly<FigureStrengths>> = {
+  gold: { ...NO_FIGURES, bull: 1, rage: 1 },
+  sun: { ...NO_FIGURES, bull: 0.7 },
+  clouds: { ...NO_FIGURES, calm: 1 },
+  rain: { ...NO_FIGURES, bear: 0.7 },
+  storm: { ...NO_FIGURES, bear: 1, rage: 1 },
 };
 
 export type Direction = 'up' | 'down' | 'calm' | 'none';
@@ -24,7 +24,7 @@ export interface SparkPlan {
   speed: { far: number; near: number };
 }
 
-export function sparkPlan({ bull, bear, rage, calm }: Readonly<Strengths>, power: number): SparkPlan {
+export function planSparks({ bull, bear, rage, calm }: Readonly<FigureStrengths>, power: number): SparkPlan {
   const direction = calm > 0.5 ? 'calm' : bull + bear === 0 ? 'none' : bull >= bear ? 'up' : 'down';
   const full = direction === 'calm' ? 14 : (bull + bear) * (26 + 30 * rage);
   const haste = 1 + 0.8 * rage;

@@ -1,17 +1,32 @@
 /** The lower part of the card: the asset, the result and the rows. */
-import type { TradeCardData } from '../../forms/trade-card/data';
-import type { TradeCardTexts } from '../../forms/trade-card/words';
+import type { TradeCardData } from '../../forms/trade-card/trade-card-data';
+import type { TradeCardTexts } from '../../forms/trade-card/trade-card-texts';
 import { hexA } from '../../foundation/pictures/colors';
 import type { DrawableImage } from '../../foundation/pictures/decode-image';
-import { apart, box, disc, fade, fill, grad, HERO, oval, PAD, rr, shining, stroke, type Surface, W } from './brush';
-import { type Lettering, widthOf, write } from './lettering';
-import type { Colors } from './look';
+import {
+  withSavedState,
+  fillRectangle,
+  fillDisc,
+  createFadeStops,
+  fillPath,
+  grad,
+  HERO,
+  traceOval,
+  PAD,
+  rr,
+  drawWithGlow,
+  strokePath,
+  type CardContext,
+  W,
+} from './canvas';
+import { type TextStyle, measureText, drawText } from './lettering';
+import type { CardColors } from './look';
 
 /** All that the functions need to draw one card. */
-export interface Face {
+export interface CardContent {
   data: TradeCardData;
   words: TradeCardTexts;
-  th: Colors;
+  th: CardColors;
   /** The colour of a gain or a loss. */
   tone: string;
   metal: string;
@@ -25,26 +40,26 @@ const RIGHT = W - PAD;
 const PANEL_TOP = HERO + 104;
 const RH = 58;
 /** Additional space between the digits: in so bold a font the gaps between thousands would be too narrow. */
-const AIR = 0.6;
+const DIGIT_SPACING = 0.6;
 
-export function cardHeight(rows: number): number {
+export function getCardHeight(rows: number): number {
   return PANEL_TOP + rows * RH + 12 + 36;
 }
 
 /** Draws an asset's logo into the ring, over its initials. If the picture can't be painted, the initials stay. */
-export function coinInto(context: Surface, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
+export function coinInto(context: CardContext, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
   const r = radius + 0.8;
   const { width, height } = picture;
   const scale = (2 * r) / Math.min(width, height);
   const [w, h] = [width * scale, height * scale];
   const paint = (): void => context.drawImage(picture, cx - w / 2, cy - h / 2, w, h);
   try {
-    apart(context, () => {
-      oval(context, cx, cy, r);
+    withSavedState(context, () => {
+      traceOval(context, cx, cy, r);
       context.clip();
       // Painted once as a trial, before the white background hides the initials.
       paint();
-      fill(context, '#fff');
+      fillPath(context, '#fff');
       paint();
     });
   } catch {
@@ -52,15 +67,15 @@ export function coinInto(context: Surface, picture: DrawableImage, cx = CX, cy =
   }
 }
 
-export function ring(context: Surface, { data, words, th, metal, font }: Face): void {
-  const slanted = (stops: ReturnType<typeof fade>): CanvasGradient =>
+export function drawAssetRing(context: CardContext, { data, words, th, metal, font }: CardContent): void {
+  const slanted = (stops: ReturnType<typeof createFadeStops>): CanvasGradient =>
     grad(context, CX - R, CY - R, CX + R, CY + R, stops);
-  shining(context, 'rgba(0,0,0,.4)', 16, () => disc(context, th.card, CX, CY, R + 4));
-  oval(context, CX, CY, R + 3);
-  stroke(context, slanted(fade(metal, metal, [0.5, hexA(metal, 0.35)])), 3);
-  disc(context, slanted(fade(hexA(data.color, 1), hexA(data.color, 0.7))), CX, CY, R);
+  drawWithGlow(context, 'rgba(0,0,0,.4)', 16, () => fillDisc(context, th.card, CX, CY, R + 4));
+  traceOval(context, CX, CY, R + 3);
+  strokePath(context, slanted(createFadeStops(metal, metal, [0.5, hexA(metal, 0.35)])), 3);
+  fillDisc(context, slanted(createFadeStops(hexA(data.color, 1), hexA(data.color, 0.7))), CX, CY, R);
   const size = words.letters.length > 3 ? 20 : 26;
-  write(context, words.letters, CX, CY + 9, {
+  drawText(context, words.letters, CX, CY + 9, {
     family: font,
     weight: 800,
     size,
@@ -71,17 +86,17 @@ export function ring(context: Surface, { data, words, th, metal, font }: Face): 
 }
 
 /** Draws the trade's result. Returns the widths of the figure and of the label under it. */
-function result(context: Surface, { data, words, tone, font }: Face): [figure: number, pill: number] {
-  const look = { family: font, weight: 800, color: tone, fit: 290, spacing: AIR } as const;
+function drawResult(context: CardContext, { data, words, tone, font }: CardContent): [figure: number, pill: number] {
+  const look = { family: font, weight: 800, color: tone, fit: 290, spacing: DIGIT_SPACING } as const;
   const [size, baseline] = data.show.pnl ? [38, CY + 4] : [40, CY + 14];
-  const width = write(context, words.figure, RIGHT, baseline, { ...look, size, align: 'right' });
+  const width = drawText(context, words.figure, RIGHT, baseline, { ...look, size, align: 'right' });
   if (!words.pill) return [width, 0];
-  const small: Lettering = { ...look, size: 19, align: 'center' };
-  const pill = widthOf(context, words.pill, small) + 26;
+  const small: TextStyle = { ...look, size: 19, align: 'center' };
+  const pill = measureText(context, words.pill, small) + 26;
   rr(context, RIGHT - pill, CY + 16, pill, 30, 15);
-  fill(context, hexA(tone, 0.14));
-  stroke(context, hexA(tone, 0.4), 1.2);
-  write(context, words.pill, RIGHT - pill / 2, CY + 38, small);
+  fillPath(context, hexA(tone, 0.14));
+  strokePath(context, hexA(tone, 0.4), 1.2);
+  drawText(context, words.pill, RIGHT - pill / 2, CY + 38, small);
   return [width, pill];
 }
 
@@ -89,19 +104,19 @@ function result(context: Surface, { data, words, tone, font }: Face): [figure: n
  * Draws the result and the asset's names. The result takes the width that it needs; the names are made smaller to fit
  * beside it.
  */
-export function headline(context: Surface, face: Face): void {
+export function drawResultAndNames(context: CardContext, face: CardContent): void {
   const { data, words, th, font, display } = face;
   const left = CX + R + 24;
-  const [figure, pill] = words.res ? result(context, face) : [0, 0];
+  const [figure, pill] = words.res ? drawResult(context, face) : [0, 0];
   const beside = (width: number): number => RIGHT - left - (width && width + 22);
-  write(context, data.ticker, left, CY + (words.under ? 4 : 16), {
+  drawText(context, data.ticker, left, CY + (words.under ? 4 : 16), {
     family: display,
     weight: 800,
     size: 44,
     fit: beside(Math.max(figure, pill)),
     color: th.text,
   });
-  write(context, words.under, left, CY + 38, {
+  drawText(context, words.under, left, CY + 38, {
     family: font,
     weight: 600,
     size: 21,
@@ -110,17 +125,22 @@ export function headline(context: Surface, face: Face): void {
   });
 }
 
-export function panel(context: Surface, { words: { rows }, th, font }: Face): void {
+export function drawRows(context: CardContext, { words: { rows }, th, font }: CardContent): void {
   const width = W - 2 * PAD;
   rr(context, PAD, PANEL_TOP, width, rows.length * RH + 12, 22);
-  fill(context, hexA(th.text, 0.045));
-  stroke(context, hexA(th.text, 0.1), 1.2);
+  fillPath(context, hexA(th.text, 0.045));
+  strokePath(context, hexA(th.text, 0.1), 1.2);
   for (const [i, [label, value]] of rows.entries()) {
     const top = PANEL_TOP + 6 + RH * i;
-    if (i > 0) box(context, hexA(th.text, 0.08), PAD + 22, top, width - 44, 1);
-    const taken = write(context, label, PAD + 24, top + 37, { family: font, weight: 500, size: 21, color: th.muted });
+    if (i > 0) fillRectangle(context, hexA(th.text, 0.08), PAD + 22, top, width - 44, 1);
+    const taken = drawText(context, label, PAD + 24, top + 37, {
+      family: font,
+      weight: 500,
+      size: 21,
+      color: th.muted,
+    });
     const fit = width - taken - 70;
-    const look = { family: font, weight: 700, size: 24, fit, color: th.text, spacing: AIR } as const;
-    write(context, value, RIGHT - 24, top + 37, { ...look, align: 'right' });
+    const look = { family: font, weight: 700, size: 24, fit, color: th.text, spacing: DIGIT_SPACING } as const;
+    drawText(context, value, RIGHT - 24, top + 37, { ...look, align: 'right' });
   }
 }

@@ -1,9 +1,9 @@
 /** Texts on the card: each gets a smaller font until it fits its place. */
-import { apart, type Surface } from './brush';
+import { withSavedState, type CardContext } from './canvas';
 
 const SMALLEST = 8;
 
-export interface Lettering {
+export interface TextStyle {
   family: string;
   weight: number | 'italic 700';
   size: number;
@@ -16,13 +16,13 @@ export interface Lettering {
   spacing?: number;
 }
 
-export function spacing(context: Surface, pixels: number): void {
+export function spacing(context: CardContext, pixels: number): void {
   if ('letterSpacing' in context) context.letterSpacing = `${pixels}px`;
 }
 
 /** Sets the largest font size, up to `size`, in which the text fits, and returns it. */
 export function fitFont(
-  context: Surface,
+  context: CardContext,
   text: string,
   weight: number | string,
   size: number,
@@ -38,9 +38,9 @@ export function fitFont(
 }
 
 /** Returns the text's width. `then` is called while the font is still set, so that it can write the text. */
-export function widthOf(context: Surface, text: string, look: Lettering, then?: () => void): number {
+export function measureText(context: CardContext, text: string, look: TextStyle, then?: () => void): number {
   let width = 0;
-  apart(context, () => {
+  withSavedState(context, () => {
     spacing(context, look.spacing ?? 0);
     fitFont(context, text, look.weight, look.size, look.fit ?? Infinity, look.family);
     width = Math.min(context.measureText(text).width, look.fit ?? Infinity);
@@ -50,8 +50,8 @@ export function widthOf(context: Surface, text: string, look: Lettering, then?: 
 }
 
 /** Writes the text and returns its width. A text that doesn't fit even at the smallest size is squeezed. */
-export function write(context: Surface, text: string, x: number, y: number, look: Lettering): number {
-  return widthOf(context, text, look, () => {
+export function drawText(context: CardContext, text: string, x: number, y: number, look: TextStyle): number {
+  return measureText(context, text, look, () => {
     context.fillStyle = look.color;
     context.textAlign = look.align ?? 'left';
     context.textBaseline = look.middle ? 'middle' : 'alphabetic';

@@ -14,7 +14,7 @@ interface CardLook {
 /** The themes that have a card of their own; spring and summer use another theme's. */
 export type CardSkin = Exclude<SkinId, 'spring' | 'summer'>;
 
-export const LOOKS: Readonly<Record<CardSkin, CardLook>> = {
+export const CARD_LOOKS: Readonly<Record<CardSkin, CardLook>> = {
   spb: { metal: '#E6C77E', display: 'prata', pictures: ['img/spb3d/neva-day.webp', 'img/spb3d/neva-day.webp'] },
   football: { metal: '#D9E3F2', pictures: ['img/fb3d/stadium-night.webp', 'img/fb3d/stadium-night.webp'] },
   autumn: { metal: '#F2A93B' },
@@ -25,18 +25,18 @@ export const LOOKS: Readonly<Record<CardSkin, CardLook>> = {
 
 export function skin(): CardSkin {
   const { id } = skinShown();
-  return Object.hasOwn(LOOKS, id) ? (id as CardSkin) : 'standard';
+  return Object.hasOwn(CARD_LOOKS, id) ? (id as CardSkin) : 'standard';
 }
 
 export function sceneSrc(of: CardSkin, good: boolean): string | null {
-  return LOOKS[of].pictures?.[good ? 0 : 1] ?? null;
+  return CARD_LOOKS[of].pictures?.[good ? 0 : 1] ?? null;
 }
 
 export function cssVar(name: string, otherwise: string): string {
   return getComputedStyle(document.documentElement).getPropertyValue(name).trim() || otherwise;
 }
 
-export function colors() {
+export function readCardColors() {
   return {
     bg1: cssVar('--bg1', '#0B1430'),
     card: cssVar('--card-solid', '#121B33'),
@@ -49,14 +49,14 @@ export function colors() {
   };
 }
 
-export type Colors = ReturnType<typeof colors>;
+export type CardColors = ReturnType<typeof readCardColors>;
 
-export function interfaceFont(): string {
+export function getInterfaceFont(): string {
   return getComputedStyle(document.body).fontFamily || SANS_FONT_STACK;
 }
 
 /** The font of the asset's ticker. */
-export function displayFont(): string {
-  const { display } = LOOKS[skin()];
-  return display ? getFontStack(display) : interfaceFont();
+export function getTickerFont(): string {
+  const { display } = CARD_LOOKS[skin()];
+  return display ? getFontStack(display) : getInterfaceFont();
 }

@@ -1,6 +1,6 @@
 /** The names of the stadium's pictures, and which of them show it at which time and mood. */
 import type { Mood } from '../mood/moods';
-import { createAlbum } from '../scene/album';
+import { createPictureCache } from '../scene/picture-cache';
 import type { MatchTime } from './match-time';
 
 export const PLAYERS = 'players';
@@ -8,11 +8,11 @@ export const DAY = 'stadium-day';
 export const NIGHT = 'stadium-night';
 const EMPTYING = 'stadium-night-empty';
 
-export const album = createAlbum('img/fb3d', (name) => name !== PLAYERS);
+export const stadiumPictures = createPictureCache('img/fb3d', (name) => name !== PLAYERS);
 
 export type Variants = readonly [base: string] | readonly [base: string, laidOver: string];
 
-export function variants(mood: Mood, time: MatchTime): Variants {
+export function getStadiumPictures(mood: Mood, time: MatchTime): Variants {
   if (mood === 'storm') return [EMPTYING];
   if (time === 'day') return mood === 'rain' ? [DAY, NIGHT] : [DAY];
   return time === 'night' ? [NIGHT] : [NIGHT, DAY];

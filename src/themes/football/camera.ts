@@ -3,9 +3,9 @@
  * with it.
  */
 import { clamp } from '../../foundation/helpers';
-import type { DrawableImage } from '../scene/album';
-import { basisOf, type Point, tangentOf } from '../scene/projection';
-import { line, type Pen } from '../stage/brush';
+import type { DrawableImage } from '../scene/picture-cache';
+import { getCameraAxes, type Point3D, projectToTangents } from '../scene/projection';
+import { addLine, type CanvasContext } from '../stage/canvas';
 import { FB3D } from './pictures';
 
 export interface Camera {
@@ -18,7 +18,7 @@ export interface Camera {
   f: number;
 }
 
-const BASIS = basisOf(FB3D);
+const BASIS = getCameraAxes(FB3D);
 const [LEFT, TOP, RIGHT, BOTTOM] = FB3D.view;
 const WIDE = 900;
 
@@ -31,7 +31,7 @@ const ABOVE_CARD_EDGE = 40;
 /**
  * The camera for a window, near enough that the picture covers it. `cardBottom` is null until the overview was shown.
  */
-export function stadiumCamera(width: number, height: number, cardBottom: number | null): Camera {
+export function createStadiumCamera(width: number, height: number, cardBottom: number | null): Camera {
   const heroLine = cardBottom === null ? Math.round(0.34 * height) : cardBottom - ABOVE_CARD_EDGE;
   const gx = width * (width >= WIDE ? 0.6 : 0.66);
   const gy = clamp(heroLine, 0.2 * height, 0.5 * height);
@@ -45,22 +45,22 @@ export function stadiumCamera(width: number, height: number, cardBottom: number 
   };
 }
 
-export function splashCamera(width: number, height: number): Camera {
+export function createSplashCamera(width: number, height: number): Camera {
   const [gx, gy] = [width / 2, 0.72 * height];
   return { width, height, gx, gy, f: Math.max(1.9 * width, (height - gy) / 1.05, gx / 0.55) };
 }
 
 /** Returns a point's place in the window, and the pixels that a metre takes there. */
-export function project({ gx, gy, f }: Camera, point: Point): [x: number, y: number, perMetre: number] {
-  const [across, down, depth] = tangentOf(BASIS, point);
+export function projectPoint({ gx, gy, f }: Camera, point: Point3D): [x: number, y: number, perMetre: number] {
+  const [across, down, depth] = projectToTangents(BASIS, point);
   return [gx + across * f, gy + down * f, f / depth];
 }
 
 /** Adds a line through points of the stadium to the current path. */
-export function trace(pen: Pen, camera: Camera, points: readonly Point[]): void {
-  line(pen, ...points.flatMap((point) => project(camera, point).slice(0, 2)));
+export function addStadiumLine(pen: CanvasContext, camera: Camera, points: readonly Point3D[]): void {
+  addLine(pen, ...points.flatMap((point) => projectPoint(camera, point).slice(0, 2)));
 }
 
-export function layPicture(pen: Pen, { gx, gy, f }: Camera, picture: DrawableImage): void {
+export function drawStadiumPicture(pen: CanvasContext, { gx, gy, f }: Camera, picture: DrawableImage): void {
   pen.drawImage(picture, gx + LEFT * f, gy + TOP * f, (RIGHT - LEFT) * f, (BOTTOM - TOP) * f);
 }

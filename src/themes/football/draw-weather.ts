@@ -1,20 +1,20 @@
 /** Draws rain, lightning and the red edge of a bad day over the stadium. */
 import { clamp } from '../../foundation/helpers';
 import { type BoltKind, drawBolt } from '../scene/bolt';
-import { line, type Pen, rgba, stopped } from '../stage/brush';
-import { TURN } from '../stage/chance';
+import { addLine, type CanvasContext, rgba, addColourStops } from '../stage/canvas';
+import { FULL_TURN } from '../stage/random';
 import { createSurface } from '../stage/surfaces';
-import { type Camera, project } from './camera';
-import { cover } from './stadium/bake';
-import { type Downpour, SPLASH_LIFE, type Weather } from './weather';
+import { type Camera, projectPoint } from './camera';
+import { fillStadium } from './stadium/bake';
+import { type Downpour, SPLASH_LIFE, type StadiumWeather } from './weather';
 
 const BOLT: BoltKind = { swing: 26, reach: 20, branchSeed: 7, halo: 0.25, core: 2.2 };
 const ALARM = '255, 30, 50';
-export const STRONGEST_EDGE = 0.5;
+export const MAX_EDGE_OPACITY = 0.5;
 
 /** The opacity of the red edge. It also glows while a red card is shown. `t` is in seconds. */
-export const edgeOpacity = (t: number, cardGlow: number, power: number): number =>
-  Math.min(STRONGEST_EDGE, (0.2 + 0.08 * Math.sin(2.1 * t) + 0.3 * cardGlow) * clamp(power, 0.6, 1.3));
+export const getRedEdgeOpacity = (t: number, cardGlow: number, power: number): number =>
+  Math.min(MAX_EDGE_OPACITY, (0.2 + 0.08 * Math.sin(2.1 * t) + 0.3 * cardGlow) * clamp(power, 0.6, 1.3));
 
 /**
  * The window's red edge in a crash. It is painted once for each size, because a gradient over the whole window would
@@ -23,7 +23,7 @@ export const edgeOpacity = (t: number, cardGlow: number, power: number): number 
 export function createRedEdge() {
   const surface = createSurface(0, 0);
 
-  function draw(pen: Pen, { width, height }: Camera, opacity: number): void {
+  function draw(pen: CanvasContext, { width, height }: Camera, opacity: number): void {
     if (surface.width !== width || surface.height !== height) {
       surface.resize(width, height);
       const [x, y] = [width / 2, 0.42 * height];
@@ -35,7 +35,7 @@ export function createRedEdge() {
         y,
         0.7 * Math.max(width, height),
       );
-      surface.ctx.fillStyle = stopped(ring, [
+      surface.ctx.fillStyle = addColourStops(ring, [
         [0, ALARM, 0],
         [1, ALARM, 1],
       ]);
@@ -49,31 +49,31 @@ export function createRedEdge() {
   return { draw, free: () => surface.resize(0, 0) };
 }
 
-export function drawSplashes(pen: Pen, { splashes }: Downpour): void {
+export function drawSplashes(pen: CanvasContext, { splashes }: Downpour): void {
   pen.lineWidth = 0.8;
   pen.strokeStyle = rgba('220, 232, 248', 0.55);
   for (const { x, y, perMetre, age } of splashes) {
     const radius = (0.12 + (0.35 * age) / SPLASH_LIFE) * perMetre;
     pen.beginPath();
-    pen.ellipse(x, y, radius, 0.28 * radius, 0, 0, TURN);
+    pen.ellipse(x, y, radius, 0.28 * radius, 0, 0, FULL_TURN);
     pen.stroke();
   }
 }
 
-export function drawRain(pen: Pen, { drops }: Downpour, { rain, storm }: Weather): void {
+export function drawRain(pen: CanvasContext, { drops }: Downpour, { rain, storm }: StadiumWeather): void {
   const slant = 0.1 + 0.15 * storm;
   // A line of one pixel is drawn many times faster than a wider one.
   pen.lineWidth = 1;
   pen.strokeStyle = rgba('215, 228, 245', 0.38 + 0.25 * rain);
   pen.beginPath();
-  for (const { x, y, length } of drops) if (y > 0) line(pen, x, y, x - length * slant, y - length);
+  for (const { x, y, length } of drops) if (y > 0) addLine(pen, x, y, x - length * slant, y - length);
   pen.stroke();
 }
 
-export function drawLightning(pen: Pen, camera: Camera, { flash, flicker, struckAt }: Downpour): void {
-  if (flicker > 0.02) cover(pen, camera, rgba('0, 0, 8', 0.35 * flicker));
-  if (flash > 0.01) cover(pen, camera, rgba('220, 230, 255', 0.42 * flash));
+export function drawLightning(pen: CanvasContext, camera: Camera, { flash, flicker, struckAt }: Downpour): void {
+  if (flicker > 0.02) fillStadium(pen, camera, rgba('0, 0, 8', 0.35 * flicker));
+  if (flash > 0.01) fillStadium(pen, camera, rgba('220, 230, 255', 0.42 * flash));
   if (flash <= 0.45) return;
-  const end = Math.max(40, project(camera, [0, 30, -30])[1] + 30);
+  const end = Math.max(40, projectPoint(camera, [0, 30, -30])[1] + 30);
   drawBolt(pen, BOLT, { seed: Math.floor(struckAt), width: camera.width, end, flash });
 }

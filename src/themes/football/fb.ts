@@ -2,19 +2,19 @@
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { wantsHd } from '../scene/hd';
+import { shouldUseLargePictures } from '../scene/large-pictures';
 import { darkenSplash } from '../scene/night-splash';
-import { createTheme } from '../stage/theme';
+import { createMoodTheme } from '../stage/theme';
 import { icon } from './icons';
-import { fixClock, TIMES } from './match-time';
+import { setTestTime, TIMES } from './match-time';
 import type { PlayKind } from './match/plays';
 import type { FootballPainter, FootballSettings } from './painter';
 import './pictures';
-import { score, scoreboard } from './score';
+import { score, renderScoreboard } from './score';
 import './football.css';
 import { lowGpu } from '../../foundation/ui/motion/gpu';
 
-const theme = createTheme<FootballSettings & { power: string }, FootballPainter>({
+const theme = createMoodTheme<FootballSettings & { power: string }, FootballPainter>({
   skin: 'football',
   key: 'fb',
   defaults: { crowd: true, score: true, time: 'auto', power: 'normal' },
@@ -27,10 +27,10 @@ const theme = createTheme<FootballSettings & { power: string }, FootballPainter>
     storm: 'Обвал — ливень, гроза, красная карточка, болельщики уходят',
   },
   toasts: { gold: 'Гол! Портфель {p} за день', storm: 'Красная карточка: портфель {p} за день', ms: 3800 },
-  soft: 0.5,
-  marks: ({ power }, mood) => ({ 'data-match': mood, 'data-glass': power === 'soft' || lowGpu ? 'off' : null }),
+  softFactor: 0.5,
+  getRootMarks: ({ power }, mood) => ({ 'data-match': mood, 'data-glass': power === 'soft' || lowGpu ? 'off' : null }),
   painter: {
-    budget: { key: 'fb', scrollCap: 6 },
+    budget: { key: 'fb', maxRateWhileScrolling: 6 },
     load: async () => {
       const { FootballPainter } = await import('./painter');
       return { paint: (stage, moodState) => new FootballPainter(stage, moodState) };
@@ -39,7 +39,7 @@ const theme = createTheme<FootballSettings & { power: string }, FootballPainter>
 });
 
 const { face } = theme;
-const starts = (kind: PlayKind) => (): void => theme.tell((painter) => painter.start(kind));
+const starts = (kind: PlayKind) => (): void => theme.callPainter((painter) => painter.start(kind));
 
 export const fb = {
   ...face,
@@ -55,18 +55,18 @@ export const fb = {
   /** How many assets rise and how many fall today. */
   score,
   scoreHtml: (live: LiveView | null | undefined): Markup =>
-    live && face.active() && face.cfg().score ? scoreboard(live) : html``,
-  onView: (): void => theme.tell((painter) => painter.pageChanged()),
+    live && face.active() && face.cfg().score ? renderScoreboard(live) : html``,
+  onView: (): void => theme.callPainter((painter) => painter.pageChanged()),
   /** These four start a play, for tests. */
   goal: starts('goal'),
   shot: starts('shot'),
   concede: starts('concede'),
   card: starts('card'),
   setClock(moment?: number | Date | null): void {
-    fixClock(moment);
-    theme.tell((painter) => painter.apply?.());
+    setTestTime(moment);
+    theme.callPainter((painter) => painter.apply?.());
   },
-  hdOn: wantsHd,
+  hdOn: shouldUseLargePictures,
   /** Whether all pictures are loaded and the scene is complete. */
   ready: (): boolean => theme.painter()?.settled() ?? false,
 };

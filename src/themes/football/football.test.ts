@@ -1,30 +1,30 @@
 import { describe, expect, test } from 'vitest';
 import type { Mood } from '../mood/moods';
-import { seeded } from '../scene/seeded';
-import { project, stadiumCamera } from './camera';
-import { atRest, fpsWanted } from './life';
-import { dayPart } from './match-time';
-import { cheer, heads, hush, stepFans } from './match/fans';
-import { type Moment, startPlay, stepMatch, turnTo } from './match/match';
-import { ballAt, bulgeOf, newPlay, playersOf } from './match/plays';
+import { createSeededRandom } from '../scene/seeded-random';
+import { projectPoint, createStadiumCamera } from './camera';
+import { createQuietStadium, getWantedFrameRate } from './life';
+import { getMatchTime } from './match-time';
+import { startCelebration, listVisibleHeads, endCelebration, stepFans } from './match/fans';
+import { type StepInput, startPlay, stepMatch, adaptMatchToMood } from './match/match';
+import { getBall, getNetBulge, createPlay, listPlayers } from './match/plays';
 import { FB3D } from './pictures';
 import { GOAL } from './stadium/site';
 import { stepDownpour } from './weather';
 
-const camera = stadiumCamera(1440, 900, 370);
-const stands = { camera, heads: heads(camera) };
+const camera = createStadiumCamera(1440, 900, 370);
+const stands = { camera, heads: listVisibleHeads(camera) };
 const DT = 0.02;
 
 /** A match that `run` moves on; `log` has the second of each event. */
 function stadium(mood: Mood, power = 1) {
-  const life = atRest(mood);
+  const life = createQuietStadium(mood);
   const log: Record<string, number[]> = {};
   const count = (what: string): void => void (log[what] ??= []).push(moment.now / 1000);
-  const moment: Moment = { dt: DT, now: 0, mood, power, random: seeded(7), count };
+  const moment: StepInput = { dt: DT, now: 0, mood, power, random: createSeededRandom(7), count };
   function run(seconds: number, each?: () => void): void {
     for (let steps = Math.round(seconds / DT); steps > 0; steps--) {
       moment.now += 1000 * DT;
-      if (stepMatch(life.match, moment)) cheer(life.fans, camera, moment);
+      if (stepMatch(life.match, moment)) startCelebration(life.fans, camera, moment);
       stepFans(life.fans, life.match, stands, moment);
       stepDownpour(life.downpour, life.weather, camera, moment);
       each?.();
@@ -59,7 +59,7 @@ describe('the match', () => {
   test('a crash ends the cheers of a goal at once, and its card follows', () => {
     const { life, log, moment, run } = stadium('gold');
     while (!life.match.celebration) run(DT);
-    if (!turnTo(life.match, 'storm')) hush(life.fans);
+    if (!adaptMatchToMood(life.match, 'storm')) endCelebration(life.fans);
     moment.mood = 'storm';
     expect(life.match.celebration).toBeNull();
     const turned = moment.now / 1000;
@@ -72,7 +72,7 @@ describe('the match', () => {
   test('a sideways day has no play and asks for no frame', () => {
     const { life, log, run } = stadium('clouds');
     run(60);
-    expect([log, life.match.nextAt, fpsWanted(life, 'clouds', 1, true)]).toEqual([{}, null, 0]);
+    expect([log, life.match.nextAt, getWantedFrameRate(life, 'clouds', 1, true)]).toEqual([{}, null, 0]);
   });
 
   test('our goal is celebrated with a wave, three rockets and confetti; theirs with none', () => {
@@ -84,7 +84,7 @@ describe('the match', () => {
       run(1.5);
       const seen = [life.match.celebration?.conceded, life.fans.wave !== null, log['bursts'], life.fans.confetti];
       run(12);
-      expect(life).toEqual(atRest('clouds'));
+      expect(life).toEqual(createQuietStadium('clouds'));
       return seen.map((each) => (Array.isArray(each) ? each.length : each));
     });
     expect(after).toEqual([
@@ -96,9 +96,9 @@ describe('the match', () => {
   test('an attack outlasts a turn to another good mood, and no turn to a bad one', () => {
     const { life, moment } = stadium('gold');
     startPlay(life.match, 'goal', moment);
-    turnTo(life.match, 'sun');
+    adaptMatchToMood(life.match, 'sun');
     expect(life.match.play).not.toBeNull();
-    turnTo(life.match, 'rain');
+    adaptMatchToMood(life.match, 'rain');
     expect(life.match.play).toBeNull();
   });
 
@@ -107,7 +107,7 @@ describe('the match', () => {
     const frozen: number[] = [];
     run(60, () => {
       const { flashes, sparks, confetti, rockets, wave } = life.fans;
-      if (!fpsWanted(life, 'gold', 1, true))
+      if (!getWantedFrameRate(life, 'gold', 1, true))
         frozen.push(flashes.length + sparks.length + confetti.length + rockets.length + Number(wave !== null));
     });
     expect(new Set(frozen)).toEqual(new Set([0]));
@@ -124,17 +124,17 @@ describe('the match', () => {
 });
 
 describe('a play', () => {
-  const random = seeded(3);
+  const random = createSeededRandom(3);
   const plays = (['goal', 'concede', 'shot', 'card'] as const).flatMap((kind) =>
-    Array.from({ length: 20 }, () => newPlay(kind, random)),
+    Array.from({ length: 20 }, () => createPlay(kind, random)),
   );
   const times = Array.from({ length: 245 }, (_, step) => step * DT);
 
   test('asks only for poses that are on the sheet, and its ball never jumps', () => {
-    const cells = plays.flatMap((play) => times.flatMap((t) => playersOf({ ...play, t })));
+    const cells = plays.flatMap((play) => times.flatMap((t) => listPlayers({ ...play, t })));
     expect(cells.filter(({ kit, pose }) => !FB3D.sprites[`${kit}-${pose}`])).toEqual([]);
     for (const play of plays.filter(({ kind }) => kind !== 'card')) {
-      const path = times.map((t) => ballAt({ ...play, t }).at);
+      const path = times.map((t) => getBall({ ...play, t }).at);
       for (const axis of [0, 1, 2]) expectWithin(gaps(path.map((at) => at[axis] ?? 0)), -0.5, 0.5);
     }
   });
@@ -142,11 +142,11 @@ describe('a play', () => {
   test('ends in the net past the keeper, in his hands, or wide of the post', () => {
     for (const play of plays.filter(({ kind }) => kind !== 'card')) {
       const onLoaded = { ...play, t: 1.5 + play.dur };
-      const [x, , z] = ballAt(onLoaded).at;
-      const caught = Math.abs(x - (playersOf(onLoaded)[0]?.x ?? 0)) < 0.2 && z > 0;
+      const [x, , z] = getBall(onLoaded).at;
+      const caught = Math.abs(x - (listPlayers(onLoaded)[0]?.x ?? 0)) < 0.2 && z > 0;
       const inNet = Math.abs(x) < GOAL.half && z < 0;
       const scores = play.kind !== 'shot';
-      expect([inNet, bulgeOf(onLoaded) !== null, caught]).toEqual([scores, scores, play.save]);
+      expect([inNet, getNetBulge(onLoaded) !== null, caught]).toEqual([scores, scores, play.save]);
     }
   });
 });
@@ -157,12 +157,12 @@ test.each([
   [1000, 1400, 330],
   [3440, 1440, 420],
 ])('the picture covers a window of %d × %d, and the goal stands at the first card’s foot', (width, height, card) => {
-  const placed = stadiumCamera(width, height, card);
+  const placed = createStadiumCamera(width, height, card);
   const { gx, gy, f } = placed;
   const [left, top, right, bottom] = FB3D.view;
   const uncovered = [gx + left * f, gy + top * f, width - gx - right * f, height - gy - bottom * f];
   expect(Math.max(...uncovered)).toBeLessThan(1e-6);
-  if (card) expectWithin([project(placed, [0, 0, 0])[1] - card], -30, 15);
+  if (card) expectWithin([projectPoint(placed, [0, 0, 0])[1] - card], -30, 15);
 });
 
 test.each([
@@ -174,5 +174,5 @@ test.each([
   ['night', true, 12, 'night'],
   ['constructor', false, 18, 'evening'],
 ])('the time "%s" (light look: %s) at %d o’clock is %s', (chosen, light, hour, time) => {
-  expect(dayPart(chosen, light, new Date(2026, 5, 1, hour).getTime())).toBe(time);
+  expect(getMatchTime(chosen, light, new Date(2026, 5, 1, hour).getTime())).toBe(time);
 });

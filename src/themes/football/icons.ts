@@ -3,7 +3,7 @@
  * red card.
  */
 import { html, type Markup } from '../../foundation/text/markup';
-import { at, gradientId, iconOf } from '../sky/icons';
+import { placePart, createGradientId, renderSkyIcon } from '../sky/icons';
 
 const LIME = '#C6F432';
 const FIFTHS = [0, 72, 144, 216, 288];
@@ -28,7 +28,7 @@ function ball(id: string, x: number, y: number, radius: number, spins = false): 
     <g class="${spins && 'fb-spin'}"><circle r="10" fill="url(#${id}b)"/>
     <g clip-path="url(#${id}c)" fill="#1B2028"><polygon points="${pentagon(3.6)}"/>${RIM_PATCHES}</g>
     <circle r="10" stroke="#000" stroke-opacity=".25" stroke-width=".4"/></g>`;
-  return at(x, y, radius / 10, leather);
+  return placePart(x, y, radius / 10, leather);
 }
 
 const sparkle = (className: string, colour: string): Markup =>
@@ -43,14 +43,14 @@ const DROPS = (
     [32, 13, 4.6],
   ] as const
 ).map(([x, y, tall]) =>
-  at(x, y, tall / 6, html`<path class="fb-drop" d="M0 0q2 2.8 2 4a2 2 0 0 1-4 0q0-1.2 2-4z" fill="#7FB4FF"/>`),
+  placePart(x, y, tall / 6, html`<path class="fb-drop" d="M0 0q2 2.8 2 4a2 2 0 0 1-4 0q0-1.2 2-4z" fill="#7FB4FF"/>`),
 );
 
 function picture(mood: string, id: string): Markup {
   if (mood === 'gold')
     return html`<path d="M10 14v24m6-24v24m6-24v24m6-24v24m6-24v24m6-24v24M6 20h36M6 26h36M6 32h36" stroke="#F4F7FA" stroke-width=".7" opacity=".45"/>
       <path d="M6 38V14h36v24" stroke="#F4F7FA" stroke-width="2.6"/>${ball(id, 33, 22, 7)}
-      ${at(10, 10.4, 4.4, sparkle('fb-star', '#FFD34D'))}${at(24, 7.2, 3.2, sparkle('fb-star b', LIME))}`;
+      ${placePart(10, 10.4, 4.4, sparkle('fb-star', '#FFD34D'))}${placePart(24, 7.2, 3.2, sparkle('fb-star b', LIME))}`;
   if (mood === 'sun')
     return html`<path class="fb-dash" d="M4 30h12M6 36h8M8 24h10" stroke="${LIME}" stroke-width="2.6"/>${ball(id, 30, 28, 12, true)}`;
   if (mood === 'clouds')
@@ -62,4 +62,4 @@ function picture(mood: string, id: string): Markup {
 }
 
 export const icon = (mood: string, key?: string): Markup =>
-  iconOf(`wx-ic fb-ic ${mood}`, picture(mood, gradientId('fbi', key)));
+  renderSkyIcon(`wx-ic fb-ic ${mood}`, picture(mood, createGradientId('fbi', key)));

@@ -12,12 +12,12 @@ export type MatchTime = 'day' | 'evening' | 'night';
 let fixedMoment = 0;
 
 /** Sets a moment that replaces the current time, for tests. Without a moment the device's clock counts again. */
-export function fixClock(moment?: number | Date | null): void {
+export function setTestTime(moment?: number | Date | null): void {
   fixedMoment = Number(moment ?? 0);
 }
 
 /** In light mode it is always day, so that the dark text stands on a bright stadium. */
-export function dayPart(chosen: string, light: boolean, moment = fixedMoment || Date.now()): MatchTime {
+export function getMatchTime(chosen: string, light: boolean, moment = fixedMoment || Date.now()): MatchTime {
   if (chosen === 'day' || chosen === 'evening' || chosen === 'night') return chosen;
   const hour = new Date(moment).getHours();
   if (light || (hour >= 8 && hour < 17)) return 'day';

@@ -3,26 +3,26 @@
  * drawn over them. Between two plays the loop stops.
  */
 import type { Mood } from '../mood/moods';
-import { followHero } from '../scene/hero';
-import { createOpenText } from '../scene/open-text';
-import type { Pen } from '../stage/brush';
-import { blend } from '../stage/blend';
-import type { Cue, MoodPainter, Stage } from '../stage/painter';
+import { followFirstCard } from '../scene/first-card';
+import { createBackdropText } from '../scene/backdrop-text';
+import type { CanvasContext } from '../stage/canvas';
+import { moveTowardTargets } from '../stage/blend';
+import type { MoodState, MoodPainter, Stage } from '../stage/painter';
 import type { Surface } from '../stage/surfaces';
-import { album, PLAYERS, variants } from './album';
-import { type Camera, stadiumCamera } from './camera';
-import { drawLife } from './compose';
-import { createRedEdge, STRONGEST_EDGE } from './draw-weather';
-import { atRest, fpsWanted, type Life } from './life';
-import { dayPart, type MatchTime } from './match-time';
-import { cheer, hush, stepFans } from './match/fans';
-import { type Moment, startPlay, stepMatch, turnTo } from './match/match';
+import { stadiumPictures, PLAYERS, getStadiumPictures } from './album';
+import { type Camera, createStadiumCamera } from './camera';
+import { drawMovingParts } from './compose';
+import { createRedEdge, MAX_EDGE_OPACITY } from './draw-weather';
+import { createQuietStadium, getWantedFrameRate, type StadiumLife } from './life';
+import { getMatchTime, type MatchTime } from './match-time';
+import { startCelebration, endCelebration, stepFans } from './match/fans';
+import { type StepInput, startPlay, stepMatch, adaptMatchToMood } from './match/match';
 import type { PlayKind } from './match/plays';
 import { createSplash } from './splash';
 import { type Baked, createBackdrop } from './stadium/backdrop';
-import { type Layout, onPixels, type Rect } from './stadium/screen';
-import { placeScreen } from './stadium/screen-place';
-import { stepDownpour, TARGETS } from './weather';
+import { type ScreenLayout, roundToPixels, type Rect } from './stadium/screen';
+import { findScreenPlace } from './stadium/screen-place';
+import { stepDownpour, WEATHER_BY_MOOD } from './weather';
 
 export interface FootballSettings {
   crowd: boolean;
@@ -34,7 +34,7 @@ const SHARPEST = 1.5;
 
 /** How often each kind of event has happened since the page was opened. */
 const played = { goal: 0, shot: 0, concede: 0, card: 0, bursts: 0, flashes: 0, bolts: 0 };
-const dice: Pick<Moment, 'random' | 'count'> = { random: Math.random, count: (what) => void played[what]++ };
+const dice: Pick<StepInput, 'random' | 'count'> = { random: Math.random, count: (what) => void played[what]++ };
 
 /** The weather is rounded to twentieths, so that its last slow changes don't cause the stadium to be painted again. */
 const coarse = (strength: number): number => Math.round(20 * strength) / 20;
@@ -44,15 +44,15 @@ export class FootballPainter implements MoodPainter {
   private readonly surface: Surface;
   private readonly backdrop: ReturnType<typeof createBackdrop>;
   private readonly redEdge = createRedEdge();
-  private readonly openText: ReturnType<typeof createOpenText>;
-  private readonly hero: ReturnType<typeof followHero>;
+  private readonly openText: ReturnType<typeof createBackdropText>;
+  private readonly hero: ReturnType<typeof followFirstCard>;
   private mood: Mood;
-  private life: Life = atRest('clouds');
+  private life: StadiumLife = createQuietStadium('clouds');
   private opening: ReturnType<typeof createSplash> | null = null;
   /** The progress of the splash screen, from 0 to 1. */
   private progress = 0;
   /** The text on the big screen while it announces a goal. */
-  private shouted: Layout | undefined;
+  private shouted: ScreenLayout | undefined;
   /** The canvas shows an old state. */
   private stale = true;
   /** Where the big screen is; null when the page's panes and texts leave no room for it. */
@@ -63,18 +63,18 @@ export class FootballPainter implements MoodPainter {
 
   constructor(
     private readonly stage: Stage,
-    private readonly cue: Cue<FootballSettings>,
+    private readonly moodState: MoodState<FootballSettings>,
   ) {
     this.surface = stage.surface('fb-back', SHARPEST);
     this.surface.canvas.id = 'fb-back';
     this.backdrop = createBackdrop(SHARPEST, stage.kick);
     // A dark haze looks natural over the crowd, while a light one would hide it.
-    this.openText = createOpenText(stage, 'dark');
-    this.hero = followHero(() => {
+    this.openText = createBackdropText(stage, 'dark');
+    this.hero = followFirstCard(() => {
       this.backdrop.hurry();
       stage.kick();
     });
-    this.mood = cue.mood;
+    this.mood = moodState.mood;
   }
 
   rate(): number {
@@ -82,16 +82,16 @@ export class FootballPainter implements MoodPainter {
   }
 
   step(dt: number, now: number): void {
-    const { life, cue: moodState, mood } = this;
+    const { life, moodState, mood } = this;
     this.stale ||= !this.behindSplash && this.wanted > 0;
-    blend(life.weather, TARGETS[mood], dt * (moodState.fast ? 2.5 : 0.8), 0.01);
+    moveTowardTargets(life.weather, WEATHER_BY_MOOD[mood], dt * (moodState.fast ? 2.5 : 0.8), 0.01);
     this.opening?.step(this.progress, dt);
     const baked = this.build(now);
     if (!baked || this.behindSplash) return;
     const { match, fans, downpour, weather } = life;
     const { camera } = baked;
     const moment = { ...dice, dt, now, mood, power: moodState.power };
-    if (stepMatch(match, moment)) cheer(fans, camera, moment);
+    if (stepMatch(match, moment)) startCelebration(fans, camera, moment);
     stepFans(fans, match, { camera, heads: moodState.cfg().crowd ? baked.heads : [] }, moment);
     stepDownpour(downpour, weather, camera, moment);
   }
@@ -107,7 +107,7 @@ export class FootballPainter implements MoodPainter {
   }
 
   still(now: number): void {
-    this.life = atRest(this.mood);
+    this.life = createQuietStadium(this.mood);
     this.backdrop.hurry();
     this.build(now);
     this.drawStadium(0);
@@ -116,9 +116,9 @@ export class FootballPainter implements MoodPainter {
 
   show(): void {
     this.textMoved = true;
-    if (this.mood === this.cue.mood) return;
-    this.mood = this.cue.mood;
-    if (!turnTo(this.life.match, this.mood)) hush(this.life.fans);
+    if (this.mood === this.moodState.mood) return;
+    this.mood = this.moodState.mood;
+    if (!adaptMatchToMood(this.life.match, this.mood)) endCelebration(this.life.fans);
     this.backdrop.hurry();
     this.stale = true;
   }
@@ -128,7 +128,7 @@ export class FootballPainter implements MoodPainter {
   }
 
   apply(): void {
-    album.get(PLAYERS);
+    stadiumPictures.get(PLAYERS);
     this.backdrop.hurry();
     this.stale = true;
   }
@@ -169,7 +169,7 @@ export class FootballPainter implements MoodPainter {
   }
 
   settled(): boolean {
-    return album.get(PLAYERS) !== null && !this.backdrop.loading(variants(this.mood, this.time));
+    return stadiumPictures.get(PLAYERS) !== null && !this.backdrop.loading(getStadiumPictures(this.mood, this.time));
   }
 
   report() {
@@ -194,12 +194,12 @@ export class FootballPainter implements MoodPainter {
   }
 
   private get time(): MatchTime {
-    return dayPart(this.cue.cfg().time, this.stage.light);
+    return getMatchTime(this.moodState.cfg().time, this.stage.light);
   }
 
   /** The frame rate that the stadium needs. */
   private get wanted(): number {
-    return fpsWanted(this.life, this.mood, this.cue.power, this.cue.cfg().crowd);
+    return getWantedFrameRate(this.life, this.mood, this.moodState.power, this.moodState.cfg().crowd);
   }
 
   /** Whether the splash screen hides the stadium. The match begins only afterwards. */
@@ -210,11 +210,11 @@ export class FootballPainter implements MoodPainter {
   private build(now: number): Baked | null {
     const { width, height } = this.stage;
     const { dark, rain } = this.life.weather;
-    const camera = stadiumCamera(width, height, this.hero.bottom());
+    const camera = createStadiumCamera(width, height, this.hero.getBottom());
     this.hangScreen(camera);
     const { mood, time, screen } = this;
     const setting = { camera, mood, time, dark: coarse(dark), rain: coarse(rain), screen };
-    if (this.backdrop.update(now, setting, this.cue.ret)) this.stale = this.textMoved = true;
+    if (this.backdrop.update(now, setting, this.moodState.ret)) this.stale = this.textMoved = true;
     return this.backdrop.baked();
   }
 
@@ -223,8 +223,8 @@ export class FootballPainter implements MoodPainter {
     const view = JSON.stringify(camera);
     if (!this.textMoved && view === this.hungFor) return;
     this.hungFor = view;
-    const place = placeScreen(camera);
-    this.screen = place && onPixels(place, Math.min(devicePixelRatio || 1, SHARPEST));
+    const place = findScreenPlace(camera);
+    this.screen = place && roundToPixels(place, Math.min(devicePixelRatio || 1, SHARPEST));
   }
 
   private drawStadium(t: number): void {
@@ -233,25 +233,32 @@ export class FootballPainter implements MoodPainter {
     if (this.textMoved) this.chooseInks(baked);
     if (!this.stale) return;
     this.stale = false;
-    const { stage, cue: moodState, life, redEdge } = this;
+    const { stage, moodState, life, redEdge } = this;
     const { ctx: pen } = this.surface;
     this.copyBackdrop(pen);
     // Until the stadium is painted for a new window size, the old picture is stretched together with everything that
     // moves.
     pen.save();
     pen.scale(stage.width / baked.camera.width, stage.height / baked.camera.height);
-    this.shouted = drawLife(pen, { baked, life, redEdge, t, power: moodState.power, crowd: moodState.cfg().crowd });
+    this.shouted = drawMovingParts(pen, {
+      baked,
+      life,
+      redEdge,
+      t,
+      power: moodState.power,
+      crowd: moodState.cfg().crowd,
+    });
     pen.restore();
     stage.mark({ 'data-place': 'live' });
   }
 
-  private copyBackdrop(pen: Pen): void {
+  private copyBackdrop(pen: CanvasContext): void {
     pen.drawImage(this.backdrop.canvas, 0, 0, this.stage.width, this.stage.height);
   }
 
   private chooseInks(baked: Baked): void {
-    const plain = (pen: Pen): void => this.copyBackdrop(pen);
-    const reddest = (pen: Pen): void => this.redEdge.draw(pen, baked.camera, STRONGEST_EDGE);
+    const plain = (pen: CanvasContext): void => this.copyBackdrop(pen);
+    const reddest = (pen: CanvasContext): void => this.redEdge.draw(pen, baked.camera, MAX_EDGE_OPACITY);
     this.openText.read(baked.key, baked.mood === 'storm' ? [plain, reddest] : [plain]);
     this.textMoved = false;
   }

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
-import { stripHtml } from '../newspaper/strip';
-import { score, scoreboard } from './score';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
+import { renderStrip } from '../newspaper/strip';
+import { score, renderScoreboard } from './score';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -16,11 +16,16 @@ const text = (markup: unknown): string =>
 test('neither the score nor the telegraph tells how the assets go while nobody knows it of the whole', () => {
   vi.setSystemTime('2024-03-10T12:00');
   const buy = { asset: 'BTC', qty: 1, price: 100, fund: 'ext' };
-  engine.set(diary({ ops: [op('2024-03-09', 'buy', buy)], days: [closed('2024-03-09', { BTC: 100 })] }));
+  engine.set(
+    createDiary({
+      ops: [createOperation('2024-03-09', 'buy', buy)],
+      days: [createClosedDay('2024-03-09', { BTC: 100 })],
+    }),
+  );
   const live = engine.liveView({ BTC: { p: 110, ts: Date.now() } }, '2024-03-10');
   const told = (isUnknown: boolean) => {
     state.catchingUp = isUnknown;
-    return [score(live).up, text(scoreboard(live)), text(stripHtml(live)).split(': ').at(-1)];
+    return [score(live).up, text(renderScoreboard(live)), text(renderStrip(live)).split(': ').at(-1)];
   };
   expect(told(false)).toEqual([1, 'Растут 1 : 0 Падают', 'BTC 110,00 ▲10,0']);
   expect(told(true)).toEqual([0, 'Растут – : – Падают', 'BTC 110,00']);

@@ -1,10 +1,10 @@
 /** The score of the football theme: how many assets rise today, and how many fall. */
-import { isTodayChangeKnown, getAssetRowsOfToday } from '../../app/kit/today-change';
+import { isTodayChangeKnown, getAssetRowsInDollars } from '../../app/kit/today-change';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { toldToday } from '../stage/told-today';
+import { keepResultWhileCatchingUp } from '../stage/keep-result-while-catching-up';
 
 interface Score {
   up: number;
@@ -14,7 +14,7 @@ interface Score {
 /** A smaller change counts as neither. */
 const LEAST_CHANGE = 0.0005;
 
-function count(rows: readonly AssetRow[]): Score {
+function countScore(rows: readonly AssetRow[]): Score {
   const changes = rows.filter(({ asset }) => asset.kind === 'market').map(({ dayPct }) => dayPct ?? 0);
   return {
     up: changes.filter((change) => change > LEAST_CHANGE).length,
@@ -22,11 +22,11 @@ function count(rows: readonly AssetRow[]): Score {
   };
 }
 
-export const score = (live: LiveView | null | undefined): Score => count(live ? getAssetRowsOfToday(live) : []);
+export const score = (live: LiveView | null | undefined): Score => countScore(live ? getAssetRowsInDollars(live) : []);
 
-const boardOf = toldToday(count);
+const boardOf = keepResultWhileCatchingUp(countScore);
 
-export function scoreboard(live: LiveView): Markup {
+export function renderScoreboard(live: LiveView): Markup {
   const { up, down } = boardOf(live);
   if (!up && !down) return html``;
   // While today's changes aren't known, the score has dashes, so that its place isn't empty.

@@ -1,17 +1,17 @@
 /** The splash screen: as the app loads, a ball flies into the upper corner of the goal. */
-import type { DrawableImage } from '../scene/album';
-import { downward } from '../scene/colours';
-import { nightSplash } from '../scene/night-splash';
-import { createPrints } from '../scene/prints';
-import type { Point } from '../scene/projection';
+import type { DrawableImage } from '../scene/picture-cache';
+import { createDownwardGradient } from '../scene/colours';
+import { addNightCanvas } from '../scene/night-splash';
+import { createDecodedPictures } from '../scene/decoded-pictures';
+import type { Point3D } from '../scene/projection';
 import { createSurface } from '../stage/surfaces';
-import { album, NIGHT } from './album';
-import { layPicture, project, splashCamera } from './camera';
+import { stadiumPictures, NIGHT } from './album';
+import { drawStadiumPicture, projectPoint, createSplashCamera } from './camera';
 import { drawFlashes } from './match/draw-fans';
 import { drawBall } from './match/draw-play';
-import { anyHead, type Fans } from './match/fans';
-import { ON_GRASS, smooth, unit } from './match/plays';
-import { cover } from './stadium/bake';
+import { pickRandomSeat, type Fans } from './match/fans';
+import { BALL_REST_HEIGHT, ease, clampToUnit } from './match/plays';
+import { fillStadium } from './stadium/bake';
 import { drawBoards } from './stadium/boards';
 import { drawHalo } from './stadium/floodlights';
 import { type Bulge, drawGoal } from './stadium/goal';
@@ -26,38 +26,40 @@ const FLASH_SCALE = 7;
 const dusk = (at: number, opacity: number) => [at, `rgba(2, 6, 15, ${opacity})`] as const;
 
 /** Where the ball is. `inNet` goes from 0 to 1 after the ball has reached the net. */
-function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } {
-  const flown = smooth(unit((progress - 0.15) / 0.55));
-  const inNet = unit((progress - 0.7) / 0.25);
-  const y = inNet ? Math.max(ON_GRASS, 2 - 2 * inNet ** 2) : 0.4 + 1.6 * flown + 2.2 * Math.sin(Math.PI * flown);
+function shotAt(progress: number): { ball: Point3D; bulge: Bulge; inNet: number } {
+  const flown = ease(clampToUnit((progress - 0.15) / 0.55));
+  const inNet = clampToUnit((progress - 0.7) / 0.25);
+  const y = inNet
+    ? Math.max(BALL_REST_HEIGHT, 2 - 2 * inNet ** 2)
+    : 0.4 + 1.6 * flown + 2.2 * Math.sin(Math.PI * flown);
   const bulge = { x: 2.7, y: 2, depth: Math.sin(Math.PI * inNet) };
   return { ball: [-3 + 5.7 * flown, y, 26 - 27 * flown - 0.4 * inNet], bulge, inNet };
 }
 
 /** `arrived` is called when the stadium's picture is loaded. */
 export function createSplash(host: HTMLElement, onLoaded: () => void) {
-  const surface = nightSplash(host, 'fb-splash');
+  const surface = addNightCanvas(host, 'fb-splash');
   const { width, height } = surface;
   const night = createSurface(width, height, surface.ratio);
-  const camera = splashCamera(width, height);
-  const prints = createPrints(album, onLoaded);
+  const camera = createSplashCamera(width, height);
+  const prints = createDecodedPictures(stadiumPictures, onLoaded);
   prints.hold([NIGHT]);
   let pictured: boolean | undefined;
   let flashes: Fans['flashes'] = [];
 
   function bake(picture: DrawableImage | null): void {
     const pen = night.ctx;
-    cover(pen, camera, downward(pen, 0, camera.gy, [0, '#02060f'], [1, '#0c1d36']));
-    if (!picture) return cover(pen, camera, '#1f5a2a', camera.gy);
-    layPicture(pen, camera, picture);
+    fillStadium(pen, camera, createDownwardGradient(pen, 0, camera.gy, [0, '#02060f'], [1, '#0c1d36']));
+    if (!picture) return fillStadium(pen, camera, '#1f5a2a', camera.gy);
+    drawStadiumPicture(pen, camera, picture);
     for (const bank of FLOODLIGHTS) drawHalo(pen, camera, bank, 1);
     drawBoards(pen, camera, 'clouds');
     // Darker areas behind the logo and its text, which stand in front of the crowd, and behind the quotation on the
     // grass.
-    cover(
+    fillStadium(
       pen,
       camera,
-      downward(
+      createDownwardGradient(
         pen,
         0,
         height,
@@ -74,7 +76,7 @@ export function createSplash(host: HTMLElement, onLoaded: () => void) {
   function step(progress: number, dt: number): void {
     flashes = flashes.filter((flash) => (flash.life -= dt) > 0);
     if (shotAt(progress).inNet > 0.05 && flashes.length < MOST_FLASHES && Math.random() < 0.6) {
-      const [x, y] = project(camera, anyHead(Math.random, 40));
+      const [x, y] = projectPoint(camera, pickRandomSeat(Math.random, 40));
       flashes.push({ head: [x, y, FLASH_SCALE], life: 0.2 });
     }
   }

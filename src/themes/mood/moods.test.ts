@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { classify, sample, type Mood } from './moods';
 import { rangeText } from './range-text';
-import { target } from './strengths';
+import { target } from './autumn-weather';
 
 test.each<[number | null, Mood | null, Mood]>([
   [null, 'gold', 'clouds'],

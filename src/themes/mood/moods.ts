@@ -10,7 +10,7 @@ export type Mood = (typeof MODES)[number];
 export const isMood = (code: unknown): code is Mood => MODES.some((mood) => mood === code);
 
 /** The borders between the moods, as fractions of the day's change. */
-export interface Thresholds {
+export interface MoodThresholds {
   flat: number;
   crash: number;
   rally: number;
@@ -21,17 +21,17 @@ export const SENS = {
   high: { flat: 0.005, crash: 0.025, rally: 0.03 },
   normal: { flat: 0.01, crash: 0.04, rally: 0.04 },
   low: { flat: 0.02, crash: 0.07, rally: 0.07 },
-} as const satisfies Record<string, Thresholds>;
+} as const satisfies Record<string, MoodThresholds>;
 
-const BY_NAME = new Map<unknown, Thresholds>(Object.entries(SENS));
+const BY_NAME = new Map<unknown, MoodThresholds>(Object.entries(SENS));
 
 /** Returns the borders for a sensitivity. The stored value may be any text; an unknown one counts as "normal". */
-export const thresholds = (sensitivity: unknown): Thresholds => BY_NAME.get(sensitivity) ?? SENS.normal;
+export const getMoodThresholds = (sensitivity: unknown): MoodThresholds => BY_NAME.get(sensitivity) ?? SENS.normal;
 
 /** How far the change must go past a border before the mood changes, as a share of `flat`. */
 const HYSTERESIS = 0.15;
 
-function rawMode(change: number, { flat, crash, rally }: Thresholds): Mood {
+function rawMode(change: number, { flat, crash, rally }: MoodThresholds): Mood {
   if (change >= rally) return 'gold';
   if (change >= flat) return 'sun';
   if (change > -flat) return 'clouds';
@@ -44,7 +44,7 @@ function rawMode(change: number, { flat, crash, rally }: Thresholds): Mood {
  */
 export function classify(change: number | null | undefined, sensitivity?: string, shown?: Mood | null): Mood {
   if (typeof change !== 'number' || !Number.isFinite(change)) return 'clouds';
-  const limits = thresholds(sensitivity);
+  const limits = getMoodThresholds(sensitivity);
   const band = HYSTERESIS * limits.flat;
   if (shown && (rawMode(change + band, limits) === shown || rawMode(change - band, limits) === shown)) return shown;
   return rawMode(change, limits);
@@ -53,7 +53,7 @@ export function classify(change: number | null | undefined, sensitivity?: string
 /** Returns a change that is typical of a mood: the middle of its range. */
 export function sample(mood: string, sensitivity?: string): number | null {
   if (!isMood(mood)) return null;
-  const { flat, crash, rally } = thresholds(sensitivity);
+  const { flat, crash, rally } = getMoodThresholds(sensitivity);
   const middles = {
     gold: 1.5 * rally,
     sun: (flat + rally) / 2,
@@ -68,7 +68,7 @@ export function sample(mood: string, sensitivity?: string): number | null {
  * Whether a day's change, rounded as the page shows it, fits the mood. The mood follows the change in dollars; in
  * another currency the portfolio may have gone the other way, and the mood would contradict the figure beside it.
  */
-export function goesWith(mood: Mood, change: number): boolean {
+export function isMoodMatchingChange(mood: Mood, change: number): boolean {
   const way = Math.sign(sample(mood) ?? 0);
   return way === 0 || getFormattedNumberSign(pct(change)) === way;
 }
@@ -77,8 +77,8 @@ export function goesWith(mood: Mood, change: number): boolean {
  * How deep the day's change lies in the range of its mood, from 0 to 1. On a sideways day it runs from −1 (rising) to 1
  * (falling).
  */
-export function depth(mood: Mood, ret: number | null | undefined, sensitivity?: string): number {
-  const { flat, crash, rally } = thresholds(sensitivity);
+export function getMoodDepth(mood: Mood, ret: number | null | undefined, sensitivity?: string): number {
+  const { flat, crash, rally } = getMoodThresholds(sensitivity);
   const change = ret ?? 0;
   const shares = {
     gold: (change - rally) / rally,

@@ -1,12 +1,12 @@
 import { T } from '../../foundation/i18n';
 import { num } from '../../foundation/text/numbers';
-import { thresholds } from './moods';
+import { getMoodThresholds } from './moods';
 
 const percent = (share: number): string => `${num(share * 100, 1, { trim: true, sign: true })}%`;
 
 /** The range of the day's change that brings a mood, as a text. */
 export function rangeText(mood: string, sens?: string): string {
-  const { flat, crash, rally } = thresholds(sens);
+  const { flat, crash, rally } = getMoodThresholds(sens);
   const between = (low: number, high: number): string => T('от {a} до {b}', { a: percent(low), b: percent(high) });
   if (mood === 'gold') return T('от {a} за день', { a: percent(rally) });
   if (mood === 'sun') return between(flat, rally);

@@ -35,15 +35,15 @@ function editions(): Markup {
       ${picture('ws-streamers', 'streamers')}</div></div>`;
 }
 
-export function removeEditions(): void {
+export function removeFrontPages(): void {
   built?.layer.remove();
   built = null;
 }
 
 /** Shows a mood's front page; null shows plain paper. */
-export function showEdition(mood: Mood | null): void {
+export function showFrontPage(mood: Mood | null): void {
   if (built?.lang !== i18n.wording) {
-    removeEditions();
+    removeFrontPages();
     built = { layer: el(editions()), lang: i18n.wording };
     placeLayer(built.layer, 'back');
     fitAll(built.layer);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { deckLine, type Quoted, ticker } from './quotes';
-import { dateline } from './strip';
+import { describeLeaders, type QuotedAsset, ticker } from './quotes';
+import { renderDateline } from './strip';
 
-const row = (id: string, pricePct: number | null, p = 1, v = 1): Quoted => ({
+const row = (id: string, pricePct: number | null, p = 1, v = 1): QuotedAsset => ({
   id,
   pricePct,
   p,
@@ -18,7 +18,7 @@ test.each([
   [[row('A', 0.0005), row('B', -0.0005)], 'Котировки почти без перемен'],
   [[row('A', null), row('USDT', 0)], ''],
 ])('the line under the total, case %#', (rows, line) => {
-  expect(deckLine(rows)).toBe(line);
+  expect(describeLeaders(rows)).toBe(line);
 });
 
 test('the ticker holds the eight largest, and no price reads as nothing', () => {
@@ -32,5 +32,5 @@ test.each([
   ['2026-07-01', 182],
   ['2028-12-31', 366],
 ])('%s is issue %i', (day, issue) => {
-  expect(String(dateline(day))).toContain(`№ ${issue}<`);
+  expect(String(renderDateline(day))).toContain(`№ ${issue}<`);
 });

@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { fmtPrice, num, pct } from '../../foundation/text/numbers';
 
-export type Quoted = Pick<AssetRow, 'id' | 'p' | 'v' | 'pricePct'> & {
+export type QuotedAsset = Pick<AssetRow, 'id' | 'p' | 'v' | 'pricePct'> & {
   asset: Pick<AssetRow['asset'], 'kind' | 'ticker'>;
 };
 
@@ -12,11 +12,11 @@ export type Quoted = Pick<AssetRow, 'id' | 'p' | 'v' | 'pricePct'> & {
 const NOTABLE = 0.0005;
 const MOST_QUOTES = 8;
 
-const nameOf = ({ id, asset }: Quoted): string => asset.ticker || id;
-const traded = (rows: readonly Quoted[]): Quoted[] => rows.filter(({ asset }) => asset.kind === 'market');
+const nameOf = ({ id, asset }: QuotedAsset): string => asset.ticker || id;
+const traded = (rows: readonly QuotedAsset[]): QuotedAsset[] => rows.filter(({ asset }) => asset.kind === 'market');
 
 /** Names the assets that have risen and fallen most today; empty while no change is known. */
-export function deckLine(rows: readonly Quoted[]): string {
+export function describeLeaders(rows: readonly QuotedAsset[]): string {
   const moves = traded(rows)
     .flatMap((row) => (row.pricePct !== null && Number.isFinite(row.pricePct) ? [{ row, change: row.pricePct }] : []))
     .toSorted((a, b) => b.change - a.change);
@@ -34,7 +34,7 @@ function priceText(price: number): string {
   return price < 0.001 ? fmtPrice(price) : num(price, price >= 1000 ? 0 : price >= 1 ? 2 : 4);
 }
 
-function quote(row: Quoted, place: number): Markup {
+function quote(row: QuotedAsset, place: number): Markup {
   const change = row.pricePct;
   const move =
     change !== null &&
@@ -42,7 +42,7 @@ function quote(row: Quoted, place: number): Markup {
   return html`${place > 0 && html`<i>·</i>`}<span><b>${nameOf(row)}</b> ${priceText(row.p)}${move}</span>`;
 }
 
-export function ticker(rows: readonly Quoted[]): Markup {
+export function ticker(rows: readonly QuotedAsset[]): Markup {
   const largest = traded(rows)
     .filter(({ p }) => p > 0)
     .toSorted((a, b) => b.v - a.v)

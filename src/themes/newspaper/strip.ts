@@ -1,5 +1,5 @@
 /** The strip below the newspaper's title: the date, and a ticker with prices. */
-import { getAssetRowsOfToday } from '../../app/kit/today-change';
+import { getAssetRowsInDollars } from '../../app/kit/today-change';
 import type { LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -14,21 +14,21 @@ function longDate(day: string): string {
 }
 
 /** The number of the issue is the day of the year. */
-export function dateline(day: string): Markup {
+export function renderDateline(day: string): Markup {
   const issue = diffDays(`${day.slice(0, 4)}-01-01`, day) + 1;
   return html`<p><span>${T('№ {n}', { n: issue })}</span><span class="ws-date ell">${longDate(day)}</span><span>${T('Цена: одна копейка')}</span></p>`;
 }
 
 function rows(live: LiveView | null): Markup {
-  const quotes = ticker(live ? getAssetRowsOfToday(live) : []);
-  return html`${dateline(dayNow())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
+  const quotes = ticker(live ? getAssetRowsInDollars(live) : []);
+  return html`${renderDateline(dayNow())}<p><b>${T('По телеграфу:')}</b><span class="ws-quotes">${quotes}</span></p>`;
 }
 
-export function stripHtml(live: LiveView | null): Markup {
+export function renderStrip(live: LiveView | null): Markup {
   return html`<div class="ws-strip">${rows(live)}</div>`;
 }
 
-export function writeStrip(live: LiveView | null): void {
+export function updateStrip(live: LiveView | null): void {
   const strip = document.querySelector('.ws-strip');
   if (strip) renew(strip, rows(live));
 }

@@ -10,13 +10,13 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import type { Mood } from '../mood/moods';
-import type { Marks } from '../stage/marks';
-import { createTheme } from '../stage/theme';
-import { toldToday } from '../stage/told-today';
-import { removeEditions, showEdition } from './editions';
+import type { RootMarks } from '../stage/root-marks';
+import { createMoodTheme } from '../stage/theme';
+import { keepResultWhileCatchingUp } from '../stage/keep-result-while-catching-up';
+import { removeFrontPages, showFrontPage } from './editions';
 import { icon } from './icons';
-import { deckLine } from './quotes';
-import { stripHtml, writeStrip } from './strip';
+import { describeLeaders } from './quotes';
+import { renderStrip, updateStrip } from './strip';
 import './newspaper.css';
 
 const HEADS: Record<Mood, string> = {
@@ -36,7 +36,7 @@ const TAG_COLORS: Record<Mood, string> = {
   storm: 'var(--neg)',
 };
 
-const { face } = createTheme({
+const { face } = createMoodTheme({
   skin: 'wallst',
   key: 'ws',
   defaults: { head: true, art: true, mood: true },
@@ -55,17 +55,17 @@ const { face } = createTheme({
     storm: 'Обвал — экстренный выпуск о крахе и толпа у биржи',
   },
   toasts: { gold: 'Золотая эпоха: портфель {p} за день', storm: 'Экстренный выпуск: портфель {p} за день', ms: 3800 },
-  marks: ({ head, art }, mood): Marks => ({
+  getRootMarks: ({ head, art }, mood): RootMarks => ({
     'data-place': 'live',
     'data-ws': head ? mood : 'off',
     'data-ws-art': art ? null : 'off',
     'data-ws-crash': face.tagMode() === 'storm' ? '' : null,
   }),
-  shown(mood): void {
-    showEdition(face.cfg().head ? mood : null);
-    writeStrip(app.live);
+  onMoodShown(mood): void {
+    showFrontPage(face.cfg().head ? mood : null);
+    updateStrip(app.live);
   },
-  left: removeEditions,
+  onDeactivated: removeFrontPages,
 });
 
 function splash(host: HTMLElement): void {
@@ -75,7 +75,7 @@ function splash(host: HTMLElement): void {
   host.querySelector('.splash-title')?.after(el(html`<div class="ws-edition">${T('Вечерний выпуск')}</div>`));
 }
 
-const lineOf = toldToday(deckLine);
+const lineOf = keepResultWhileCatchingUp(describeLeaders);
 
 function scoreHtml(live: LiveView | null): Markup {
   const line = live && face.active() && lineOf(live);
@@ -94,8 +94,8 @@ export const ws = {
   /** The line below the portfolio's total. */
   scoreHtml,
   /** The strip below the newspaper's title. */
-  stripHtml: (): Markup => stripHtml(app.live),
-  updateStrip: writeStrip,
+  stripHtml: (): Markup => renderStrip(app.live),
+  updateStrip,
   splash,
 };
 QZ.ws = ws;

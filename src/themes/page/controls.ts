@@ -6,58 +6,58 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { seg } from '../../foundation/ui/choices';
 
 /** What a control needs of its theme. */
-export interface Tunable {
+export interface ConfigurableTheme {
   /** Returns the stored settings, which the control changes in place. */
   cfg(): object;
   /** Makes the theme show its changed settings. */
   apply(): void;
   /** The times of day that can be chosen. */
-  TIMES?: Choices;
+  TIMES?: SettingChoices;
   /** Lets so many leaves or flakes fall at once. */
   drop?(count: number): void;
 }
 
 /** The values of a setting, each with the phrase that names it. */
-export type Choices = readonly (readonly [value: string, label: string])[];
+export type SettingChoices = readonly (readonly [value: string, label: string])[];
 
-export interface Control {
+export interface ThemeControl {
   /**
    * The setting's name. A click on an element with the attribute `data-th-<field>` calls `press` with the attribute's
    * value.
    */
   field: string;
-  markup(theme: Tunable): MarkupPart;
+  markup(theme: ConfigurableTheme): MarkupPart;
   /** Changes the setting. Afterwards the diary is saved and the card drawn again. */
-  press(theme: Tunable, value: string): void;
+  onClick(theme: ConfigurableTheme, value: string): void;
   /** Called after each drawing of the card, for what can't be written as markup, such as a canvas. */
-  drawn?(card: HTMLElement): void;
+  onDrawn?(card: HTMLElement): void;
 }
 
-const settingsOf = (theme: Tunable): Record<string, unknown> => theme.cfg() as Record<string, unknown>;
+const getSettings = (theme: ConfigurableTheme): Record<string, unknown> => theme.cfg() as Record<string, unknown>;
 
 /** Draws the figures on the page anew, so that themes and the overview show a changed setting at once. */
-export function liveRefresh(): void {
+export function refreshFigures(): void {
   if (app.live) app.refreshLive();
 }
 
 /** Buttons of which one is selected. A stored value that isn't among the choices counts as `usual`. */
-export function segments(theme: Tunable, field: string, choices: Choices, usual: string): Markup {
-  const stored = settingsOf(theme)[field];
+export function renderChoice(theme: ConfigurableTheme, field: string, choices: SettingChoices, usual: string): Markup {
+  const stored = getSettings(theme)[field];
   const items = choices.map(([value, label]) => [value, T(label)] as const);
   return seg(items, choices.some(([value]) => value === stored) ? stored : usual, `th-${field}`);
 }
 
 /** A switch. `drops` is how many leaves or flakes fall at once when it is switched on. */
-export function themeSwitch(field: string, title: string, note?: string, drops = 0): Control {
+export function createThemeSwitch(field: string, title: string, note?: string, drops = 0): ThemeControl {
   return {
     field,
     markup: (theme) =>
-      settingSwitch({ title: T(title), note: note && T(note) }, Boolean(settingsOf(theme)[field]), `th-${field}`),
-    press(theme) {
-      const settings = settingsOf(theme);
+      settingSwitch({ title: T(title), note: note && T(note) }, Boolean(getSettings(theme)[field]), `th-${field}`),
+    onClick(theme) {
+      const settings = getSettings(theme);
       settings[field] = !settings[field];
       theme.apply();
-      liveRefresh();
+      refreshFigures();
       if (settings[field] && drops) theme.drop?.(drops);
     },
   };
@@ -66,23 +66,23 @@ export function themeSwitch(field: string, title: string, note?: string, drops =
 /**
  * The choice of the time of day. `byClock` returns the explanation, translated, for when the time follows the clock.
  */
-export function timeOfDay(title: string, byClock: () => string): Control {
+export function createTimeOfDayControl(title: string, byClock: () => string): ThemeControl {
   return {
     field: 'time',
     markup(theme) {
       const times = theme.TIMES ?? [];
-      const fixed = times.some(([time]) => time !== 'auto' && time === settingsOf(theme)['time']);
+      const fixed = times.some(([time]) => time !== 'auto' && time === getSettings(theme)['time']);
       const note = fixed ? T('Время суток зафиксировано.') : byClock();
-      return settingRow({ title: T(title), note }, segments(theme, 'time', times, 'auto'));
+      return settingRow({ title: T(title), note }, renderChoice(theme, 'time', times, 'auto'));
     },
-    press(theme, time) {
-      settingsOf(theme)['time'] = time;
+    onClick(theme, time) {
+      getSettings(theme)['time'] = time;
       theme.apply();
     },
   };
 }
 
 /** Explains that the system's settings don't allow animations. */
-export function reducedWarning(): Markup {
+export function renderReducedMotionWarning(): Markup {
   return html`<span class="th-warn">${T('В системе отключены анимации — обои не двигаются')}</span>`;
 }

@@ -7,21 +7,21 @@ import { QZ } from '../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { haptic } from '../../foundation/ui/elements';
 
-function label({ id, season }: Skin): MarkupPart {
+function renderTileLabel({ id, season }: Skin): MarkupPart {
   if (QZ.cond?.shownToUser(`theme:${id}`) === false)
     return html`<span class="th-label">${icon('eyeOff')}${T('Скрыта от пользователей')}</span>`;
   return season && html`<span class="th-label">${T('Сезонная')}</span>`;
 }
 
-function card(skin: Skin): Markup {
+function renderThemeTile(skin: Skin): Markup {
   const worn = skin.id === app.skin().id;
   return html`<button type="button" class="th-tile th-skin" data-th-skin="${skin.id}" aria-pressed="${String(worn)}">
-    <span class="th-picture" style="background:${skin.colors[0]}">${skin.thumb()}${label(skin)}${worn && html`<span class="th-check">${icon('check')}</span>`}</span>
+    <span class="th-picture" style="background:${skin.colors[0]}">${skin.thumb()}${renderTileLabel(skin)}${worn && html`<span class="th-check">${icon('check')}</span>`}</span>
     <span class="setting-t"><b>${T(skin.name)}</b><small>${T(skin.desc)}</small></span></button>`;
 }
 
 /** Says that the chosen theme isn't available to users now and that the standard one replaces it. */
-function withheld(): MarkupPart {
+function renderUnavailableNotice(): MarkupPart {
   const { id, name } = app.chosenSkin();
   if (QZ.cond?.skinVisible(id) !== false) return null;
   const text = T(
@@ -33,13 +33,13 @@ function withheld(): MarkupPart {
   return html`<p class="warnbox">${icon('eyeOff')}${text}</p>`;
 }
 
-export function gallery(): Markup {
-  return html`<div class="th-gallery">${app.skinsShown().map(card)}</div>
-    <p class="hint">${T('Тема меняет оформление всего приложения. Светлая и тёмная — в «Настройках».')}</p>${withheld()}`;
+export function renderThemeGallery(): Markup {
+  return html`<div class="th-gallery">${app.skinsShown().map(renderThemeTile)}</div>
+    <p class="hint">${T('Тема меняет оформление всего приложения. Светлая и тёмная — в «Настройках».')}</p>${renderUnavailableNotice()}`;
 }
 
 /** Switches to a theme. */
-export function wear(id: string): void {
+export function switchTheme(id: string): void {
   if (app.chosenSkin().id === id && app.skin().id === id) return;
   if (app.setSkin(id)) haptic();
 }

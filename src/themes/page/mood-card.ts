@@ -8,10 +8,18 @@ import { shy } from '../../app/kit/soft-hyphens';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
-import { goesWith, isMood } from '../mood/moods';
-import { liveRefresh, reducedWarning, segments } from './controls';
-import { changeNow, choose, isOwn, moodNow, type MoodTheme, sourceChoice, startPreview } from './mood-choice';
-import type { Section } from './sections';
+import { isMoodMatchingChange, isMood } from '../mood/moods';
+import { refreshFigures, renderReducedMotionWarning, renderChoice } from './controls';
+import {
+  getDisplayedTodayChange,
+  saveMoodChoice,
+  isMoodFixed,
+  renderMoodIcon,
+  type MoodTheme,
+  renderMoodSourceChoice,
+  startMoodPreview,
+} from './mood-choice';
+import type { ThemeSection } from './sections';
 import { haptic } from '../../foundation/ui/elements';
 import { lowGpu } from '../../foundation/ui/motion/gpu';
 
@@ -31,16 +39,18 @@ const POWERS = [
 ] as const;
 
 /** Explains where the current mood comes from. */
-function why(theme: MoodTheme): MarkupPart {
-  const ret = changeNow();
+function explainMood(theme: MoodTheme): MarkupPart {
+  const ret = getDisplayedTodayChange();
   if (theme.state().preview) return T('Предпросмотр — через несколько секунд вернётся настроение');
-  if (isOwn(theme)) return T('Своё настроение — рынок на него не влияет');
+  if (isMoodFixed(theme)) return T('Своё настроение — рынок на него не влияет');
   if (ret === null) return T('Настроение появится, когда загрузятся котировки');
-  return goesWith(theme.mode(), ret) && T('Портфель {p} за день · меняется вместе с рынком', { p: pct(ret) });
+  return (
+    isMoodMatchingChange(theme.mode(), ret) && T('Портфель {p} за день · меняется вместе с рынком', { p: pct(ret) })
+  );
 }
 
-function moods(theme: MoodTheme): Markup {
-  const own = isOwn(theme);
+function renderMoodButtons(theme: MoodTheme): Markup {
+  const own = isMoodFixed(theme);
   const active = own ? theme.cfg().fixed : theme.state().preview;
   const buttons = theme.MODES.toReversed().map(
     (mood) =>
@@ -50,48 +60,51 @@ function moods(theme: MoodTheme): Markup {
     ? T('Нажмите на настроение — оно останется, что бы ни делал рынок.')
     : T('Нажмите, чтобы посмотреть. Настроение меняется по изменению портфеля за день.');
   return settingContentRow(
-    html`<div class="th-line"><span class="setting-t"><b>${T('Настроение')}</b></span>${sourceChoice(theme)}</div>
+    html`<div class="th-line"><span class="setting-t"><b>${T('Настроение')}</b></span>${renderMoodSourceChoice(theme)}</div>
       <div class="th-moods" role="group">${buttons}</div><p class="hint">${note}</p>`,
   );
 }
 
-function animationNote(theme: MoodTheme): MarkupPart {
+function renderAnimationNote(theme: MoodTheme): MarkupPart {
   if (theme.cfg().power === 'off') return null;
-  if (theme.state().reduced) return reducedWarning();
+  if (theme.state().reduced) return renderReducedMotionWarning();
   return lowGpu && T('Видеокарта не используется — анимация облегчена. На слабом компьютере её можно выключить.');
 }
 
-export function moodCard(theme: MoodTheme, { controls, still }: Section): Markup {
+export function renderMoodSettings(theme: MoodTheme, { controls, isStill: still }: ThemeSection): Markup {
   const title = T('Сейчас: {w}', { w: T(theme.NAMES[theme.mode()]) });
   return html`${[
-    settingRow({ lead: moodNow(theme, 'atm'), title, note: why(theme) }),
+    settingRow({ lead: renderMoodIcon(theme, 'atm'), title, note: explainMood(theme) }),
     controls.map((control) => control.markup(theme)),
-    moods(theme),
-    !isOwn(theme) &&
-      settingRow({ title: T('Чувствительность к рынку') }, segments(theme, 'sens', SENSITIVITIES, 'normal')),
+    renderMoodButtons(theme),
+    !isMoodFixed(theme) &&
+      settingRow({ title: T('Чувствительность к рынку') }, renderChoice(theme, 'sens', SENSITIVITIES, 'normal')),
     !still &&
-      settingRow({ title: T('Анимация'), note: animationNote(theme) }, segments(theme, 'power', POWERS, 'normal')),
+      settingRow(
+        { title: T('Анимация'), note: renderAnimationNote(theme) },
+        renderChoice(theme, 'power', POWERS, 'normal'),
+      ),
   ]}`;
 }
 
 /** What a click does, by the name after `data-th-` in the element's attribute. */
-export const MOOD_PRESSES: Record<string, (theme: MoodTheme, value: string) => void> = {
+export const MOOD_CLICK_HANDLERS: Record<string, (theme: MoodTheme, value: string) => void> = {
   src(theme, src) {
-    choose(theme, { src });
-    liveRefresh();
+    saveMoodChoice(theme, { src });
+    refreshFigures();
   },
   pick(theme, mood) {
     if (!isMood(mood)) return;
     haptic();
-    if (!isOwn(theme)) return startPreview(theme, mood, PREVIEW_MS);
-    choose(theme, { fixed: mood });
-    liveRefresh();
+    if (!isMoodFixed(theme)) return startMoodPreview(theme, mood, PREVIEW_MS);
+    saveMoodChoice(theme, { fixed: mood });
+    refreshFigures();
   },
   sens(theme, sens) {
     theme.cfg().sens = sens;
     app.save();
     theme.recompute(true);
-    liveRefresh();
+    refreshFigures();
   },
   power(theme, power) {
     theme.cfg().power = power;

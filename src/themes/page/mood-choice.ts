@@ -2,40 +2,41 @@
 import { app } from '../../app/app';
 import { calculateTodayChange } from '../../app/kit/today-change';
 import { displayCur } from '../../app/rates/display-currency';
-import { disambiguate, T } from '../../foundation/i18n';
+import { translateAmbiguousWord, T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Mood } from '../mood/moods';
-import type { ThemeFace } from '../stage/theme';
-import { segments } from './controls';
+import type { ThemeModule } from '../stage/theme';
+import { renderChoice } from './controls';
 import { toast } from '../../foundation/ui/toasts';
 
-export type MoodTheme = ThemeFace & { icon(mood: string, key: string): Markup };
+export type MoodTheme = ThemeModule & { icon(mood: string, key: string): Markup };
 
 /** The active theme; null if it has no mood. */
-export function moodTheme(): MoodTheme | null {
+export function getMoodTheme(): MoodTheme | null {
   return app.mood() as MoodTheme | null;
 }
 
 /** Today's change as the page shows it below the portfolio's total; null while it isn't known. */
-export const changeNow = (): number | null => (app.live ? calculateTodayChange(app.live, displayCur()).ret : null);
+export const getDisplayedTodayChange = (): number | null =>
+  app.live ? calculateTodayChange(app.live, displayCur()).ret : null;
 
 /** Whether the user has fixed the mood, so that it doesn't follow the market. */
-export const isOwn = (theme: MoodTheme): boolean => theme.cfg().src === 'fixed';
+export const isMoodFixed = (theme: MoodTheme): boolean => theme.cfg().src === 'fixed';
 
-export function moodNow(theme: MoodTheme, key: string): Markup {
+export function renderMoodIcon(theme: MoodTheme, key: string): Markup {
   return html`<span class="kpi-icon wx">${theme.icon(theme.mode(), key)}</span>`;
 }
 
-export function sourceChoice(theme: MoodTheme): Markup {
+export function renderMoodSourceChoice(theme: MoodTheme): Markup {
   const sources = [
-    ['market', disambiguate('По рынку', 'Вслед за рынком')],
+    ['market', translateAmbiguousWord('По рынку', 'Вслед за рынком')],
     ['fixed', 'Своё'],
   ] as const;
-  return segments(theme, 'src', sources, 'market');
+  return renderChoice(theme, 'src', sources, 'market');
 }
 
-export function choose(theme: MoodTheme, choice: { src: string } | { fixed: Mood }): void {
+export function saveMoodChoice(theme: MoodTheme, choice: { src: string } | { fixed: Mood }): void {
   Object.assign(theme.cfg(), choice);
   app.save();
   // A running preview would hide the choice. Ending the preview also decides the mood anew and announces it.
@@ -44,7 +45,7 @@ export function choose(theme: MoodTheme, choice: { src: string } | { fixed: Mood
   QZ.emit('weather');
 }
 
-export function startPreview(theme: MoodTheme, mood: Mood, ms: number): void {
+export function startMoodPreview(theme: MoodTheme, mood: Mood, ms: number): void {
   theme.preview(mood, ms);
   toast(T('Предпросмотр: {w}', { w: T(theme.NAMES[mood]) }));
 }

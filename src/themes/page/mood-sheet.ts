@@ -4,54 +4,54 @@ import { settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { pct } from '../../foundation/text/numbers';
-import { goesWith, isMood, type Mood } from '../mood/moods';
+import { isMoodMatchingChange, isMood, type Mood } from '../mood/moods';
 import {
-  changeNow,
-  choose,
-  isOwn,
-  moodNow,
+  getDisplayedTodayChange,
+  saveMoodChoice,
+  isMoodFixed,
+  renderMoodIcon,
   type MoodTheme,
-  moodTheme,
-  sourceChoice,
-  startPreview,
+  getMoodTheme,
+  renderMoodSourceChoice,
+  startMoodPreview,
 } from './mood-choice';
-import { sectionOf } from './sections';
+import { getThemeSection } from './sections';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PREVIEW_MS = 10_000;
 
-function step(theme: MoodTheme, mood: Mood): Markup {
+function renderMoodButton(theme: MoodTheme, mood: Mood): Markup {
   const { sens, fixed } = theme.cfg();
-  const marked = mood === (isOwn(theme) ? fixed : theme.mode());
+  const marked = mood === (isMoodFixed(theme) ? fixed : theme.mode());
   return html`<button type="button" class="th-tile" data-th-pick="${mood}" aria-pressed="${String(marked)}">${theme.icon(mood, `s${mood}`)}
     <span class="setting-t"><b>${T(theme.NAMES[mood])}</b><small>${T(theme.DESC[mood])}</small></span>
-    ${!isOwn(theme) && html`<span class="hint num">${theme.rangeText(mood, sens)}</span>`}</button>`;
+    ${!isMoodFixed(theme) && html`<span class="hint num">${theme.rangeText(mood, sens)}</span>`}</button>`;
 }
 
-function body(theme: MoodTheme): Markup {
+function renderMoodSheet(theme: MoodTheme): Markup {
   const mood = theme.mode();
-  const own = isOwn(theme);
-  const ret = changeNow();
-  const told = !own && ret !== null && goesWith(mood, ret);
+  const own = isMoodFixed(theme);
+  const ret = getDisplayedTodayChange();
+  const told = !own && ret !== null && isMoodMatchingChange(mood, ret);
   const day = told ? `${T('Портфель {p} за день', { p: pct(ret) })} · ` : '';
   const note = own
     ? T('Выбранное настроение остаётся, что бы ни делал рынок.')
     : T('Нажмите, чтобы посмотреть настроение на экране.');
   const hero = settingRow({
-    lead: moodNow(theme, 'sheet'),
+    lead: renderMoodIcon(theme, 'sheet'),
     title: T(theme.NAMES[mood]),
     note: day + T(theme.DESC[mood]),
   });
-  return html`<div class="th-scale">${hero}${sourceChoice(theme)}${theme.MODES.map((each) => step(theme, each))}<p class="hint">${note}</p></div>`;
+  return html`<div class="th-scale">${hero}${renderMoodSourceChoice(theme)}${theme.MODES.map((each) => renderMoodButton(theme, each))}<p class="hint">${note}</p></div>`;
 }
 
 export function weatherSheet(): void {
-  const theme = moodTheme();
+  const theme = getMoodTheme();
   if (!theme) return;
   const sheet = openSheet({
-    title: T(sectionOf(app.skin().id).sheet ?? 'Погода на рынке'),
+    title: T(getThemeSection(app.skin().id).moodSheetTitle ?? 'Погода на рынке'),
     buttons: [
       {
         text: T('Настройки'),
@@ -64,18 +64,18 @@ export function weatherSheet(): void {
       { text: T('Готово'), cls: 'primary', onClick: () => sheet.close() },
     ],
   });
-  renew(sheet.body, body(theme));
+  renew(sheet.body, renderMoodSheet(theme));
   sheet.body.addEventListener('click', ({ target }) => {
     const { thSrc, thPick } = (target instanceof Element && target.closest('button')?.dataset) || {};
-    if (thSrc) choose(theme, { src: thSrc });
+    if (thSrc) saveMoodChoice(theme, { src: thSrc });
     else if (!isMood(thPick)) return;
-    else if (isOwn(theme)) {
-      choose(theme, { fixed: thPick });
+    else if (isMoodFixed(theme)) {
+      saveMoodChoice(theme, { fixed: thPick });
       haptic();
     } else {
       sheet.close();
-      startPreview(theme, thPick, PREVIEW_MS);
+      startMoodPreview(theme, thPick, PREVIEW_MS);
     }
-    renew(sheet.body, body(theme));
+    renew(sheet.body, renderMoodSheet(theme));
   });
 }

@@ -4,90 +4,98 @@
 import type { SkinId } from '../../app/look/skins';
 import { effectiveTheme } from '../../app/look/theme';
 import { T } from '../../foundation/i18n';
-import { type Control, themeSwitch, timeOfDay } from './controls';
-import { wallpapers } from './wallpapers';
+import { type ThemeControl, createThemeSwitch, createTimeOfDayControl } from './controls';
+import { wallpaperControl } from './wallpapers';
 
-export interface Section {
-  controls: readonly Control[];
+export interface ThemeSection {
+  controls: readonly ThemeControl[];
   /** The title of the mood sheet. */
-  sheet?: string;
+  moodSheetTitle?: string;
   /** The theme isn't animated, so there is no choice of the animation's strength. */
-  still?: true;
+  isStill?: true;
 }
 
-const SECTIONS: Readonly<Record<SkinId, Section>> = {
+const SECTIONS: Readonly<Record<SkinId, ThemeSection>> = {
   spb: {
-    sheet: 'Петербург и рынок',
+    moodSheetTitle: 'Петербург и рынок',
     controls: [
-      themeSwitch(
+      createThemeSwitch(
         'perTab',
         'Свои обои на каждой вкладке',
         'Набережная, Дворцовая, мосты, Невский, Спас на Крови и двор-колодец',
       ),
-      wallpapers,
-      timeOfDay('Время суток', () => T('Небо — по настоящему солнцу над Петербургом, в июне — белые ночи.')),
-      themeSwitch('mood', 'Настроение в обоях'),
-      themeSwitch('graffiti', 'Граффити'),
+      wallpaperControl,
+      createTimeOfDayControl('Время суток', () =>
+        T('Небо — по настоящему солнцу над Петербургом, в июне — белые ночи.'),
+      ),
+      createThemeSwitch('mood', 'Настроение в обоях'),
+      createThemeSwitch('graffiti', 'Граффити'),
     ],
   },
   autumn: {
-    sheet: 'Погода на рынке',
+    moodSheetTitle: 'Погода на рынке',
     controls: [
-      themeSwitch('leaves', 'Листопад', 'Листья падают и ложатся на панель вкладок, их можно сдуть пальцем', 3),
-      themeSwitch('weather', 'Погода', 'Солнце, тучи, дождь и гроза'),
-      timeOfDay('Время суток', () => T('День, закат и ночь со звёздами и луной — по часам вашего устройства.')),
+      createThemeSwitch('leaves', 'Листопад', 'Листья падают и ложатся на панель вкладок, их можно сдуть пальцем', 3),
+      createThemeSwitch('weather', 'Погода', 'Солнце, тучи, дождь и гроза'),
+      createTimeOfDayControl('Время суток', () =>
+        T('День, закат и ночь со звёздами и луной — по часам вашего устройства.'),
+      ),
     ],
   },
   winter: {
-    sheet: 'Зима и рынок',
+    moodSheetTitle: 'Зима и рынок',
     controls: [
-      themeSwitch(
+      createThemeSwitch(
         'snow',
         'Снегопад',
         'Снежинки падают и ложатся на панель вкладок; нажмите на снежинку — она растает',
         6,
       ),
-      themeSwitch('weather', 'Погода', 'Солнце и луна, снегопад, обледенение и метель'),
-      themeSwitch('garland', 'Гирлянда', 'Зажигается, когда портфель растёт, и бежит огнями на сильном росте'),
-      themeSwitch('guests', 'Санта-Клаус', 'Пролетает в санях с подарками на сильном росте'),
-      timeOfDay('Время суток', () =>
+      createThemeSwitch('weather', 'Погода', 'Солнце и луна, снегопад, обледенение и метель'),
+      createThemeSwitch('garland', 'Гирлянда', 'Зажигается, когда портфель растёт, и бежит огнями на сильном росте'),
+      createThemeSwitch('guests', 'Санта-Клаус', 'Пролетает в санях с подарками на сильном росте'),
+      createTimeOfDayControl('Время суток', () =>
         T('Короткий зимний день, розовый закат и ночь со звёздами и луной — по часам вашего устройства.'),
       ),
     ],
   },
   spring: {
-    controls: [themeSwitch('fx', 'Лепестки сакуры', 'Лепестки летят по ветру; коснитесь экрана — подует ветер')],
+    controls: [createThemeSwitch('fx', 'Лепестки сакуры', 'Лепестки летят по ветру; коснитесь экрана — подует ветер')],
   },
-  summer: { controls: [themeSwitch('fx', 'Солнечные блики', 'Солнце с лучами и блики света над морем')] },
+  summer: { controls: [createThemeSwitch('fx', 'Солнечные блики', 'Солнце с лучами и блики света над морем')] },
   standard: {
-    sheet: 'Быки и медведи',
-    controls: [themeSwitch('mood', 'Быки и медведи', 'Рост — синий бык, падение — красный медведь')],
+    moodSheetTitle: 'Быки и медведи',
+    controls: [createThemeSwitch('mood', 'Быки и медведи', 'Рост — синий бык, падение — красный медведь')],
   },
   football: {
-    sheet: 'Матч и рынок',
+    moodSheetTitle: 'Матч и рынок',
     controls: [
-      themeSwitch('crowd', 'Болельщики', 'Трибуны, вспышки камер, флаги и волна на голах'),
-      themeSwitch('score', 'Табло на главной', 'Сколько активов растёт и сколько падает за день — как счёт матча'),
-      timeOfDay('Время матча', () => {
+      createThemeSwitch('crowd', 'Болельщики', 'Трибуны, вспышки камер, флаги и волна на голах'),
+      createThemeSwitch(
+        'score',
+        'Табло на главной',
+        'Сколько активов растёт и сколько падает за день — как счёт матча',
+      ),
+      createTimeOfDayControl('Время матча', () => {
         const note = T('Днём — дневной матч, вечером и ночью — под прожекторами, по часам вашего устройства.');
         return effectiveTheme() === 'light' ? `${note} ${T('В светлой теме — дневной матч.')}` : note;
       }),
     ],
   },
   wallst: {
-    sheet: 'Газета и рынок',
-    still: true,
+    moodSheetTitle: 'Газета и рынок',
+    isStill: true,
     controls: [
-      themeSwitch(
+      createThemeSwitch(
         'head',
         'Заголовок на фоне',
         'Обвал — экстренный выпуск о крахе, ралли — золотая эпоха, рост и падение — заголовок поменьше',
       ),
-      themeSwitch('art', 'Гравюра на главной', 'Здание биржи, толпа у биржи на обвале, башня в лучах на ралли'),
+      createThemeSwitch('art', 'Гравюра на главной', 'Здание биржи, толпа у биржи на обвале, башня в лучах на ралли'),
     ],
   },
 };
 
-export function sectionOf(skin: SkinId): Section {
+export function getThemeSection(skin: SkinId): ThemeSection {
   return SECTIONS[skin];
 }

@@ -5,55 +5,55 @@ import { views } from '../../app/views';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { reducedWarning } from './controls';
-import { gallery, wear } from './gallery';
-import { MOOD_PRESSES, moodCard } from './mood-card';
-import { changeNow, moodTheme } from './mood-choice';
+import { renderReducedMotionWarning } from './controls';
+import { renderThemeGallery, switchTheme } from './gallery';
+import { MOOD_CLICK_HANDLERS, renderMoodSettings } from './mood-card';
+import { getDisplayedTodayChange, getMoodTheme } from './mood-choice';
 import { weatherSheet } from './mood-sheet';
-import { sectionOf } from './sections';
+import { getThemeSection } from './sections';
 import './themes.css';
 import { $, setHtml } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-let shown: HTMLElement | null = null;
+let pageElement: HTMLElement | null = null;
 /** Whether the settings were drawn before today's change was known. */
-let awaitsDay = false;
+let isTodayChangeMissing = false;
 
-function seasonCard(): Markup | null {
+function renderSeasonSettings(): Markup | null {
   const layer = QZ.seasonFx;
   const { id } = app.skin();
   if (!layer?.IDS.some((season) => season === id)) return null;
   const { on, reduced } = layer.state();
   const note = html`<p class="hint">${T('Сезонная тема меняется сама: весна, лето, осень и зима — по решению команды Jovimar.')}</p>`;
-  const warning = on && reduced && html`<p class="hint">${reducedWarning()}</p>`;
-  return html`${sectionOf(id).controls.map((control) => control.markup(layer))}${settingContentRow(html`${note}${warning}`)}`;
+  const warning = on && reduced && html`<p class="hint">${renderReducedMotionWarning()}</p>`;
+  return html`${getThemeSection(id).controls.map((control) => control.markup(layer))}${settingContentRow(html`${note}${warning}`)}`;
 }
 
 function drawSettings(): void {
-  if (!shown) return;
+  if (!pageElement) return;
   const { id, name } = app.skin();
-  const theme = moodTheme();
-  awaitsDay = changeNow() === null;
-  const rows = theme ? moodCard(theme, sectionOf(id)) : seasonCard();
+  const theme = getMoodTheme();
+  isTodayChangeMissing = getDisplayedTodayChange() === null;
+  const rows = theme ? renderMoodSettings(theme, getThemeSection(id)) : renderSeasonSettings();
   const card = rows && settingCard({ title: T('Настройки темы «{n}»', { n: T(name) }) }, rows);
-  renew($('#th-settings', shown), html`${card}`);
-  for (const control of sectionOf(id).controls) control.drawn?.(shown);
+  renew($('#th-settings', pageElement), html`${card}`);
+  for (const control of getThemeSection(id).controls) control.onDrawn?.(pageElement);
 }
 
-function press({ target }: Event): void {
+function handleClick({ target }: Event): void {
   const button = target instanceof Element ? target.closest('button') : null;
   const valueOf = (field: string): string | null => button?.getAttribute(`data-th-${field}`) ?? null;
   const skin = valueOf('skin');
-  if (skin) return wear(skin);
-  const theme = moodTheme();
+  if (skin) return switchTheme(skin);
+  const theme = getMoodTheme();
   const tuned = theme ?? QZ.seasonFx;
-  for (const control of sectionOf(app.skin().id).controls) {
+  for (const control of getThemeSection(app.skin().id).controls) {
     const value = valueOf(control.field);
     if (value === null || !tuned) continue;
-    control.press(tuned, value);
+    control.onClick(tuned, value);
     app.save();
   }
-  for (const [field, answer] of Object.entries(MOOD_PRESSES)) {
+  for (const [field, answer] of Object.entries(MOOD_CLICK_HANDLERS)) {
     const value = valueOf(field);
     if (value && theme) answer(theme, value);
   }
@@ -62,8 +62,8 @@ function press({ target }: Event): void {
 
 views['themes'] = {
   render(host) {
-    shown = host;
-    const skins = settingCard({ title: T('Выберите тему') }, settingContentRow(gallery()));
+    pageElement = host;
+    const skins = settingCard({ title: T('Выберите тему') }, settingContentRow(renderThemeGallery()));
     setHtml(
       host,
       html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,
@@ -72,16 +72,16 @@ views['themes'] = {
     // is caught on the way down.
     $('.th-gallery', host)?.addEventListener('error', ({ target }) => (target as Element).remove(), true);
     drawSettings();
-    host.addEventListener('click', press);
+    host.addEventListener('click', handleClick);
   },
   // The settings are drawn again when the mood changes, not with every price. Only an unknown change of today is waited
   // for.
   update() {
-    if (awaitsDay && changeNow() !== null) drawSettings();
+    if (isTodayChangeMissing && getDisplayedTodayChange() !== null) drawSettings();
   },
   destroy() {
-    shown?.removeEventListener('click', press);
-    shown = null;
+    pageElement?.removeEventListener('click', handleClick);
+    pageElement = null;
   },
 };
 

@@ -4,13 +4,13 @@ import { settingContentRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { knownWall, TAB_WALLS, WALLS } from '../petersburg/walls';
-import type { Control } from './controls';
+import { parseWall, TAB_WALLS, WALLS } from '../petersburg/walls';
+import type { ThemeControl } from './controls';
 
 /** The state for which each small picture was painted, so that it is painted again only when that has changed. */
-const painted = new WeakMap<Element, string>();
+const paintedStates = new WeakMap<Element, string>();
 
-function byTab(): Markup {
+function renderWallpapersByTab(): Markup {
   const tabs = new Map<string, string>([
     ...app.tabs().map(([id, name]) => [id, name] as const),
     ['settings', 'Настройки'],
@@ -22,7 +22,7 @@ function byTab(): Markup {
   return html`<div class="th-tab-walls">${rows}</div>`;
 }
 
-function choice(chosen: string): Markup {
+function renderWallpaperChoice(chosen: string): Markup {
   const tiles = WALLS.map(
     ([id, name]) =>
       html`<button type="button" class="th-tile" data-th-wall="${id}" aria-pressed="${String(id === chosen)}"><span class="th-picture" data-wthumb="${id}"></span>${T(name)}</button>`,
@@ -30,23 +30,27 @@ function choice(chosen: string): Markup {
   return html`<span class="setting-t"><b>${T('Обои')}</b></span><div class="th-walls" role="group">${tiles}</div>`;
 }
 
-export const wallpapers: Control = {
+export const wallpaperControl: ThemeControl = {
   field: 'wall',
   markup() {
     const settings = QZ.spb?.cfg();
-    return settings && settingContentRow(settings.perTab ? byTab() : choice(knownWall(settings.wall)));
+    return (
+      settings &&
+      settingContentRow(settings.perTab ? renderWallpapersByTab() : renderWallpaperChoice(parseWall(settings.wall)))
+    );
   },
-  press(theme, wall) {
+  onClick(theme, wall) {
     Object.assign(theme.cfg(), { wall });
     theme.apply();
   },
-  drawn(card) {
+  onDrawn(card) {
     const { spb } = QZ;
     if (!spb) return;
     const now = [spb.badgeMode(), spb.cfg().time, spb.cfg().graffiti, app.effectiveTheme()].join();
     for (const place of card.querySelectorAll<HTMLElement>('[data-wthumb]')) {
-      if (painted.get(place) !== now) place.replaceChildren(spb.thumbWall(place.dataset['wthumb'] ?? '', 120, 64));
-      painted.set(place, now);
+      if (paintedStates.get(place) !== now)
+        place.replaceChildren(spb.thumbWall(place.dataset['wthumb'] ?? '', 120, 64));
+      paintedStates.set(place, now);
     }
   },
 };

@@ -1,35 +1,35 @@
 /** Draws one frame: the prepared layers, and what moves between and in front of them. */
-import { rgb } from '../scene/colours';
-import type { View } from '../scene/open-text';
+import { formatColour } from '../scene/colours';
+import type { SceneView } from '../scene/backdrop-text';
 import { drawFlash, drawFog, drawGull, drawLightning, drawRain, drawSmoke, drawSparks } from './life/air';
-import { cloudColour, createClouds } from './life/clouds';
+import { getCloudColour, createClouds } from './life/clouds';
 import { drawGround } from './life/ground';
 import { drawBoats, drawTorches } from './life/river';
-import { block } from './life/strokes';
+import { fillRectangle } from './life/strokes';
 import { drawRays } from './life/sun';
 import { drawWater } from './life/water';
-import type { World } from './life/world';
+import type { CityLife } from './life/world';
 import { drawCanal } from './pictured/canal';
 import { drawStreetFlood } from './pictured/street-flood';
 import { createVessel, type Vessels } from './pictured/vessel';
 import { drawYard } from './pictured/yard';
-import { type Frame, lay, type Pictured, type Scene } from './scene';
+import { type CityFrame, copySurface, type PicturedCity, type CityScene } from './scene';
 import { drawAvenue, drawStreet } from './traffic/draw';
 import type { Roads } from './traffic/roads';
-import { hasWater, onTheNeva } from './walls';
+import { hasWater, isRiverView } from './walls';
 
 /** `arrived` is called when a picture that was missing in a frame is loaded. */
-export function createComposer(world: World, roads: Roads, onLoaded: () => void) {
+export function createFramePainter(world: CityLife, roads: Roads, onLoaded: () => void) {
   const drawClouds = createClouds();
   const vessels: Vessels = { ship: createVessel('ship', onLoaded), tram: createVessel('tram', onLoaded) };
 
-  function drawPictured(frame: Frame, { cam, city, canal }: Pictured, flowing: boolean): void {
+  function drawPictured(frame: CityFrame, { cam, city, canal }: PicturedCity, flowing: boolean): void {
     const { wall } = frame.scene;
     drawLightning(frame, world);
     drawSparks(frame, world.sparks);
     if (wall === 'bridge') drawBoats(frame, world, vessels);
     if (canal) drawCanal(frame, canal, flowing);
-    lay(frame.pen, city);
+    copySurface(frame.pen, city);
     drawRays(frame);
     if (wall === 'nevsky') drawAvenue(frame, cam, roads.avenue);
     if (wall === 'nevsky' || wall === 'palace') drawStreetFlood(frame);
@@ -38,17 +38,17 @@ export function createComposer(world: World, roads: Roads, onLoaded: () => void)
     drawYard(frame, cam);
   }
 
-  return function compose(frame: Frame, flowing: boolean): void {
+  return function compose(frame: CityFrame, flowing: boolean): void {
     const { pen, scene } = frame;
     const { wall, pictured, drawn } = scene;
-    lay(pen, scene.back);
+    copySurface(pen, scene.back);
     if (!pictured) drawRays(frame);
     drawClouds(frame, world.clouds);
     if (pictured) drawPictured(frame, pictured, flowing);
     if (drawn) drawGround(frame, drawn, world);
     if (hasWater(wall)) drawWater(frame, world.bridge ?? 0);
     if (wall === 'neva' || (wall === 'bridge' && drawn)) drawBoats(frame, world, vessels);
-    if (onTheNeva(wall)) drawTorches(frame);
+    if (isRiverView(wall)) drawTorches(frame);
     drawFog(frame);
     drawSmoke(frame, world.smoke);
     for (const gull of world.gulls)
@@ -60,13 +60,13 @@ export function createComposer(world: World, roads: Roads, onLoaded: () => void)
 }
 
 /** What can be behind the page's text: the scene as it is, and the same with clouds at other places. */
-export function viewsOf(scene: Scene): View[] {
+export function listSceneViews(scene: CityScene): SceneView[] {
   const { weather, pictured, width, height } = scene;
   return [0, 1 - (1 - weather.cloud) ** 3].map((cover) => (pen) => {
     const frame = { pen, scene, cur: weather, t: 0 };
-    lay(pen, scene.back);
-    block(pen, rgb(cloudColour(scene), cover), 0, 0, width, height);
-    if (pictured) lay(pen, pictured.city);
+    copySurface(pen, scene.back);
+    fillRectangle(pen, formatColour(getCloudColour(scene), cover), 0, 0, width, height);
+    if (pictured) copySurface(pen, pictured.city);
     drawRays(frame);
     drawFog(frame);
   });

@@ -1,6 +1,6 @@
 /** The icons of the five moods: small pictures of the river. */
 import { html, type Markup } from '../../foundation/text/markup';
-import { gradientId, iconOf } from '../sky/icons';
+import { createGradientId, renderSkyIcon } from '../sky/icons';
 
 const wave = (y: number, colour: string, className = 'sp-wv'): Markup =>
   html`<path class="${className}" d="${`M2 ${y}q5-4 10 0t10 0 10 0 10 0 10 0`}" stroke="${colour}" stroke-width="2.6"/>`;
@@ -47,9 +47,9 @@ const PICTURES = new Map([
   ['rain', RAIN],
 ]);
 
-export function spbIcon(mood: string, key?: string | number): Markup {
-  const id = `${gradientId('si', key)}s`;
+export function renderPetersburgIcon(mood: string, key?: string | number): Markup {
+  const id = `${createGradientId('si', key)}s`;
   const disc = html`<radialGradient id="${id}" cx=".4" cy=".35" r=".7">
     <stop stop-color="#FFF4C4"/><stop offset=".55" stop-color="#F6C85A"/><stop offset="1" stop-color="#D9902A"/></radialGradient>`;
-  return iconOf('wx-ic sp-ic', [disc, mood === 'sun' ? sunrise(id) : (PICTURES.get(mood) ?? FLOOD)]);
+  return renderSkyIcon('wx-ic sp-ic', [disc, mood === 'sun' ? sunrise(id) : (PICTURES.get(mood) ?? FLOOD)]);
 }

@@ -2,30 +2,39 @@
 import { T } from '../../foundation/i18n';
 import { toast, showStatusToast } from '../../foundation/ui/toasts';
 import type { Mood } from '../mood/moods';
-import { followHero } from '../scene/hero';
-import { createOpenText } from '../scene/open-text';
-import { arrived, blend } from '../stage/blend';
-import { clock } from '../stage/clock';
-import type { Cue, MoodPainter, Stage } from '../stage/painter';
+import { followFirstCard } from '../scene/first-card';
+import { createBackdropText } from '../scene/backdrop-text';
+import { hasReachedTargets, moveTowardTargets } from '../stage/blend';
+import { browserClock } from '../stage/clock';
+import type { MoodState, MoodPainter, Stage } from '../stage/painter';
 import type { Surface } from '../stage/surfaces';
-import { createComposer, viewsOf } from './frame';
-import { type Levels, target } from './levels';
-import { type Custom, customsDue } from './life/customs';
-import { cityFrameRate } from './life/frame-rate';
-import { stepWorld } from './life/step';
-import { calm, createWorld, fireGun, launchShip, type Place, salvo, sendGull, type World } from './life/world';
-import { linesOf, type Order, orderOf } from './order';
-import type { Camera } from './pictured/fit';
+import { createFramePainter, listSceneViews } from './frame';
+import { type CityWeather, target } from './city-weather';
+import { type CityTradition, takeDueTraditions } from './life/traditions';
+import { getCityFrameRate } from './life/frame-rate';
+import { stepCityLife } from './life/step';
+import {
+  removeMovingThings,
+  createCityLife,
+  fireGun,
+  launchShip,
+  type CityPlace,
+  launchFireworks,
+  sendGull,
+  type CityLife,
+} from './life/world';
+import { getHorizonLines, type SceneData, createSceneData } from './scene-data';
+import type { CityCamera } from './pictured/fit';
 import type { Wall } from './pictures';
 import { createSplash } from './splash/splash';
-import { preload } from './supply';
+import { preloadPictures } from './picture-supply';
 import type { CityTime } from './time';
-import { avenueReport } from './traffic/report';
+import { reportAvenueTraffic } from './traffic/report';
 import { clearForeground, createRoads, type Roads, stepAvenue, stepStreet } from './traffic/roads';
 import { createWallpaper, SHARPEST } from './wallpaper';
 
 /** What the painter needs to know from the theme's module. */
-export interface Outlook {
+export interface CityOptions {
   /** The wallpaper of the current page. */
   wall(): Wall;
   time(): CityTime;
@@ -50,18 +59,18 @@ const STILL_MS = 120_000;
  * When each tradition was last kept. The map is outside the class, so that the gun doesn't fire again when the user
  * switches themes.
  */
-const customsKept = new Map<Custom, number>();
+const customsKept = new Map<CityTradition, number>();
 
 export class PetersburgPainter implements MoodPainter {
   readonly longestStep = 0.1;
-  private readonly world: World = createWorld(Math.random);
+  private readonly world: CityLife = createCityLife(Math.random);
   private readonly roads: Roads = createRoads(Math.random);
   private readonly screen: Surface;
   private readonly wallpaper: ReturnType<typeof createWallpaper>;
-  private readonly compose: ReturnType<typeof createComposer>;
-  private readonly openText: ReturnType<typeof createOpenText>;
-  private readonly hero: ReturnType<typeof followHero>;
-  private targets: Levels = target('clouds');
+  private readonly compose: ReturnType<typeof createFramePainter>;
+  private readonly openText: ReturnType<typeof createBackdropText>;
+  private readonly hero: ReturnType<typeof followFirstCard>;
+  private targets: CityWeather = target('clouds');
   private bakes = 0;
   /** When the background of the page's text is measured next. */
   private readAt = 0;
@@ -75,15 +84,15 @@ export class PetersburgPainter implements MoodPainter {
 
   constructor(
     private readonly stage: Stage,
-    private readonly cue: Cue<{ mood: boolean; graffiti: boolean; sens: string }>,
-    private readonly outlook: Outlook,
+    private readonly moodState: MoodState<{ mood: boolean; graffiti: boolean; sens: string }>,
+    private readonly cityOptions: CityOptions,
   ) {
     this.screen = stage.surface('spb-back', SHARPEST);
     this.screen.canvas.id = 'spb-back';
     this.wallpaper = createWallpaper(stage, this.screen);
-    this.compose = createComposer(this.world, this.roads, stage.kick);
-    this.openText = createOpenText(stage);
-    this.hero = followHero(() => {
+    this.compose = createFramePainter(this.world, this.roads, stage.kick);
+    this.openText = createBackdropText(stage);
+    this.hero = followFirstCard(() => {
       this.hurry();
       stage.kick();
     });
@@ -93,21 +102,21 @@ export class PetersburgPainter implements MoodPainter {
         step() {},
         draw: (now) => this.opening?.draw(this.progress, now),
       },
-      { key: 'spb-splash', scrollCap: 60 },
+      { key: 'spb-splash', maxRateWhileScrolling: 60 },
     );
   }
 
   step(dt: number, now: number): void {
-    const { world, roads, outlook } = this;
-    blend(world.cur, this.targets, dt * (this.cue.fast ? 2.2 : 0.6));
+    const { world, roads, cityOptions: outlook } = this;
+    moveTowardTargets(world.cur, this.targets, dt * (this.moodState.fast ? 2.2 : 0.6));
     const time = outlook.time();
     if (this.wallpaper.check(this.order(time), now)) {
       this.bakes++;
       this.readAt = 0;
     }
-    for (const custom of customsDue(customsKept, time, outlook.byTheClock())) this.keepCustom(custom);
+    for (const custom of takeDueTraditions(customsKept, time, outlook.byTheClock())) this.keepCustom(custom);
     const here = this.place();
-    stepWorld(world, here, time, dt, now);
+    stepCityLife(world, here, time, dt, now);
     const { cam } = this;
     if (cam && here.wall === 'nevsky') stepAvenue(roads, { cam, height: here.height }, here.power, dt);
     if (cam && here.wall === 'yard') stepStreet(roads, here.power, dt);
@@ -121,7 +130,7 @@ export class PetersburgPainter implements MoodPainter {
     wallpaper.drawFade(now);
     if (now < this.readAt) return;
     this.readAt = now + READ_TEXT_MS;
-    this.openText.read(String(this.bakes), viewsOf(scene));
+    this.openText.read(String(this.bakes), listSceneViews(scene));
   }
 
   rate(): number {
@@ -129,15 +138,19 @@ export class PetersburgPainter implements MoodPainter {
     const { pictured, lit = 0 } = wallpaper.scene() ?? {};
     const stirring = {
       fading: wallpaper.fading(),
-      turning: !arrived(world.cur, this.targets),
+      turning: !hasReachedTargets(world.cur, this.targets),
       canal: Boolean(pictured?.canal),
       lit,
     };
-    return this.opening ? 0 : cityFrameRate(world, this.place(), stirring);
+    return this.opening ? 0 : getCityFrameRate(world, this.place(), stirring);
   }
 
   nextEvent(): number {
-    return Math.min(clock.now() + NAP_MS, this.world.next.gull ?? Infinity, this.wallpaper.oven.dueAt() ?? Infinity);
+    return Math.min(
+      browserClock.now() + NAP_MS,
+      this.world.next.gull ?? Infinity,
+      this.wallpaper.oven.dueAt() ?? Infinity,
+    );
   }
 
   still(now: number): void {
@@ -146,7 +159,7 @@ export class PetersburgPainter implements MoodPainter {
     world.bridge = null;
     this.hurry();
     this.step(0, now);
-    calm(world);
+    removeMovingThings(world);
     const { cam } = this;
     if (cam) clearForeground(roads, { cam, height: stage.height });
     this.draw(now);
@@ -163,16 +176,16 @@ export class PetersburgPainter implements MoodPainter {
   apply(): void {
     this.hurry();
     this.cancelPreload?.();
-    this.cancelPreload = this.stage.later(() => void preload(this.order(), () => !this.gone), PRELOAD_AFTER_MS);
+    this.cancelPreload = this.stage.later(() => void preloadPictures(this.order(), () => !this.gone), PRELOAD_AFTER_MS);
   }
 
   show(): void {
-    const { cue: moodState, world } = this;
+    const { moodState, world } = this;
     const { mood, sens } = moodState.cfg();
     this.targets = target(mood ? moodState.mood : null, moodState.change, sens);
     // The first scene already has the mood's weather, so that only the pictures of that weather are loaded.
     if (!this.wallpaper.scene() || this.opening) Object.assign(world.cur, this.targets);
-    if (this.targets.gold && clock.now() >= world.next.ship) launchShip(world, this.place());
+    if (this.targets.gold && browserClock.now() >= world.next.ship) launchShip(world, this.place());
   }
 
   preview(mood: Mood, snap: boolean): void {
@@ -236,7 +249,7 @@ export class PetersburgPainter implements MoodPainter {
   }
 
   burst(): void {
-    salvo(this.world, this.place());
+    launchFireworks(this.world, this.place());
   }
 
   cannon(): void {
@@ -248,7 +261,7 @@ export class PetersburgPainter implements MoodPainter {
   }
 
   avenue() {
-    return avenueReport(this.roads, this.wallpaper.scene());
+    return reportAvenueTraffic(this.roads, this.wallpaper.scene());
   }
 
   street() {
@@ -256,34 +269,34 @@ export class PetersburgPainter implements MoodPainter {
   }
 
   private get power(): number {
-    return this.stage.reduced ? 0 : this.cue.power;
+    return this.stage.reduced ? 0 : this.moodState.power;
   }
 
-  private get cam(): Camera | undefined {
+  private get cam(): CityCamera | undefined {
     return this.wallpaper.scene()?.pictured?.cam;
   }
 
-  private place(): Place {
+  private place(): CityPlace {
     const { width, height } = this.stage;
-    const { wall = this.outlook.wall(), horizon = 0.6 * height } = this.wallpaper.scene() ?? {};
+    const { wall = this.cityOptions.wall(), horizon = 0.6 * height } = this.wallpaper.scene() ?? {};
     return { wall, width, height, horizon, power: this.power };
   }
 
-  private order(time = this.outlook.time()): Order {
+  private order(time = this.cityOptions.time()): SceneData {
     const { width, height, light } = this.stage;
-    const wall = this.outlook.wall();
+    const wall = this.cityOptions.wall();
     const own = {
-      graffiti: wall === 'yard' && this.cue.cfg().graffiti,
+      graffiti: wall === 'yard' && this.moodState.cfg().graffiti,
       ripples: this.power >= 1.5,
       small: false,
       ...this.header,
-      covered: width >= WIDE && !this.outlook.openSky(),
+      covered: width >= WIDE && !this.cityOptions.openSky(),
     };
-    const lines = linesOf(height, this.hero.bottom());
-    return orderOf({ ...own, wall, width, height, light, lines }, time, this.world.cur);
+    const lines = getHorizonLines(height, this.hero.getBottom());
+    return createSceneData({ ...own, wall, width, height, light, lines }, time, this.world.cur);
   }
 
-  private keepCustom(custom: Custom): void {
+  private keepCustom(custom: CityTradition): void {
     if (custom === 'noon') {
       this.cannon();
       return showStatusToast(T('Полдень: выстрел пушки с Нарышкина бастиона'), 'ok', 3200);

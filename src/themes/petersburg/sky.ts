@@ -1,7 +1,7 @@
 /** The sky's colours, which depend on the sun's altitude. */
 import { clamp } from '../../foundation/helpers';
-import { mix, type Rgb } from '../scene/colours';
-import type { Sky } from './seam';
+import { mixColours, type Rgb } from '../scene/colours';
+import type { SkyColours } from './drawn-city';
 
 type Keyframe = readonly [alt: number, top: string, middle: string, horizon: string];
 
@@ -20,20 +20,24 @@ const SKY: readonly Keyframe[] = [
 const WHITE_NIGHT_FLOOR = -7.5;
 
 /** How dark clouds and grey tones are, from 0 to 1. */
-export const nightAt = (alt: number): number => clamp((4 - alt) / 14, 0, 1);
+export const getNightDarkness = (alt: number): number => clamp((4 - alt) / 14, 0, 1);
 
-export const gloomOf = ({ cloud, dark }: Record<'cloud' | 'dark', number>): number =>
+export const getGloom = ({ cloud, dark }: Record<'cloud' | 'dark', number>): number =>
   clamp(cloud * (0.35 + 0.65 * dark), 0, 1);
 
 /** Returns the sky's colours. Dark weather (`gloom`) makes them grey, most of all at the horizon. */
-export function skyAt(sunAlt: number, white: boolean, gloom: number): Sky {
+export function getSkyColours(sunAlt: number, white: boolean, gloom: number): SkyColours {
   const alt = white ? Math.max(sunAlt, WHITE_NIGHT_FLOOR) : sunAlt;
   const low = SKY.findLast(([at]) => at <= alt) ?? DEEP_NIGHT;
   const high = SKY.find(([at]) => at > alt) ?? HIGH_NOON;
   const share = high === low ? 0 : (alt - low[0]) / (high[0] - low[0]);
-  const night = nightAt(alt);
-  const grey = mix('#8E97A4', '#262C36', night);
+  const night = getNightDarkness(alt);
+  const grey = mixColours('#8E97A4', '#262C36', night);
   const band = (from: string, to: string, down: number): Rgb =>
-    mix(mix(from, to, share), mix(grey, '#3a4250', 0.15 * down * night), gloom * (0.55 + 0.25 * down));
+    mixColours(
+      mixColours(from, to, share),
+      mixColours(grey, '#3a4250', 0.15 * down * night),
+      gloom * (0.55 + 0.25 * down),
+    );
   return [band(low[1], high[1], 0), band(low[2], high[2], 1), band(low[3], high[3], 2)];
 }

@@ -4,16 +4,16 @@
  */
 import { QZ } from '../../foundation/qz';
 import { type Mood, sample } from '../mood/moods';
-import { wantsHd } from '../scene/hd';
+import { shouldUseLargePictures } from '../scene/large-pictures';
 import { darkenSplash } from '../scene/night-splash';
-import type { Marks } from '../stage/marks';
-import { createTheme } from '../stage/theme';
-import { spbIcon } from './icon';
-import { target } from './levels';
+import type { RootMarks } from '../stage/root-marks';
+import { createMoodTheme } from '../stage/theme';
+import { renderPetersburgIcon } from './icon';
+import { target } from './city-weather';
 import { LINES } from './splash/lines';
-import type { Outlook, PetersburgPainter } from './painter';
-import { bridgeUp, sun, timeInfo, TIMES } from './time';
-import { knownWall, TAB_WALLS, wallOf, WALLS } from './walls';
+import type { CityOptions, PetersburgPainter } from './painter';
+import { bridgeUp, sun, getCityTime, TIMES } from './time';
+import { parseWall, TAB_WALLS, getPageWall, WALLS } from './walls';
 import './pictures';
 import './petersburg.css';
 import { lowGpu } from '../../foundation/ui/motion/gpu';
@@ -42,14 +42,14 @@ let view = 'overview';
 /** A moment that replaces the current time, in tests. */
 let clock: number | undefined;
 
-const outlook: Outlook = {
-  wall: () => wallOf(view, face.cfg()),
-  time: () => timeInfo(clock ?? Date.now(), face.cfg().time),
+const outlook: CityOptions = {
+  wall: () => getPageWall(view, face.cfg()),
+  time: () => getCityTime(clock ?? Date.now(), face.cfg().time),
   openSky: () => view === 'overview',
   byTheClock: () => !TIMES.some(([time]) => time !== 'auto' && time === face.cfg().time),
 };
 
-const { face, tell, painter } = createTheme<typeof defaults, PetersburgPainter>({
+const { face, callPainter, painter } = createMoodTheme<typeof defaults, PetersburgPainter>({
   skin: 'spb',
   key: 'spb',
   defaults,
@@ -72,15 +72,15 @@ const { face, tell, painter } = createTheme<typeof defaults, PetersburgPainter>(
     storm: 'Наводнение на рынке: портфель {p} за день. Нева вышла из берегов',
     ms: 3800,
   },
-  soft: 0,
-  showsMood: ({ mood }) => mood,
-  marks: (settings, mood): Marks => ({
+  softFactor: 0,
+  isMoodShown: ({ mood }) => mood,
+  getRootMarks: (settings, mood): RootMarks => ({
     'data-mood': settings.mood ? mood : 'off',
     'data-glass': lowGpu || face.cfg().power === 'soft' ? 'off' : null,
   }),
   ...(!groundOnly && {
     painter: {
-      budget: { key: 'spb', scrollCap: 5 },
+      budget: { key: 'spb', maxRateWhileScrolling: 5 },
       load: async () => {
         const { PetersburgPainter } = await import('./painter');
         return { paint: (stage, moodState) => new PetersburgPainter(stage, moodState, outlook) };
@@ -97,7 +97,7 @@ function thumbWall(id: string, width: number, height: number): HTMLCanvasElement
   const canvas = Object.assign(document.createElement('canvas'), { width: 2 * width, height: 2 * height });
   const { graffiti, sens } = face.cfg();
   const mood = face.badgeMode();
-  const wall = knownWall(id);
+  const wall = parseWall(id);
   const given = {
     wall,
     graffiti: graffiti && wall === 'yard',
@@ -118,12 +118,12 @@ export const spb = {
   TAB_WALLS,
   TIMES,
   LINES,
-  icon: spbIcon,
+  icon: renderPetersburgIcon,
   sun,
   bridgeUp,
   thumbWall,
   /** Whether the large copies of the pictures are used. */
-  hd3: wantsHd,
+  hd3: shouldUseLargePictures,
   wall: outlook.wall,
   state: () => ({ ...face.state(), wall: outlook.wall(), time: outlook.time() }),
   /** The graffito with the market's mood, which stands beside the portfolio's total. */
@@ -132,7 +132,7 @@ export const spb = {
   onView(id: string): void {
     if (id === view) return;
     view = id;
-    tell((city) => city.hurry());
+    callPainter((city) => city.hurry());
   },
   splash(host: HTMLElement): void {
     if (face.active()) darkenSplash(host);
@@ -141,16 +141,16 @@ export const spb = {
   /** Shows the city at another moment, for tests; without one the clock counts again. */
   setClock(ms?: number | null): void {
     clock = ms || undefined;
-    tell((city) => city.hurry());
+    callPainter((city) => city.hurry());
   },
   /** These three start a gull, fireworks and the noon gun, for tests. */
-  gull: (): void => tell((city) => city.gull()),
-  burst: (): void => tell((city) => city.burst()),
-  cannon: (): void => tell((city) => city.cannon()),
+  gull: (): void => callPainter((city) => city.gull()),
+  burst: (): void => callPainter((city) => city.burst()),
+  cannon: (): void => callPainter((city) => city.cannon()),
   /** Whether the city's pictures are loaded. */
   ready3d: (): boolean => painter()?.ready() ?? false,
   carsDebug: () => painter()?.avenue() ?? [],
   yardCarsDebug: () => painter()?.street() ?? [],
 };
 QZ.spb = spb;
-QZ.spbIcon = spbIcon;
+QZ.spbIcon = renderPetersburgIcon;

@@ -1,43 +1,43 @@
 /** Paints the small picture of a wallpaper for the themes page, as it would look now. */
-import { createAlbum } from '../scene/album';
-import { bake, createTrays, emptyTrays } from './bake';
-import type { Levels } from './levels';
+import { createPictureCache } from '../scene/picture-cache';
+import { bakeScene, createBakeCanvases, freeBakeCanvases } from './bake';
+import type { CityWeather } from './city-weather';
 import { drawBridge } from './life/water';
-import { type Order, orderOf } from './order';
-import { loadSpray } from './pictured/graffiti';
-import { lay } from './scene';
-import { needs, supplied } from './supply';
+import { type SceneData, createSceneData } from './scene-data';
+import { loadGraffitiFont } from './pictured/graffiti';
+import { copySurface } from './scene';
+import { listNeededPictures, waitForPictures } from './picture-supply';
 import { bridgeUp, type CityTime } from './time';
 
 /** The small copies of the pictures are used, because decoding six large ones would take a second. */
-const album = createAlbum('img/spb3d', () => false);
+const album = createPictureCache('img/spb3d', () => false);
 
 /** Shows the sky and the river at once, and the city when its pictures are loaded. */
 export async function paintThumbnail(
   canvas: HTMLCanvasElement,
-  given: Pick<Order, 'wall' | 'graffiti' | 'light'>,
+  given: Pick<SceneData, 'wall' | 'graffiti' | 'light'>,
   time: CityTime,
-  levels: Levels,
+  levels: CityWeather,
 ): Promise<void> {
   const [width, height] = [1.5 * canvas.width, 1.5 * canvas.height];
   const lines = { river: Math.round(0.58 * height), bridge: Math.round(0.5 * height) };
-  const order = orderOf(
+  const order = createSceneData(
     { ...given, width, height, lines, small: true, ripples: false, covered: false, top: 0, head: 0 },
     time,
     levels,
   );
 
   function paint(): void {
-    const trays = createTrays(1);
-    const scene = bake(order, trays, album);
+    const trays = createBakeCanvases(1);
+    const scene = bakeScene(order, trays, album);
     const pen = scene.back.ctx;
-    if (scene.pictured) lay(pen, scene.pictured.city);
+    if (scene.pictured) copySurface(pen, scene.pictured.city);
     drawBridge({ pen, scene, cur: levels, t: 0 }, bridgeUp(time));
     canvas.getContext('2d')?.drawImage(scene.back.canvas, 0, 0, canvas.width, canvas.height);
-    emptyTrays(trays);
+    freeBakeCanvases(trays);
   }
 
-  if (album.standing(needs(order)) !== 'ready') paint();
-  await Promise.all([supplied(album, needs(order)), order.graffiti && loadSpray()]);
+  if (album.getLoadingState(listNeededPictures(order)) !== 'ready') paint();
+  await Promise.all([waitForPictures(album, listNeededPictures(order)), order.graffiti && loadGraffitiFont()]);
   paint();
 }

@@ -1,9 +1,9 @@
 import { getPosition } from 'suncalc';
 import { expect, test } from 'vitest';
-import { hex, mix } from '../scene/colours';
-import { type Custom, customsDue } from './life/customs';
-import { skyAt } from './sky';
-import { bridgeUp, eveningLight, sun, timeInfo } from './time';
+import { parseHexColour, mixColours } from '../scene/colours';
+import { type CityTradition, takeDueTraditions } from './life/traditions';
+import { getSkyColours } from './sky';
+import { bridgeUp, getEveningLight, sun, getCityTime } from './time';
 
 const inTheCity = (moment: string): number => Date.parse(`2026-${moment.replace(' ', 'T')}:00+03:00`);
 
@@ -22,16 +22,16 @@ test.each<[string, string, boolean, number]>([
   ['06-21 01:00', 'night', false, 1],
   ['06-21 01:00', 'evening', false, 0.0625],
 ])('%s under the setting "%s": white night %s, lights at %d', (moment, setting, white, lit) => {
-  const time = timeInfo(inTheCity(moment), setting);
-  expect([time.white, eveningLight(time), time.h]).toEqual([white, lit, Number(moment.slice(6, 8))]);
+  const time = getCityTime(inTheCity(moment), setting);
+  expect([time.white, getEveningLight(time), time.h]).toEqual([white, lit, Number(moment.slice(6, 8))]);
 });
 
 test('the sky keeps its last colours beyond the table, stays pale on a white night, and greys from the horizon up', () => {
-  expect(skyAt(-30, false, 0)).toEqual(['#060A14', '#0B1222', '#151D33'].map(hex));
-  expect(skyAt(60, false, 0)).toEqual(['#5D8AC1', '#A3BEDB', '#D2DFEC'].map(hex));
-  expect(skyAt(-10, true, 0)).toEqual(skyAt(-7.5, false, 0));
-  const greyed = skyAt(10, false, 0).map((colour, band) => mix(colour, '#8E97A4', 0.275 + 0.125 * band));
-  expect(skyAt(10, false, 0.5).flat().map(Math.round)).toEqual(greyed.flat().map(Math.round));
+  expect(getSkyColours(-30, false, 0)).toEqual(['#060A14', '#0B1222', '#151D33'].map(parseHexColour));
+  expect(getSkyColours(60, false, 0)).toEqual(['#5D8AC1', '#A3BEDB', '#D2DFEC'].map(parseHexColour));
+  expect(getSkyColours(-10, true, 0)).toEqual(getSkyColours(-7.5, false, 0));
+  const greyed = getSkyColours(10, false, 0).map((colour, band) => mixColours(colour, '#8E97A4', 0.275 + 0.125 * band));
+  expect(getSkyColours(10, false, 0.5).flat().map(Math.round)).toEqual(greyed.flat().map(Math.round));
 });
 
 test('the bridge is raised twice a night, in the season of navigation only', () => {
@@ -41,8 +41,8 @@ test('the bridge is raised twice a night, in the season of navigation only', () 
 });
 
 test('the gun fires once a noon, unless the time of day is fixed; the birthday salute once, from nine', () => {
-  const kept = new Map<Custom, number>();
-  const due = (moment: string, byTheClock = true) => customsDue(kept, sun(inTheCity(moment)), byTheClock).join();
+  const kept = new Map<CityTradition, number>();
+  const due = (moment: string, byTheClock = true) => takeDueTraditions(kept, sun(inTheCity(moment)), byTheClock).join();
   expect([due('05-26 12:00', false), due('05-26 12:00'), due('05-26 12:00'), due('05-27 12:00')]).toEqual([
     '',
     'noon',

@@ -62,19 +62,19 @@ export function sun(ms: number): CityTime {
 }
 
 /** If the user has fixed a time of day, it changes only the light; the gun and the bridge follow the real clock. */
-export const timeInfo = (ms: number, setting: string): CityTime => ({ ...sun(ms), ...FIXED.get(setting) });
+export const getCityTime = (ms: number, setting: string): CityTime => ({ ...sun(ms), ...FIXED.get(setting) });
 
 /** How strongly windows and lamps are lit, from 0 to 1. */
-export function eveningLight({ alt, white }: Pick<CityTime, 'alt' | 'white'>): number {
+export function getEveningLight({ alt, white }: Pick<CityTime, 'alt' | 'white'>): number {
   return clamp((2 - alt) / 8, 0, 1) * (white ? 0.55 : 1);
 }
 
 /** The date as a number: 527 is 27 May. */
-export const dateOf = ({ month, day }: CityTime): number => month * 100 + day;
+export const getDateNumber = ({ month, day }: CityTime): number => month * 100 + day;
 
 /** Whether the Palace Bridge is raised. From spring to autumn it is, from 01:10 to 02:50 and from 03:10 to 04:55. */
 export function bridgeUp(time: CityTime): 0 | 1 {
-  const date = dateOf(time);
+  const date = getDateNumber(time);
   const minute = time.h * 60 + time.m;
   if (date < 415 || date > 1130) return 0;
   return (minute >= 70 && minute < 170) || (minute >= 190 && minute < 295) ? 1 : 0;

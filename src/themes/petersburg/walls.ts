@@ -29,12 +29,12 @@ export const TAB_WALLS: Readonly<Record<string, Wall>> = {
 const BY_VIEW = new Map(Object.entries(TAB_WALLS));
 
 /** Returns a valid wallpaper for a stored name, which may be any text. */
-export const knownWall = (name: string): Wall => WALLS.find(([id]) => id === name)?.[0] ?? 'neva';
+export const parseWall = (name: string): Wall => WALLS.find(([id]) => id === name)?.[0] ?? 'neva';
 
-export function wallOf(view: string, { wall, perTab }: { wall: string; perTab: boolean }): Wall {
-  return (perTab ? BY_VIEW.get(view) : undefined) ?? knownWall(wall);
+export function getPageWall(view: string, { wall, perTab }: { wall: string; perTab: boolean }): Wall {
+  return (perTab ? BY_VIEW.get(view) : undefined) ?? parseWall(wall);
 }
 
 /** Whether the view is one of the river, with ships, burning torches and the noon gun. */
-export const onTheNeva = (wall: Wall): boolean => wall === 'neva' || wall === 'bridge';
-export const hasWater = (wall: Wall): boolean => onTheNeva(wall) || wall === 'spas';
+export const isRiverView = (wall: Wall): boolean => wall === 'neva' || wall === 'bridge';
+export const hasWater = (wall: Wall): boolean => isRiverView(wall) || wall === 'spas';

@@ -1,6 +1,6 @@
 /** Draws a flash of lightning. Its form depends only on the seed, so it doesn't change while it is visible. */
-import { line, type Pen, rgba, shining } from '../stage/brush';
-import { seeded } from './seeded';
+import { addLine, type CanvasContext, rgba, drawAsLight } from '../stage/canvas';
+import { createSeededRandom } from './seeded-random';
 
 export interface BoltKind {
   /** In pixels: how far the main line swings at each step, and how far a branch reaches sideways. */
@@ -28,8 +28,8 @@ const BRANCHES = new Map([
   [5, 1],
 ]);
 
-function trace(pen: Pen, { swing, reach, branchSeed }: BoltKind, { seed, width, end }: Strike): void {
-  const [trunk, twigs] = [seeded(seed), seeded(seed + branchSeed)];
+function trace(pen: CanvasContext, { swing, reach, branchSeed }: BoltKind, { seed, width, end }: Strike): void {
+  const [trunk, twigs] = [createSeededRandom(seed), createSeededRandom(seed + branchSeed)];
   let x = width * (0.15 + 0.7 * trunk());
   const points = [x, 0];
   pen.beginPath();
@@ -40,13 +40,18 @@ function trace(pen: Pen, { swing, reach, branchSeed }: BoltKind, { seed, width, 
     const side = BRANCHES.get(step);
     if (!side) continue;
     let tip = x;
-    line(pen, x, y, ...[1, 2, 3].flatMap((n) => [(tip += side * (0.3 + 0.7 * twigs()) * reach), y + (n * end) / 12]));
+    addLine(
+      pen,
+      x,
+      y,
+      ...[1, 2, 3].flatMap((n) => [(tip += side * (0.3 + 0.7 * twigs()) * reach), y + (n * end) / 12]),
+    );
   }
-  line(pen, ...points);
+  addLine(pen, ...points);
 }
 
-export function drawBolt(pen: Pen, kind: BoltKind, strike: Strike): void {
-  shining(pen, false, () => {
+export function drawBolt(pen: CanvasContext, kind: BoltKind, strike: Strike): void {
+  drawAsLight(pen, false, () => {
     trace(pen, kind, strike);
     pen.lineCap = pen.lineJoin = 'round';
     pen.lineWidth = 7;

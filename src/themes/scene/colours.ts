@@ -5,24 +5,24 @@ export type Rgb = readonly [red: number, green: number, blue: number];
 export const lerp = (from: number, to: number, share: number): number => from + (to - from) * share;
 
 /** Reads a colour written as "#rrggbb". */
-export function hex(text: string): Rgb {
+export function parseHexColour(text: string): Rgb {
   const value = Number.parseInt(text.slice(1), 16);
   return [value >> 16, (value >> 8) & 255, value & 255];
 }
 
-const channelsOf = (colour: Rgb | string): Rgb => (typeof colour === 'string' ? hex(colour) : colour);
+const channelsOf = (colour: Rgb | string): Rgb => (typeof colour === 'string' ? parseHexColour(colour) : colour);
 
 /** Mixes two colours; each may also be written as "#rrggbb". */
-export function mix(from: Rgb | string, to: Rgb | string, share: number): Rgb {
+export function mixColours(from: Rgb | string, to: Rgb | string, share: number): Rgb {
   const [a, b] = [channelsOf(from), channelsOf(to)];
   return [lerp(a[0], b[0], share), lerp(a[1], b[1], share), lerp(a[2], b[2], share)];
 }
 
 /** Writes a colour in the form that a canvas accepts. */
-export const rgb = (colour: Rgb, alpha = 1): string => `rgba(${colour.map(Math.round).join(', ')}, ${alpha})`;
+export const formatColour = (colour: Rgb, alpha = 1): string => `rgba(${colour.map(Math.round).join(', ')}, ${alpha})`;
 
 /** A gradient from `top` down to `bottom`. */
-export function downward(
+export function createDownwardGradient(
   pen: CanvasRenderingContext2D,
   top: number,
   bottom: number,

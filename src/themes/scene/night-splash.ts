@@ -11,7 +11,7 @@ export function darkenSplash(host: HTMLElement): void {
 }
 
 /** Adds a canvas of the window's size behind the splash screen's text. */
-export function nightSplash(host: HTMLElement, className: string): Surface {
+export function addNightCanvas(host: HTMLElement, className: string): Surface {
   darkenSplash(host);
   const surface = createSurface(innerWidth, innerHeight, 2);
   const box = Object.assign(document.createElement('div'), { className: `splash-scene ${className}` });

@@ -1,20 +1,20 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { createAlbum } from './album';
-import { hex, mix, type Rgb } from './colours';
-import { chooseInks, deepened, type Inks, type Look, luminance } from './inks';
-import { createOven } from './oven';
-import { seeded } from './seeded';
-import { burst, type Fireworks, type Spark, stepSparks } from './sparks';
+import { createPictureCache } from './picture-cache';
+import { parseHexColour, mixColours, type Rgb } from './colours';
+import { chooseTextColours, darkenColouredText, type TextColours, type ColourMode, getLuminance } from './text-colours';
+import { createBakeScheduler } from './bake-scheduler';
+import { createSeededRandom } from './seeded-random';
+import { addSparkRing, type Fireworks, type Spark, stepSparks } from './sparks';
 
 afterEach(() => vi.unstubAllGlobals());
 
 test('the seeded generator is the plain congruential one, also for large seeds; 0 counts as 1', () => {
-  expect(seeded(0)() * 2 ** 32).toBe(1_015_568_748);
-  expect(seeded(2 ** 32 - 1)() * 2 ** 32).toBe(1_012_239_698);
+  expect(createSeededRandom(0)() * 2 ** 32).toBe(1_015_568_748);
+  expect(createSeededRandom(2 ** 32 - 1)() * 2 ** 32).toBe(1_012_239_698);
 });
 
 test('a changed key bakes at once, then waits its turn and says when that is; a hurry doesn’t wait', () => {
-  const [oven, bake] = [createOven(), vi.fn<() => void>()];
+  const [oven, bake] = [createBakeScheduler(), vi.fn<() => void>()];
   expect([oven.check(0, 'a', bake), oven.check(100, 'b', bake), oven.dueAt()]).toEqual([true, false, 1500]);
   expect([oven.check(1500, 'b', bake), oven.check(9000, 'b', bake), oven.dueAt()]).toEqual([true, false, null]);
   oven.check(9001, 'c', bake);
@@ -38,44 +38,45 @@ test.each([
   }
   vi.stubGlobal('Image', Picture);
   vi.stubGlobal('innerWidth', each.width);
-  const album = createAlbum('x');
-  expect([album.standing(['a']), album.get('a')]).toEqual(['loading', null]);
-  await album.settled(['a']);
-  expect([album.standing(['a']), album.get('a') !== null]).toEqual([each.standing, each.standing === 'ready']);
+  const album = createPictureCache('x');
+  expect([album.getLoadingState(['a']), album.get('a')]).toEqual(['loading', null]);
+  await album.waitUntilSettled(['a']);
+  expect([album.getLoadingState(['a']), album.get('a') !== null]).toEqual([each.standing, each.standing === 'ready']);
   expect(asked).toEqual(each.asked);
 });
 
 test('the oldest sparks make room, and all go out in the end', () => {
   const kind: Fireworks = { count: 46, most: 100, speed: [60, 120], gravity: 60 };
   const sparks: Spark[] = [];
-  for (const x of [1, 2, 3]) burst(sparks, kind, seeded(x), x, 0, [hex('#ff0000'), hex('#ffffff')]);
+  for (const x of [1, 2, 3])
+    addSparkRing(sparks, kind, createSeededRandom(x), x, 0, [parseHexColour('#ff0000'), parseHexColour('#ffffff')]);
   expect([1, 2, 3].map((from) => sparks.filter(({ x }) => x === from).length)).toEqual([8, 46, 46]);
   expect([stepSparks(sparks, kind, 1).length, stepSparks(sparks, kind, 0.8).length]).toEqual([100, 0]);
 });
 
-const inks = (text: string, text2: string, gain: string, loss: string, scrim: string): Inks => ({
-  text: hex(text),
-  text2: hex(text2),
-  'pos-text': hex(gain),
-  'neg-text': hex(loss),
-  scrim: hex(scrim),
+const inks = (text: string, text2: string, gain: string, loss: string, scrim: string): TextColours => ({
+  text: parseHexColour(text),
+  text2: parseHexColour(text2),
+  'pos-text': parseHexColour(gain),
+  'neg-text': parseHexColour(loss),
+  scrim: parseHexColour(scrim),
 });
 const LOOKS = {
   dark: inks('#f5efe3', '#bdc5d2', '#5ccba8', '#f67f76', '#0b121e'),
   light: inks('#182436', '#46536a', '#096c52', '#af3127', '#eeefe9'),
 };
 
-test.each<[string, string[], Look, Look]>([
+test.each<[string, string[], ColourMode, ColourMode]>([
   ['a night in the light look', ['#060a14', '#151d33'], 'light', 'dark'],
   ['noon in the dark look, with a tower', ['#8fadd0', '#dce5ee', '#7a6a48'], 'dark', 'light'],
   ['a night with the sun’s disc', ['#0b1222', '#0b1222', '#151d33', '#fff6d6'], 'dark', 'dark'],
 ])('%s takes the inks that suit the sky, and no more scrim than they need', (_, sky, own, wanted) => {
-  const behind = sky.map(hex);
-  const { look, haze } = chooseInks(LOOKS, { head: behind, total: behind }, own);
+  const behind = sky.map(parseHexColour);
+  const { look, haze } = chooseTextColours(LOOKS, { head: behind, total: behind }, own);
   const { scrim, ...written } = LOOKS[look];
   function weakest(strength: number): number {
     const ratio = (ink: Rgb, ground: Rgb): number => {
-      const [a, b] = [luminance(...ink) + 0.05, luminance(...mix(ground, scrim, strength)) + 0.05];
+      const [a, b] = [getLuminance(...ink) + 0.05, getLuminance(...mixColours(ground, scrim, strength)) + 0.05];
       return Math.max(a / b, b / a);
     };
     return Math.min(...Object.values(written).flatMap((ink) => behind.map((ground) => ratio(ink, ground))));
@@ -86,7 +87,11 @@ test.each<[string, string[], Look, Look]>([
 });
 
 test('a noon sky keeps more than half of its blue behind the deepened inks', () => {
-  const sky = ['#6c8fbc', '#afc3d8'].map(hex);
-  const { haze } = chooseInks({ ...LOOKS, light: deepened(LOOKS.light) }, { head: sky, total: sky }, 'light');
+  const sky = ['#6c8fbc', '#afc3d8'].map(parseHexColour);
+  const { haze } = chooseTextColours(
+    { ...LOOKS, light: darkenColouredText(LOOKS.light) },
+    { head: sky, total: sky },
+    'light',
+  );
   expect(haze).toBeLessThan(0.5);
 });

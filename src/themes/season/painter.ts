@@ -1,8 +1,8 @@
 /** Draws the themes spring and summer on one canvas. A touch anywhere starts a gust of wind. */
-import { measure, PHONE, type Place } from '../sky/outlines';
+import { measurePage, PHONE_WIDTH, type WindowPoint } from '../sky/page-outlines';
 import type { Painter, Stage } from '../stage/painter';
-import { type Air, stepGust } from './particles';
-import { spring, summer } from './scenes';
+import { type ParticleAir, stepGust } from './particles';
+import { createSpringScene, createSummerScene } from './scenes';
 
 const MEASURE_MS = 1000;
 const OVER_THE_SEA = 46;
@@ -11,15 +11,21 @@ const OVER_THE_SEA = 46;
  * The sun's place: low over the sea, above its light on the water. On a phone it is in the middle, where no pane covers
  * it.
  */
-function placeOfSun(): Place {
-  const { width, horizon, motif } = measure();
-  return { x: width < PHONE ? 0.5 * width : motif, y: horizon - OVER_THE_SEA };
+function placeOfSun(): WindowPoint {
+  const { width, horizon, motif } = measurePage();
+  return { x: width < PHONE_WIDTH ? 0.5 * width : motif, y: horizon - OVER_THE_SEA };
 }
 
 export function paint(stage: Stage, isSummer: () => boolean): Painter {
   const surface = stage.surface('fx-season', 1.5);
-  const air: Air = { width: stage.width, height: stage.height, gust: null, random: Math.random, sun: placeOfSun() };
-  let season = isSummer() ? summer : spring;
+  const air: ParticleAir = {
+    width: stage.width,
+    height: stage.height,
+    gust: null,
+    random: Math.random,
+    sun: placeOfSun(),
+  };
+  let season = isSummer() ? createSummerScene : createSpringScene;
   let scene = season(air);
   let measuredAt = -Infinity;
   function sunMoves(): boolean {
@@ -53,7 +59,7 @@ export function paint(stage: Stage, isSummer: () => boolean): Painter {
     },
     apply() {
       const before = season;
-      season = isSummer() ? summer : spring;
+      season = isSummer() ? createSummerScene : createSpringScene;
       if (season !== before) scene = season(air);
     },
     pointer(x, y) {

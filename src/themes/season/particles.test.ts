@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest';
-import { type Air, newPetal, stepGust, stepPetal } from './particles';
+import { type ParticleAir, createPetal, stepGust, stepPetal } from './particles';
 
-const air = (gust: Air['gust']): Air => ({ width: 800, height: 600, gust, random: () => 0.5, sun: { x: 0, y: 0 } });
+const air = (gust: ParticleAir['gust']): ParticleAir => ({
+  width: 800,
+  height: 600,
+  gust,
+  random: () => 0.5,
+  sun: { x: 0, y: 0 },
+});
 
 /** How far a gust at (400, 300) moves a petal from where it would be without the gust. */
 function blown(x: number): [number, number] {
-  const calm = { ...newPetal(air(null), 'anywhere'), x, y: 300 };
+  const calm = { ...createPetal(air(null), 'anywhere'), x, y: 300 };
   const pushed = { ...calm };
   stepPetal(calm, air(null), 0.1, 0);
   stepPetal(pushed, air({ x: 400, y: 300, strength: 1 }), 0.1, 0);

@@ -1,8 +1,8 @@
 /** The scenes of spring and summer. A scene is created for one size of the window. */
-import { type Air, newMote, newPetal, particleCount, stepMote, stepPetal } from './particles';
+import { type ParticleAir, createMote, createPetal, getParticleCount, stepMote, stepPetal } from './particles';
 
 /** `t` is the time in seconds. */
-export interface Scene {
+export interface SeasonScene {
   rate: number;
   count: number;
   step(dt: number, t: number): void;
@@ -38,8 +38,8 @@ function fillPetal(ctx: CanvasRenderingContext2D): void {
   ctx.fill();
 }
 
-export function spring(air: Air): Scene {
-  const petals = Array.from({ length: particleCount(air) }, () => newPetal(air, 'anywhere'));
+export function createSpringScene(air: ParticleAir): SeasonScene {
+  const petals = Array.from({ length: getParticleCount(air) }, () => createPetal(air, 'anywhere'));
   return {
     rate: 30,
     count: petals.length,
@@ -64,7 +64,12 @@ export function spring(air: Air): Scene {
   };
 }
 
-function drawSun(ctx: CanvasRenderingContext2D, { width, height, sun: place }: Air, light: boolean, t: number): void {
+function drawSun(
+  ctx: CanvasRenderingContext2D,
+  { width, height, sun: place }: ParticleAir,
+  light: boolean,
+  t: number,
+): void {
   const { sun, strength } = SUN_INKS[light ? 'light' : 'dark'];
   const reach = 0.55 * Math.max(width, height);
   const ray = 0.9 * reach;
@@ -89,8 +94,8 @@ function drawSun(ctx: CanvasRenderingContext2D, { width, height, sun: place }: A
   ctx.restore();
 }
 
-export function summer(air: Air): Scene {
-  const motes = Array.from({ length: particleCount(air) }, () => newMote(air, 'anywhere'));
+export function createSummerScene(air: ParticleAir): SeasonScene {
+  const motes = Array.from({ length: getParticleCount(air) }, () => createMote(air, 'anywhere'));
   return {
     rate: 20,
     count: motes.length,

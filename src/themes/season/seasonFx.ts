@@ -1,20 +1,20 @@
 /** The themes spring and summer: one layer of petals or of specks of light, without a mood. */
 import { skin } from '../../app/look/skins';
 import { QZ } from '../../foundation/qz';
-import { createAct } from '../stage/act';
+import { createThemeActivation } from '../stage/theme-activation';
 import type { Stage } from '../stage/painter';
-import { themeSettings } from '../stage/settings';
+import { getThemeSettings } from '../stage/settings';
 import { thumb } from './thumbs';
 import './season.css';
 
 const IDS = ['spring', 'summer'] as const;
 let season: (typeof IDS)[number] | null = null;
 
-const cfg = (): { fx: boolean } => themeSettings('seasonFx', { fx: true });
+const cfg = (): { fx: boolean } => getThemeSettings('seasonFx', { fx: true });
 
-const act = createAct({
+const act = createThemeActivation({
   painter: {
-    budget: { key: 'season', scrollCap: 20 },
+    budget: { key: 'season', maxRateWhileScrolling: 20 },
     async load() {
       const { paint } = await import('./painter');
       return (stage: Stage) => paint(stage, () => season === 'summer');

@@ -1,7 +1,7 @@
 /** The pictures of spring and summer in the gallery of themes. */
 import { html, type Markup } from '../../foundation/text/markup';
 
-function scene(id: string, top: string, bottom: string, content: Markup): Markup {
+function renderScene(id: string, top: string, bottom: string, content: Markup): Markup {
   return html`<svg viewBox="0 0 120 74" width="100%" height="100%" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
     <linearGradient id="${id}" x2="0" y2="1"><stop stop-color="${top}"/><stop offset="1" stop-color="${bottom}"/></linearGradient>
     <path fill="url(#${id})" d="M0 0h120v74H0z"/>${content}</svg>`;
@@ -26,7 +26,7 @@ function spring(): Markup {
   const flowers = [flower(84, 28, 1.2), flower(100, 16, 1), flower(66, 40, 0.9)];
   const loose = [loosePetal(42, 22, 40), loosePetal(22, 36, -30), loosePetal(18, 16, 75)];
   const chart = line('#FF8FB8', 2, 'M0 62l18-4 14 4 20-7 16 4 22-9 12 3 18-9');
-  return scene('spring-sky', '#3A2234', '#16111A', html`${branch}${flowers}${loose}${chart}`);
+  return renderScene('spring-sky', '#3A2234', '#16111A', html`${branch}${flowers}${loose}${chart}`);
 }
 
 function summer(): Markup {
@@ -37,7 +37,7 @@ function summer(): Markup {
     <g transform="translate(92 20)"><circle r="9" fill="url(#summer-sun)"/>${rays}</g>
     <path fill="#1793AD" d="M0 56q5-3 10 0${'t10 0'.repeat(11)}V74H0z"/>${crest}${chart}
     <g fill="#FFF0B3"><circle cx="22" cy="18" r="1.2"/><circle cx="46" cy="12" r=".9"/><circle cx="60" cy="24" r="1.1"/></g>`;
-  return scene('summer-sky', '#0E4A66', '#061A22', content);
+  return renderScene('summer-sky', '#0E4A66', '#061A22', content);
 }
 
 export function thumb(season?: string): Markup {

@@ -2,7 +2,7 @@
  * The positions of the clouds: a row of high ones at the top, and three low ones that are visible only on a dark day.
  */
 import type { Air } from './air';
-import { between, type Random, type Range } from '../stage/chance';
+import { randomBetween, type Random, type NumberRange } from '../stage/random';
 
 export interface Cloud {
   x: number;
@@ -18,16 +18,23 @@ export interface Cloud {
 
 export const CLOUD = { width: 420, height: 180, shapes: 3 };
 
-export function makeClouds(random: Random, width: number, highSpeed: Range): Cloud[] {
-  const band = (count: number, low: boolean, y: Range, scale: Range, speed: Range, alpha: Range): Cloud[] =>
+export function createClouds(random: Random, width: number, highSpeed: NumberRange): Cloud[] {
+  const band = (
+    count: number,
+    low: boolean,
+    y: NumberRange,
+    scale: NumberRange,
+    speed: NumberRange,
+    alpha: NumberRange,
+  ): Cloud[] =>
     Array.from({ length: count }, (_, at) => ({
-      x: between(random, -200, width),
-      y: between(random, ...y),
-      scale: between(random, ...scale),
-      speed: between(random, ...speed),
+      x: randomBetween(random, -200, width),
+      y: randomBetween(random, ...y),
+      scale: randomBetween(random, ...scale),
+      speed: randomBetween(random, ...speed),
       shape: at % CLOUD.shapes,
       low,
-      alpha: between(random, ...alpha),
+      alpha: randomBetween(random, ...alpha),
     }));
   return [
     ...band(Math.max(5, Math.round(width / 110)), false, [-70, 10], [0.55, 1.15], highSpeed, [0.7, 1]),

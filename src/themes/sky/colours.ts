@@ -1,6 +1,6 @@
 /** The colours of the sky in light and dark mode. */
 
-export interface Colours {
+export interface SkyColours {
   light: boolean;
   /** The colour of the rain or of the distant snow. */
   fall: string;
@@ -10,7 +10,7 @@ export interface Colours {
 }
 
 /** Reads the colours from the style sheets, as they apply to the element `place`. */
-export function readColours(place: Element, fallToken: string, fallbacks: Omit<Colours, 'light'>): Colours {
+export function readSkyColours(place: Element, fallToken: string, fallbacks: Omit<SkyColours, 'light'>): SkyColours {
   const style = getComputedStyle(place);
   const token = (name: string): string => style.getPropertyValue(name).trim();
   return {

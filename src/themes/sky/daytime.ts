@@ -38,14 +38,14 @@ export function sunAlt(ms = Date.now(), lat = 55.75, lon = -new Date(ms).getTime
   return Math.asin(height) / DEGREE;
 }
 
-export function daytimeAt(alt: number): Daytime {
+export function getDaytime(alt: number): Daytime {
   const night = clamp((2 - alt) / 10, 0, 1);
   const dusk = clamp(1 - Math.abs(alt - 1) / 7, 0, 1);
   return { alt, night, dusk, name: night > 0.6 ? 'night' : dusk > 0.35 ? 'evening' : 'day' };
 }
 
 /** The clock of one theme. `noon` is the sun's altitude for a time that is fixed to "day". */
-export function createHours(noon: number, setting: () => string) {
+export function createThemeClock(noon: number, setting: () => string) {
   const fixed = new Map([
     ['day', noon],
     ['evening', 0.5],
@@ -53,21 +53,21 @@ export function createHours(noon: number, setting: () => string) {
   ]);
   const hours = {
     /** The time of day that the sky shows. */
-    day: daytimeAt(noon),
+    day: getDaytime(noon),
     /** A moment that replaces the current time, in tests. */
     clock: undefined as number | undefined,
-    at: (ms?: number): Daytime => daytimeAt(fixed.get(setting()) ?? sunAlt(ms ?? hours.clock)),
+    at: (ms?: number): Daytime => getDaytime(fixed.get(setting()) ?? sunAlt(ms ?? hours.clock)),
   };
   return hours;
 }
 
-export type Hours = ReturnType<typeof createHours>;
+export type ThemeClock = ReturnType<typeof createThemeClock>;
 
 const A_NEW_MOON = Date.UTC(2000, 0, 6, 18, 14);
 const LUNAR_MONTH_DAYS = 29.53;
 
 /** The moon's phase: 0 is the new moon, 0.5 the full moon, 1 the next new moon. */
-export function moonPhase(ms: number): number {
+export function getMoonPhase(ms: number): number {
   const months = (ms - A_NEW_MOON) / DAY_MS / LUNAR_MONTH_DAYS;
   return months - Math.floor(months);
 }

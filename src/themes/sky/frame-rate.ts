@@ -2,10 +2,14 @@
 import type { Air } from './air';
 
 /** Whether this need exists now, its frame rate, and the rate for the greatest strength of animation. */
-export type Need = readonly [holds: boolean, rate: number, atMax?: number];
+export type FrameRateNeed = readonly [holds: boolean, rate: number, atMax?: number];
 
 /** Returns the frame rate of the first need that exists. */
-export function skyFrameRate({ cur, pw }: Air, night: number, needs: readonly Need[]): number {
+export function chooseFrameRate(
+  { cur, animationFactor: pw }: Air,
+  night: number,
+  needs: readonly FrameRateNeed[],
+): number {
   const twinkling = night > 0.3 && cur.cloud < 0.7 ? 6 : 0;
   const [, rate = 0, atMax = rate] = needs.find(([holds]) => holds) ?? [];
   const wanted = Math.max(twinkling, pw >= 1.5 ? atMax : rate);

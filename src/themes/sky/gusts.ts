@@ -1,7 +1,7 @@
 /** The wind: steady, with gusts now and then that swell, flutter and die down. */
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
-import { between, type Range } from '../stage/chance';
+import { randomBetween, type NumberRange } from '../stage/random';
 
 export interface Gust {
   t0: number;
@@ -17,32 +17,36 @@ export interface Gusts {
 }
 
 /** The current kind of gusts. Everything is in seconds, except for the greatest speed `peak`. */
-export interface Temper {
-  lasts: Range;
-  peak: Range;
-  pause: Range;
+export interface GustKind {
+  lasts: NumberRange;
+  peak: NumberRange;
+  pause: NumberRange;
   swell: number;
   ebb: number;
 }
 
 /** Rises from 0 to 1 during the first `swell` seconds of a gust and falls back during its last `ebb` seconds. */
-export function envelope({ t0, dur }: Gust, now: number, swell: number, ebb: number): number {
+export function getGustStrength({ t0, dur }: Gust, now: number, swell: number, ebb: number): number {
   const age = (now - t0) / 1000;
   return clamp(Math.min(age / swell, (dur - age) / ebb), 0, 1);
 }
 
 /** Sets the wind for this moment. Returns whether a gust has just begun. */
-export function blow(gusts: Gusts, air: Air, temper: Temper, now: number): boolean {
-  const { random, dir } = air;
+export function stepWind(gusts: Gusts, air: Air, temper: GustKind, now: number): boolean {
+  const { random, windDirection: dir } = air;
   const begins = gusts.next > 0 && now >= gusts.next;
   if (begins)
-    gusts.blowing = { t0: now, dur: between(random, ...temper.lasts), peak: dir * between(random, ...temper.peak) };
-  if (now >= gusts.next) gusts.next = now + 1000 * between(random, ...temper.pause);
+    gusts.blowing = {
+      t0: now,
+      dur: randomBetween(random, ...temper.lasts),
+      peak: dir * randomBetween(random, ...temper.peak),
+    };
+  if (now >= gusts.next) gusts.next = now + 1000 * randomBetween(random, ...temper.pause);
   if (gusts.blowing && now - gusts.blowing.t0 > 1000 * gusts.blowing.dur) gusts.blowing = null;
 
   const gust = gusts.blowing;
   const flutter = 0.85 + 0.15 * Math.sin((7 * (now - (gust?.t0 ?? 0))) / 1000);
-  air.gust = gust ? gust.peak * envelope(gust, now, temper.swell, temper.ebb) * flutter : 0;
+  air.gust = gust ? gust.peak * getGustStrength(gust, now, temper.swell, temper.ebb) * flutter : 0;
   air.wind = dir * air.cur.wind + air.gust;
   return begins;
 }

@@ -1,9 +1,9 @@
 /** The night sky: twinkling stars, and the moon in its real phase. */
 import { clamp } from '../../foundation/helpers';
-import type { Levels } from './air';
-import { disc, glow, rgba, type Pen } from '../stage/brush';
-import { between, TURN, type Random } from '../stage/chance';
-import { moonPhase } from './daytime';
+import type { SeasonWeather } from './air';
+import { fillDisc, fillGlow, rgba, type CanvasContext } from '../stage/canvas';
+import { randomBetween, FULL_TURN, type Random } from '../stage/random';
+import { getMoonPhase } from './daytime';
 
 /** `x` and `y` are shares of the area in which the stars are. */
 export interface Star {
@@ -33,20 +33,21 @@ const SEAS = [
 ] as const;
 
 /** How visible stars and moon are, from 0 to 1: less in twilight and behind clouds. */
-export const clearness = ({ cloud }: Levels, night: number): number => clamp(1 - 1.15 * cloud, 0, 1) * night;
+export const getStarVisibility = ({ cloud }: SeasonWeather, night: number): number =>
+  clamp(1 - 1.15 * cloud, 0, 1) * night;
 
-export function makeStars(random: Random, count: number): Star[] {
+export function createStars(random: Random, count: number): Star[] {
   return Array.from({ length: count }, () => ({
     x: random(),
     y: random() ** 1.6,
-    radius: between(random, 0.5, 1.5),
-    phase: between(random, 0, TURN),
-    rate: between(random, 0.6, 2),
+    radius: randomBetween(random, 0.5, 1.5),
+    phase: randomBetween(random, 0, FULL_TURN),
+    rate: randomBetween(random, 0.6, 2),
   }));
 }
 
 export function drawStars(
-  pen: Pen,
+  pen: CanvasContext,
   stars: readonly Star[],
   band: { width: number; height: number; rgb: string },
   strength: number,
@@ -56,7 +57,7 @@ export function drawStars(
   for (const { x, y, radius, phase, rate } of stars) {
     const twinkle = 0.5 + 0.5 * Math.sin(seconds * rate + phase);
     pen.globalAlpha = strength * (0.35 + 0.45 * twinkle) * (1 - 0.7 * y);
-    if (pen.globalAlpha >= 0.03) disc(pen, x * band.width, y * band.height, radius);
+    if (pen.globalAlpha >= 0.03) fillDisc(pen, x * band.width, y * band.height, radius);
   }
   pen.globalAlpha = 1;
 }
@@ -64,25 +65,25 @@ export function drawStars(
 /**
  * On which side of the moon the shadow lies (−1 is the left), and where it ends, in radii to the right of the centre.
  */
-export function shadowOf(phase: number): { side: number; edge: number } {
+export function getMoonShadow(phase: number): { side: number; edge: number } {
   const side = phase < 0.5 ? -1 : 1;
-  return { side, edge: -side * Math.cos(TURN * phase) };
+  return { side, edge: -side * Math.cos(FULL_TURN * phase) };
 }
 
 /**
  * Paints the moon's shadow, whose border is half an ellipse: hollow for a crescent, bulging when more than half is lit.
  */
-function castShadow(pen: Pen, x: number, y: number): void {
-  const { side, edge } = shadowOf(moonPhase(Date.now()));
+function castShadow(pen: CanvasContext, x: number, y: number): void {
+  const { side, edge } = getMoonShadow(getMoonPhase(Date.now()));
   const leftward = side < 0;
   pen.beginPath();
-  pen.arc(x, y, RADIUS + 1, -TURN / 4, TURN / 4, leftward);
-  pen.ellipse(x, y, Math.abs(edge) * (RADIUS + 1), RADIUS + 1, 0, TURN / 4, -TURN / 4, edge > 0);
+  pen.arc(x, y, RADIUS + 1, -FULL_TURN / 4, FULL_TURN / 4, leftward);
+  pen.ellipse(x, y, Math.abs(edge) * (RADIUS + 1), RADIUS + 1, 0, FULL_TURN / 4, -FULL_TURN / 4, edge > 0);
   pen.fill();
 }
 
-export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon, strength: number): void {
-  glow(pen, x, y, 0.8 * RADIUS, halo.radii * RADIUS, [
+export function drawMoon(pen: CanvasContext, { x, y, halo, lit, rim, seas, shadow }: Moon, strength: number): void {
+  fillGlow(pen, x, y, 0.8 * RADIUS, halo.radii * RADIUS, [
     [0, halo.rgb, halo.alpha * strength],
     [0.3, halo.rgb, 0.4 * halo.alpha * strength],
     [1, halo.rgb, 0],
@@ -96,11 +97,11 @@ export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon,
   face.addColorStop(0, lit);
   face.addColorStop(1, rim);
   pen.fillStyle = face;
-  disc(pen, x, y, RADIUS);
+  fillDisc(pen, x, y, RADIUS);
   // The path is still that of the moon's disc, so the shadow is clipped to the moon.
   pen.clip();
   pen.fillStyle = seas;
-  for (const [right, down, radius] of SEAS) disc(pen, x + right, y + down, radius);
+  for (const [right, down, radius] of SEAS) fillDisc(pen, x + right, y + down, radius);
   pen.fillStyle = shadow;
   castShadow(pen, x, y);
   pen.restore();

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { target } from '../mood/strengths';
-import { rng } from '../stage/chance';
-import { driftClouds, makeClouds } from './clouds';
-import { createHours, daytimeAt, moonPhase, sunAlt } from './daytime';
-import { blow, type Gusts, type Temper } from './gusts';
-import { shadowOf } from './night';
-import { outlinesOf, perch } from './outlines';
-import { play, stillAir } from './still-air-fixture';
+import { target } from '../mood/autumn-weather';
+import { createXorshiftRandom } from '../stage/random';
+import { driftClouds, createClouds } from './clouds';
+import { createThemeClock, getDaytime, getMoonPhase, sunAlt } from './daytime';
+import { stepWind, type Gusts, type GustKind } from './gusts';
+import { getMoonShadow } from './night';
+import { computePageOutlines, placeSunOrMoon } from './page-outlines';
+import { runSteps, createStillAir } from './still-air-fixture';
 
 test.each([
   ['2024-06-21T09:00Z', 57.7],
@@ -17,9 +17,9 @@ test.each([
 });
 
 test('the hours are named by the sun, and a fixed time needs no clock', () => {
-  expect([-4.1, -3.5, 5.5, 5.6].map((alt) => daytimeAt(alt).name)).toEqual(['night', 'evening', 'evening', 'day']);
+  expect([-4.1, -3.5, 5.5, 5.6].map((alt) => getDaytime(alt).name)).toEqual(['night', 'evening', 'evening', 'day']);
   let time = 'day';
-  const hours = createHours(14, () => time);
+  const hours = createThemeClock(14, () => time);
   hours.clock = new Date(2024, 11, 21, 1).getTime();
   expect(hours.at()).toEqual({ alt: 14, night: 0, dusk: 0, name: 'day' });
   time = 'constructor';
@@ -33,15 +33,19 @@ test.each([
   ['full', '2024-04-23T12:00Z', -1, 0],
   ['half, its left side lit', '2024-05-01T11:00Z', 1, 0.5],
 ])('the moon is %s on %s', (_, day, side, covered) => {
-  const shadow = shadowOf(moonPhase(Date.parse(day)));
+  const shadow = getMoonShadow(getMoonPhase(Date.parse(day)));
   expect(shadow.side).toBe(side);
   expect(Math.abs((1 - side * shadow.edge) / 2 - covered)).toBeLessThan(0.08);
 });
 
 test('things lie on the tab bar, or at the foot of the window when it is not displayed', () => {
   const bar = { top: 740, left: 0, right: 390, height: 60 };
-  expect(outlinesOf(390, 800, { tabBar: bar })).toMatchObject({ ground: 742, gx0: 8, gx1: 382, sky: 70 });
-  expect(outlinesOf(1440, 900, { tabBar: { ...bar, height: 0 } })).toMatchObject({ ground: 897, gx0: 0, gx1: 1440 });
+  expect(computePageOutlines(390, 800, { tabBar: bar })).toMatchObject({ ground: 742, gx0: 8, gx1: 382, sky: 70 });
+  expect(computePageOutlines(1440, 900, { tabBar: { ...bar, height: 0 } })).toMatchObject({
+    ground: 897,
+    gx0: 0,
+    gx1: 1440,
+  });
 });
 
 test.each([
@@ -49,16 +53,16 @@ test.each([
   ['it is not displayed', 0, 1209.6],
 ])('the sun hangs in sight where %s', (_, height, x) => {
   const status = { top: 50, left: 1180, right: 1356, height };
-  expect(perch(outlinesOf(1440, 900, { status }), 0.84, 30)).toEqual({ x, y: 30 });
+  expect(placeSunOrMoon(computePageOutlines(1440, 900, { status }), 0.84, 30)).toEqual({ x, y: 30 });
 });
 
 test('a gust waits for its moment, swells with the wind and dies down', () => {
-  const air = stillAir(target('clouds'), { dir: -1 });
+  const air = createStillAir(target('clouds'), { windDirection: -1 });
   const gusts: Gusts = { blowing: null, next: 0 };
-  const temper: Temper = { lasts: [4, 4], peak: [100, 100], pause: [10, 10], swell: 1, ebb: 1 };
+  const temper: GustKind = { lasts: [4, 4], peak: [100, 100], pause: [10, 10], swell: 1, ebb: 1 };
   const winds: number[] = [];
-  play(15, (_, now) => {
-    blow(gusts, air, temper, now);
+  runSteps(15, (_, now) => {
+    stepWind(gusts, air, temper, now);
     winds.push(air.wind);
   });
   expect(new Set(winds.slice(0, 300))).toEqual(new Set([-20]));
@@ -68,8 +72,8 @@ test('a gust waits for its moment, swells with the wind and dies down', () => {
 });
 
 test.each([400, -400])('a wind of %d never blows the sky empty', (wind) => {
-  const air = stillAir(target('storm'), { wind });
-  const clouds = makeClouds(rng(1), air.width, [5, 13]);
-  play(300, (dt) => driftClouds(clouds, air, 0.06, dt));
+  const air = createStillAir(target('storm'), { wind });
+  const clouds = createClouds(createXorshiftRandom(1), air.width, [5, 13]);
+  runSteps(300, (dt) => driftClouds(clouds, air, 0.06, dt));
   expect(clouds.filter(({ x, scale }) => x > air.width + 40 || x + 420 * scale < -60)).toEqual([]);
 });

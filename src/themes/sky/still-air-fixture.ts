@@ -1,8 +1,8 @@
 /** For tests: the state of a phone's window without wind, with random numbers that are the same in every run. */
-import type { Air, Levels } from './air';
-import { rng } from '../stage/chance';
+import type { Air, SeasonWeather } from './air';
+import { createXorshiftRandom } from '../stage/random';
 
-export function stillAir<Own extends Levels>(cur: Own, changes: Partial<Air<Own>> = {}): Air<Own> {
+export function createStillAir<Own extends SeasonWeather>(cur: Own, changes: Partial<Air<Own>> = {}): Air<Own> {
   const outlines = {
     width: 390,
     height: 800,
@@ -15,11 +15,21 @@ export function stillAir<Own extends Levels>(cur: Own, changes: Partial<Air<Own>
     horizon: 300,
     motif: 328,
   };
-  const settings = { pw: 1, splash: false, weatherOn: true, fallOn: true };
-  return { ...outlines, ...settings, random: rng(24), cur, mood: 'clouds', dir: 1, wind: 0, gust: 0, ...changes };
+  const settings = { animationFactor: 1, splash: false, weatherOn: true, fallOn: true };
+  return {
+    ...outlines,
+    ...settings,
+    random: createXorshiftRandom(24),
+    cur,
+    mood: 'clouds',
+    windDirection: 1,
+    wind: 0,
+    gust: 0,
+    ...changes,
+  };
 }
 
 /** Runs `step` thirty times per second of `seconds`, and stops early when it returns true. */
-export function play(seconds: number, step: (dt: number, now: number) => unknown, from = 1000): void {
+export function runSteps(seconds: number, step: (dt: number, now: number) => unknown, from = 1000): void {
   for (let frame = 1; frame <= 30 * seconds; frame++) if (step(1 / 30, from + (1000 * frame) / 30) === true) return;
 }

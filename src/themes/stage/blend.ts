@@ -3,7 +3,7 @@
 /**
  * Moves each value toward its target by `share` of the distance. A value closer than `near` takes the target itself.
  */
-export function blend<Name extends string>(
+export function moveTowardTargets<Name extends string>(
   current: Record<Name, number>,
   targets: Readonly<Record<Name, number>>,
   share: number,
@@ -16,7 +16,7 @@ export function blend<Name extends string>(
 }
 
 /** Whether every value has reached its target. */
-export function arrived<Name extends string>(
+export function hasReachedTargets<Name extends string>(
   current: Readonly<Record<Name, number>>,
   targets: Readonly<Record<Name, number>>,
 ): boolean {

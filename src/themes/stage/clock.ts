@@ -1,7 +1,7 @@
 /** The browser's time, frames and timers. Tests pass a clock of their own instead. */
-import type { Clock } from './loop';
+import type { Clock } from './animation-loop';
 
-export const clock: Clock = {
+export const browserClock: Clock = {
   now: () => performance.now(),
   frame(run) {
     const id = requestAnimationFrame(run);

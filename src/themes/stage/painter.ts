@@ -3,17 +3,17 @@
  * theme is activated and dropped when the theme is deactivated. All that it created through `Stage` is removed for it.
  */
 import type { Mood } from '../mood/moods';
-import type { Loop, Motion } from './loop';
-import type { Marks } from './marks';
-import type { Depth, Surface } from './surfaces';
+import type { AnimationLoop, Motion } from './animation-loop';
+import type { RootMarks } from './root-marks';
+import type { LayerPosition, Surface } from './surfaces';
 
 /**
  * `key` is the name under which the frames' cost is measured, `scrollCap` the highest frame rate while the page
  * scrolls.
  */
-export interface Budget {
+export interface FrameBudget {
   key: string;
-  scrollCap: number;
+  maxRateWhileScrolling: number;
 }
 
 /** What a painter draws on, and how it asks for frames and timers. */
@@ -28,16 +28,16 @@ export interface Stage {
   /** The splash screen's element while it is shown. Frame rates aren't limited during that time. */
   readonly splash: HTMLElement | null;
   /** Adds a canvas that covers the window and is resized with it. `sharpest` is the highest pixel ratio. */
-  surface(className: string, sharpest: number, depth?: Depth): Surface;
+  surface(className: string, sharpest: number, depth?: LayerPosition): Surface;
   /** Adds any other element that covers the window. */
-  layer<Layer extends HTMLElement>(element: Layer, depth?: Depth): Layer;
-  mark(marks: Marks): void;
+  layer<Layer extends HTMLElement>(element: Layer, depth?: LayerPosition): Layer;
+  mark(marks: RootMarks): void;
   /** Has the next frame drawn: starts the loop or, with animation off, draws the still picture. */
   kick(): void;
   /** Sets a timer that is cancelled with the painter. Returns a function that cancels it earlier. */
   later(run: () => void, ms: number): () => void;
   /** Adds a loop with a frame rate of its own. It starts and stops together with the painter's main loop. */
-  loop(motion: Motion, budget: Budget): Loop;
+  loop(motion: Motion, budget: FrameBudget): AnimationLoop;
 }
 
 /**
@@ -69,7 +69,7 @@ export interface Painter extends Motion {
  * The mood that a theme shows now, with the theme's settings. The object changes in place, so a painter reads its
  * values when they are needed.
  */
-export interface Cue<Settings> {
+export interface MoodState<Settings> {
   cfg(): Settings;
   readonly mood: Mood;
   /** Today's change from which the mood was chosen; it decides how strongly the mood shows. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
-import { powerFactor, themeSettings } from './settings';
+import { getAnimationFactor, getThemeSettings } from './settings';
 
 const DEFAULTS = { leaves: true, power: 'normal' };
 
@@ -16,10 +16,10 @@ test.each([
 ])('the stored record %o becomes %o', (stored, record) => {
   const { settings } = engine.set(engine.newDb());
   settings.autumn = stored;
-  expect(themeSettings('autumn', DEFAULTS)).toBe(settings.autumn);
+  expect(getThemeSettings('autumn', DEFAULTS)).toBe(settings.autumn);
   expect(settings.autumn).toEqual(record);
 });
 
 test('an unknown power is the normal one', () => {
-  expect(['off', 'soft', 'constructor'].map((power) => powerFactor(power))).toEqual([0, 0.55, 1]);
+  expect(['off', 'soft', 'constructor'].map((power) => getAnimationFactor(power))).toEqual([0, 0.55, 1]);
 });

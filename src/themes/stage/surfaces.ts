@@ -44,10 +44,10 @@ export function createSurface(width: number, height: number, sharpest = 1): Surf
  * "back": between the backdrop and the page, in front of earlier layers. "front": in front of the page and its bars,
  * but behind every sheet.
  */
-export type Depth = 'back' | 'front';
+export type LayerPosition = 'back' | 'front';
 
 /** Puts an element that covers the window on the page. */
-export function placeLayer(element: HTMLElement, depth: Depth): void {
+export function placeLayer(element: HTMLElement, depth: LayerPosition): void {
   element.setAttribute('aria-hidden', 'true');
   const under = [...document.querySelectorAll('.bg-fx, .fx-layer[data-depth="back"]')].at(-1);
   element.classList.add('fx-layer');

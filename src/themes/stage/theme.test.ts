@@ -3,22 +3,22 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { skin } from '../../app/look/skins';
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import type { Day, Diary, LiveView, Operation } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { captureToasts } from '../../foundation/ui/toasts-fixture';
-import { createTheme, type Script } from './theme';
-import type { Cue, MoodPainter } from './painter';
+import { createMoodTheme, type ThemeDefinition } from './theme';
+import type { MoodState, MoodPainter } from './painter';
 
 const NAMES = { gold: '', sun: '', clouds: '', rain: '', storm: '' };
-const SCRIPT: Script<object, MoodPainter> = {
+const SCRIPT: ThemeDefinition<object, MoodPainter> = {
   skin: skin().id,
   key: 'fb',
   defaults: {},
   NAMES,
   DESC: NAMES,
   toasts: { gold: 'rally {p}', storm: 'crash {p}', ms: 1 },
-  marks: () => ({}),
+  getRootMarks: () => ({}),
 };
 
 const [EARLIER, YESTERDAY, TODAY, TOMORROW] = ['2024-03-08', '2024-03-09', '2024-03-10', '2024-03-11'];
@@ -28,10 +28,10 @@ function dayOf(ret: number, zlotys = ret, d = TODAY): LiveView {
   return { d, ret, pnl: 1000 * ret, a: {}, cur: { PLN: { ret: zlotys, pnl: 4000 * zlotys } } } as unknown as LiveView;
 }
 
-const deposit = (d: Day): Operation => op(d, 'deposit', { asset: 'USDT', qty: 100 });
+const deposit = (d: Day): Operation => createOperation(d, 'deposit', { asset: 'USDT', qty: 100 });
 
 function open(fields: Partial<Diary> = {}, displayCur = 'USD'): void {
-  const doc = diary({ ops: [deposit(YESTERDAY)], days: [closed(YESTERDAY, {})], ...fields });
+  const doc = createDiary({ ops: [deposit(YESTERDAY)], days: [createClosedDay(YESTERDAY, {})], ...fields });
   Object.assign(doc.settings, { curList: ['USD', 'PLN'], displayCur });
   engine.set(doc);
 }
@@ -44,7 +44,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 it('says nothing of the day over the set-up', () => {
-  const { face } = createTheme(SCRIPT);
+  const { face } = createMoodTheme(SCRIPT);
   const said = captureToasts();
   const day = (ret: number): void => face.onLive(dayOf(ret));
   let setup = true;
@@ -59,7 +59,7 @@ it('says nothing of the day over the set-up', () => {
 });
 
 it('while nobody knows what today has earned, a mood neither comes nor goes, unless it was that of another day or portfolio', () => {
-  const { face } = createTheme(SCRIPT);
+  const { face } = createMoodTheme(SCRIPT);
   const said = captureToasts();
   face.apply();
   const moodAt = (unknown: boolean, day: LiveView): string => {
@@ -72,7 +72,7 @@ it('while nobody knows what today has earned, a mood neither comes nor goes, unl
   expect(moodAt(true, dayOf(-0.3, -0.3, TOMORROW))).toBe('clouds');
   expect(moodAt(false, dayOf(0.02, 0.02, TOMORROW))).toBe('sun');
   vi.setSystemTime(`${TOMORROW}T12:00`);
-  open({ pfId: 'another', days: [closed(TODAY, {})] });
+  open({ pfId: 'another', days: [createClosedDay(TODAY, {})] });
   expect(moodAt(true, dayOf(-0.3, -0.3, TOMORROW))).toBe('clouds');
   expect(said).toEqual([]);
   expect([moodAt(false, dayOf(-0.05, -0.05, TOMORROW)), said]).toEqual(['storm', ['crash −5,00%']]);
@@ -84,10 +84,10 @@ it.each([
   ['not where that went the other way', {}, 'PLN', -0.01, []],
   ['not where that stood still', {}, 'PLN', 0.00001, []],
   ['not before a first day is closed', { ops: [deposit(TODAY)], days: [] }, 'USD', 0.05, []],
-  ['not for several days at once', { ops: [deposit(EARLIER)], days: [closed(EARLIER, {})] }, 'USD', 0.05, []],
+  ['not for several days at once', { ops: [deposit(EARLIER)], days: [createClosedDay(EARLIER, {})] }, 'USD', 0.05, []],
 ])('a rally is told %s', (_, fields, cur, zlotys, told) => {
   open(fields, cur);
-  const { face } = createTheme(SCRIPT);
+  const { face } = createMoodTheme(SCRIPT);
   const said = captureToasts();
   face.apply();
   face.onLive(dayOf(0.06, zlotys));
@@ -106,8 +106,8 @@ describe('behind the lock', () => {
 
   beforeEach(() => {
     QZ.lock = { isLocked: () => isLocked } as typeof QZ.lock;
-    createTheme(SCRIPT).face.apply();
-    createTheme({ ...SCRIPT, skin: 'another' }).face.apply();
+    createMoodTheme(SCRIPT).face.apply();
+    createMoodTheme({ ...SCRIPT, skin: 'another' }).face.apply();
     tick(0);
   });
   afterEach(() => delete QZ.lock);
@@ -135,7 +135,7 @@ describe('behind the lock', () => {
     lock();
     tick(-0.05);
     vi.setSystemTime(`${TOMORROW}T00:00`);
-    open({ days: [closed(TODAY, {})] });
+    open({ days: [createClosedDay(TODAY, {})] });
     tick(0, TOMORROW);
     unlock();
     expect(said).toEqual([]);
@@ -163,7 +163,7 @@ describe('the tag over the total', () => {
     ['money that rose', 'PLN', 0.0029, 'clouds'],
   ])('in %s goes no other way than the change below it, unless the mood is the person’s own', (_, cur, zlotys, tag) => {
     open({}, cur);
-    const { face } = createTheme(SCRIPT);
+    const { face } = createMoodTheme(SCRIPT);
     face.apply();
     face.onLive(dayOf(-0.02, zlotys));
     expect([face.mode(), face.tagMode()]).toEqual(['rain', tag]);
@@ -175,7 +175,7 @@ describe('the tag over the total', () => {
 
   it('stays while the change hovers around nothing, or isn’t known for a moment', () => {
     open({}, 'PLN');
-    const { face } = createTheme(SCRIPT);
+    const { face } = createMoodTheme(SCRIPT);
     face.apply();
     const tags = [-0.0001, 0.0001, -0.0001, null, -0.0001, -0.002, null, -0.0001].map((zlotys) => {
       state.catchingUp = zlotys === null;
@@ -188,14 +188,14 @@ describe('the tag over the total', () => {
 
 it('a painter writes the day as it stands under the total, while the mood follows dollars', async () => {
   open({}, 'PLN');
-  let moodState: Cue<object> | undefined;
-  const paint = (_: unknown, given: Cue<object>): MoodPainter => {
+  let moodState: MoodState<object> | undefined;
+  const paint = (_: unknown, given: MoodState<object>): MoodPainter => {
     moodState = given;
     return { rate: () => 0, still() {}, step() {}, draw() {} };
   };
-  const { face } = createTheme({
+  const { face } = createMoodTheme({
     ...SCRIPT,
-    painter: { budget: { key: 'x', scrollCap: 1 }, load: async () => ({ paint }) },
+    painter: { budget: { key: 'x', maxRateWhileScrolling: 1 }, load: async () => ({ paint }) },
   });
   face.apply();
   face.onLive(dayOf(-0.02, 0.01));

@@ -13,45 +13,51 @@ import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { pct } from '../../foundation/text/numbers';
 import { hiddenWin } from '../../foundation/ui/motion/frames';
-import { goesWith, isMood, MODES, type Mood } from '../mood/moods';
+import { isMoodMatchingChange, isMood, MODES, type Mood } from '../mood/moods';
 import { rangeText } from '../mood/range-text';
-import { createAct } from './act';
-import { clock } from './clock';
-import { createDirector } from './director';
-import { mark, type Marks } from './marks';
-import type { Budget, Cue, MoodPainter, Stage } from './painter';
-import { MOOD_DEFAULTS, type MoodSettings, powerFactor, type ThemeKey, themeSettings } from './settings';
+import { createThemeActivation } from './theme-activation';
+import { browserClock } from './clock';
+import { createMoodSelector } from './mood-selector';
+import { setRootMarks, type RootMarks } from './root-marks';
+import type { FrameBudget, MoodState, MoodPainter, Stage } from './painter';
+import {
+  DEFAULT_MOOD_SETTINGS,
+  type MoodSettings,
+  getAnimationFactor,
+  type ThemeSettingsKey,
+  getThemeSettings,
+} from './settings';
 import { showStatusToast } from '../../foundation/ui/toasts';
 
 /** Everything in which one theme differs from the others. */
-export interface Script<Own, Brush extends MoodPainter> {
+export interface ThemeDefinition<Own, Brush extends MoodPainter> {
   skin: string;
   /** The name of the theme's record in the settings; `defaults` are the fields that only this theme has. */
-  key: ThemeKey;
+  key: ThemeSettingsKey;
   defaults: Own;
   /** Phrases to translate. {p} in a notice is today's change. */
   NAMES: Readonly<Record<Mood, string>>;
   DESC: Readonly<Record<Mood, string>>;
   toasts: { gold: string; storm: string; ms: number };
   /** The factor for the animation strength "soft", if it isn't 0.55. */
-  soft?: number;
+  softFactor?: number;
   /** Whether the theme's own switch lets the mood show. Without it there is no notice and no badge. */
-  showsMood?(settings: Own): boolean;
+  isMoodShown?(settings: Own): boolean;
   /**
    * The attributes for the style sheets. They are set with every decision on the mood and removed when the theme is
    * deactivated.
    */
-  marks(settings: Own, mood: Mood): Marks;
+  getRootMarks(settings: Own, mood: Mood): RootMarks;
   painter?: {
-    budget: Budget;
-    load(): Promise<{ paint(stage: Stage, moodState: Cue<Own & MoodSettings>): Brush }>;
+    budget: FrameBudget;
+    load(): Promise<{ paint(stage: Stage, moodState: MoodState<Own & MoodSettings>): Brush }>;
   };
   /**
    * For what the module itself shows on the page: called after each decision on the mood, and when the theme is
    * deactivated.
    */
-  shown?(mood: Mood): void;
-  left?(): void;
+  onMoodShown?(mood: Mood): void;
+  onDeactivated?(): void;
 }
 
 const FAST_BLEND_MS = 2500;
@@ -60,18 +66,18 @@ const FAST_BLEND_MS = 2500;
  * A mood label that was replaced by the calm one returns only above this change (0.1 %). Otherwise it would come and go
  * with every price near zero.
  */
-const TAG_RETURNS_AT = 0.001;
+const LABEL_RETURNS_AT = 0.001;
 
 /** Whether this build of the app shows no notices of the mood. */
-const silenced = (): boolean => Boolean((globalThis as { QZ_NO_MOOD_TOAST?: unknown }).QZ_NO_MOOD_TOAST);
+const areNoticesDisabled = (): boolean => Boolean((globalThis as { QZ_NO_MOOD_TOAST?: unknown }).QZ_NO_MOOD_TOAST);
 
 /** Creates a theme with a mood. `face` holds the members of its module on `QZ`. */
-export function createTheme<Own extends object, Brush extends MoodPainter = MoodPainter>(
-  definition: Script<Own, Brush>,
+export function createMoodTheme<Own extends object, Brush extends MoodPainter = MoodPainter>(
+  definition: ThemeDefinition<Own, Brush>,
 ) {
-  const defaults = { ...MOOD_DEFAULTS, ...definition.defaults };
-  const cfg = (): Own & MoodSettings => themeSettings(definition.key, defaults);
-  const showsMood = (): boolean => definition.showsMood?.(cfg()) ?? true;
+  const defaults = { ...DEFAULT_MOOD_SETTINGS, ...definition.defaults };
+  const cfg = (): Own & MoodSettings => getThemeSettings(definition.key, defaults);
+  const showsMood = (): boolean => definition.isMoodShown?.(cfg()) ?? true;
   let fastUntil = 0;
   let liveView: LiveView | null = null;
   /** The portfolio and the day of the last change that was received. */
@@ -88,22 +94,22 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     },
     power: 1,
     get fast() {
-      return clock.now() < fastUntil;
+      return browserClock.now() < fastUntil;
     },
   };
 
   const { painter } = definition;
-  const activation = createAct<Brush>({
+  const activation = createThemeActivation<Brush>({
     ...(painter && {
       painter: {
         budget: painter.budget,
         load: () => painter.load().then((module) => (stage: Stage) => module.paint(stage, moodState)),
       },
     }),
-    joined: (brush) => brush.show?.(),
-    left() {
+    onPainterReady: (brush) => brush.show?.(),
+    onDeactivated() {
       moodSelector.dropPreview();
-      definition.left?.();
+      definition.onDeactivated?.();
     },
   });
 
@@ -115,27 +121,27 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     const { ret } = moodState;
     if (moodSelector.isOwn()) return mood;
     const gaveWay = mood === moodState.mood && mood !== labelMood;
-    if (gaveWay && (ret === null || Math.abs(ret) < TAG_RETURNS_AT)) return labelMood;
-    return ret === null || goesWith(mood, ret) ? mood : 'clouds';
+    if (gaveWay && (ret === null || Math.abs(ret) < LABEL_RETURNS_AT)) return labelMood;
+    return ret === null || isMoodMatchingChange(mood, ret) ? mood : 'clouds';
   }
 
-  const moodSelector = createDirector(
+  const moodSelector = createMoodSelector(
     {
       settings: cfg,
       show(mood, change) {
         labelMood = getLabelMood(mood);
         Object.assign(moodState, { mood, change });
-        mark(definition.marks(cfg(), mood));
-        definition.shown?.(mood);
-        activation.tell((brush) => brush.show?.());
+        setRootMarks(definition.getRootMarks(cfg(), mood));
+        definition.onMoodShown?.(mood);
+        activation.callPainter((brush) => brush.show?.());
       },
-      announce(mood) {
-        if (!showsMood() || hiddenWin() || silenced() || QZ.setup?.isOpen()) return false;
+      showNotice(mood) {
+        if (!showsMood() || hiddenWin() || areNoticesDisabled() || QZ.setup?.isOpen()) return false;
         // On a diary's first day the change is the market's, not the user's. While earlier days aren't closed, the
         // change spans several days.
         if (!liveView || !engine.lastClosed() || hasUnclosedDays(liveView.d)) return false;
         const { ret } = moodState;
-        if (ret === null || !goesWith(mood, ret)) return false;
+        if (ret === null || !isMoodMatchingChange(mood, ret)) return false;
         showStatusToast(
           T(definition.toasts[mood], { p: pct(ret) }),
           mood === 'gold' ? 'ok' : 'err',
@@ -144,10 +150,10 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
         return true;
       },
       // When the app is unlocked, the day may be another one, or today's change not known yet.
-      waits: () => Boolean(QZ.lock?.isLocked()) || moodState.ret === null,
-      changed: () => QZ.emit('weather'),
+      shouldWait: () => Boolean(QZ.lock?.isLocked()) || moodState.ret === null,
+      onChange: () => QZ.emit('weather'),
     },
-    clock,
+    browserClock,
   );
 
   function recompute(quiet = false): void {
@@ -157,16 +163,16 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
   function apply(): void {
     if (skin().id !== definition.skin) return activation.leave();
     const { power } = cfg();
-    moodState.power = powerFactor(power, definition.soft);
+    moodState.power = getAnimationFactor(power, definition.softFactor);
     activation.enter(power === 'off');
     recompute(true);
   }
 
   function preview(mood: unknown, ms?: number, snap = false): void {
     if (!activation.isOn()) return;
-    fastUntil = clock.now() + FAST_BLEND_MS;
+    fastUntil = browserClock.now() + FAST_BLEND_MS;
     moodSelector.preview(mood, ms || undefined);
-    if (isMood(mood)) activation.tell((brush) => brush.preview?.(mood, snap));
+    if (isMood(mood)) activation.callPainter((brush) => brush.preview?.(mood, snap));
   }
 
   function onLive(live: LiveView | null | undefined): void {
@@ -175,7 +181,7 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     const of = [engine.get()?.pfId, liveView?.d].join();
     // The mood of a day stays while today's change is unknown for a moment. For another day or portfolio it is decided
     // anew.
-    if (ret !== null || of !== lastPortfolioAndDay) moodSelector.hear(ret);
+    if (ret !== null || of !== lastPortfolioAndDay) moodSelector.setTodayChange(ret);
     lastPortfolioAndDay = of;
     recompute();
   }
@@ -208,18 +214,18 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     preview,
     onLive,
     /** Draws a frame, since something on the page has changed. */
-    wake: (): void => activation.tell(),
+    wake: (): void => activation.callPainter(),
     splash: activation.splash,
     splashProgress: (share: number): void => activation.painter()?.splashProgress?.(share),
     splashEnd: activation.splashEnd,
   };
 
   /**
-   * `tell` calls the painter and then draws a frame, for members that the module adds (`drop`, `setClock`). `painter`
+   * `callPainter` calls the painter and then draws a frame, for members that the module adds (`drop`, `setClock`). `painter`
    * only reads from it.
    */
-  return { face, tell: activation.tell, painter: activation.painter };
+  return { face, callPainter: activation.callPainter, painter: activation.painter };
 }
 
 /** The members that every theme with a mood has on `QZ`; the themes page and the mood sheet use them. */
-export type ThemeFace = ReturnType<typeof createTheme<object>>['face'];
+export type ThemeModule = ReturnType<typeof createMoodTheme<object>>['face'];

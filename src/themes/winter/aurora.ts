@@ -1,5 +1,11 @@
 /** The northern lights: three swaying curtains of light, bright at the lower edge and fading upwards in rays. */
-import { picture, shining, wash, type Pen, type Picture } from '../stage/brush';
+import {
+  createPicture,
+  drawAsLight,
+  fillDownwardGradient,
+  type CanvasContext,
+  type CanvasPicture,
+} from '../stage/canvas';
 
 const CURTAINS = [
   { rgb: '92, 240, 170', weight: 0.9 },
@@ -12,13 +18,13 @@ const RAYS = 240;
 const FOLDS = 24;
 const BRIGHTEST = 0.42;
 
-const rays = new Map<string, Picture>();
+const rays = new Map<string, CanvasPicture>();
 
-function rayOf(rgb: string): Picture {
+function rayOf(rgb: string): CanvasPicture {
   const ray =
     rays.get(rgb) ??
-    picture(1, 128, (pen) =>
-      wash(pen, 1, 128, [
+    createPicture(1, 128, (pen) =>
+      fillDownwardGradient(pen, 1, 128, [
         [0, rgb, 0],
         [0.45, rgb, 0.3],
         [0.74, rgb, 1],
@@ -30,8 +36,15 @@ function rayOf(rgb: string): Picture {
   return ray;
 }
 
-export function drawAurora(pen: Pen, width: number, height: number, light: boolean, k: number, seconds: number): void {
-  shining(pen, light, () => {
+export function drawAurora(
+  pen: CanvasContext,
+  width: number,
+  height: number,
+  light: boolean,
+  k: number,
+  seconds: number,
+): void {
+  drawAsLight(pen, light, () => {
     // The rays are placed on whole pixels of the canvas, because otherwise gaps between them would be visible.
     const ratio = pen.getTransform().a;
     const breadth = Math.ceil((ratio * width) / RAYS) / ratio;

@@ -1,6 +1,6 @@
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { isMood, type Mood } from '../mood/moods';
-import { at, cloud, gradientId, iconOf, MOON, sun } from '../sky/icons';
+import { placePart, renderCloud, createGradientId, renderSkyIcon, MOON, renderSun } from '../sky/icons';
 
 const BULBS = [
   [7, 4.4, '#FF5C6C'],
@@ -28,7 +28,7 @@ const ICICLES = html`<path d="M12 27h5l-2.5 10zM18.5 27h5.5l-2.7 14zM25.5 27h4.5
 const WIND = html`<path class="wn-wind" d="M6 34h20a3 3 0 1 0-3-3M10 39h11a3 3 0 1 1-3 3" stroke="#8FBCE8" stroke-width="1.8"/>`;
 
 const flake = (turn: string, x: number, y: number): Markup =>
-  at(
+  placePart(
     x,
     y,
     1,
@@ -37,13 +37,21 @@ const flake = (turn: string, x: number, y: number): Markup =>
 
 /** `shine` is the sun, or the moon at night. */
 const ICONS: Record<Mood, (shine: Markup) => MarkupPart> = {
-  gold: (shine) => [at(17, 26, 0.68, shine), at(0, 2, 1, GARLAND), GIFT],
-  sun: (shine) => [at(22, 19, 0.82, shine), at(0, 36, 1, GARLAND), GLINT],
-  clouds: () => [flake('a', 14, 36), flake('b', 24, 39), flake('c', 34, 36), at(24, 19, 1, cloud('#CFDAEA'))],
-  rain: () => [ICICLES, at(24, 18, 1, cloud('#9DB0CB'))],
-  storm: () => [at(24, 16, 1, cloud('#5C6C88')), WIND, flake('a', 37, 33), flake('c', 30, 41)],
+  gold: (shine) => [placePart(17, 26, 0.68, shine), placePart(0, 2, 1, GARLAND), GIFT],
+  sun: (shine) => [placePart(22, 19, 0.82, shine), placePart(0, 36, 1, GARLAND), GLINT],
+  clouds: () => [
+    flake('a', 14, 36),
+    flake('b', 24, 39),
+    flake('c', 34, 36),
+    placePart(24, 19, 1, renderCloud('#CFDAEA')),
+  ],
+  rain: () => [ICICLES, placePart(24, 18, 1, renderCloud('#9DB0CB'))],
+  storm: () => [placePart(24, 16, 1, renderCloud('#5C6C88')), WIND, flake('a', 37, 33), flake('c', 30, 41)],
 };
 
-export function winterIcon(mood: string, night: boolean, key?: string | number): Markup {
-  return iconOf('wx-ic wn-ic', isMood(mood) && ICONS[mood](night ? MOON : sun(gradientId('wns', key))));
+export function renderWinterIcon(mood: string, night: boolean, key?: string | number): Markup {
+  return renderSkyIcon(
+    'wx-ic wn-ic',
+    isMood(mood) && ICONS[mood](night ? MOON : renderSun(createGradientId('wns', key))),
+  );
 }

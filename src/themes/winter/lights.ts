@@ -1,8 +1,8 @@
 /** The lights of a very cold day: the low sun in its halo, and glittering ice in the air. */
 import type { Air } from '../sky/air';
-import { fading, glow, rgba, WHITE, type Pen } from '../stage/brush';
-import { perch } from '../sky/outlines';
-import { between, TURN, type Random } from '../stage/chance';
+import { createFadingStops, fillGlow, rgba, WHITE, type CanvasContext } from '../stage/canvas';
+import { placeSunOrMoon } from '../sky/page-outlines';
+import { randomBetween, FULL_TURN, type Random } from '../stage/random';
 
 /** `x` and `y` are shares of the window below the top bar. */
 export interface Glint {
@@ -16,15 +16,15 @@ export interface Glint {
 const HALO = 96;
 const RINGS = ['255, 140, 120', '255, 230, 160', '170, 210, 255'];
 
-export function drawSun(pen: Pen, air: Air, light: boolean, k: number): void {
+export function drawSun(pen: CanvasContext, air: Air, light: boolean, k: number): void {
   const { width, sky, cur } = air;
-  const { x, y } = perch(air, 0.84, Math.min(30, 0.26 * sky));
-  glow(pen, x, y, 4, 0.54 * Math.max(width, 520), [
+  const { x, y } = placeSunOrMoon(air, 0.84, Math.min(30, 0.26 * sky));
+  fillGlow(pen, x, y, 4, 0.54 * Math.max(width, 520), [
     [0, '255, 236, 190', (light ? 0.6 : 0.42) * k],
     [0.25, '255, 214, 160', 0.14 * k],
     [1, '255, 214, 160', 0],
   ]);
-  glow(pen, x, y, 0, 40, [
+  fillGlow(pen, x, y, 0, 40, [
     [0, '255, 252, 236', 0.95 * k],
     [0.26, '255, 252, 236', 0.95 * k],
     [0.4, '255, 232, 170', 0.6 * k],
@@ -35,26 +35,26 @@ export function drawSun(pen: Pen, air: Air, light: boolean, k: number): void {
   pen.lineWidth = 5;
   for (const [at, rgb] of RINGS.entries()) {
     pen.beginPath();
-    pen.arc(x, y, HALO + 4 * (at - 1), 0, TURN);
+    pen.arc(x, y, HALO + 4 * (at - 1), 0, FULL_TURN);
     pen.strokeStyle = rgba(rgb, halo);
     pen.stroke();
   }
-  for (const side of [-1, 1]) glow(pen, x + side * HALO, y, 0, 16, fading('255, 245, 220', 3 * halo));
+  for (const side of [-1, 1]) fillGlow(pen, x + side * HALO, y, 0, 16, createFadingStops('255, 245, 220', 3 * halo));
 }
 
-export function makeGlints(random: Random): Glint[] {
+export function createGlints(random: Random): Glint[] {
   return Array.from({ length: 26 }, () => ({
     x: random(),
-    y: between(random, 0, 0.8),
-    size: between(random, 0.9, 1.8),
-    phase: between(random, 0, TURN),
-    rate: between(random, 0.8, 2.2),
+    y: randomBetween(random, 0, 0.8),
+    size: randomBetween(random, 0.9, 1.8),
+    phase: randomBetween(random, 0, FULL_TURN),
+    rate: randomBetween(random, 0.8, 2.2),
   }));
 }
 
 /** Draws the glittering ice. Each piece flashes once per cycle, as a star with four points. */
 export function drawGlints(
-  pen: Pen,
+  pen: CanvasContext,
   glints: readonly Glint[],
   { width, height, top, sky }: Air,
   light: boolean,

@@ -2,39 +2,39 @@
  * Draws the winter theme: the sky and distant snow behind the page; large flakes, the garland and Santa in front of it.
  */
 import type { Mood } from '../mood/moods';
-import { earliest } from '../sky/air';
-import { type Pen, type Picture, rgba, WHITE } from '../stage/brush';
-import type { Hours } from '../sky/daytime';
-import { Weather } from '../sky/weather';
-import { between } from '../stage/chance';
-import { clock } from '../stage/clock';
-import type { Cue, MoodPainter, Stage } from '../stage/painter';
+import { findEarliestMoment } from '../sky/air';
+import { type CanvasContext, type CanvasPicture, rgba, WHITE } from '../stage/canvas';
+import type { ThemeClock } from '../sky/daytime';
+import { SeasonSky } from '../sky/season-sky';
+import { randomBetween } from '../stage/random';
+import { browserClock } from '../stage/clock';
+import type { MoodState, MoodPainter, Stage } from '../stage/painter';
 import { createDecorations } from './decorations/decorations';
-import { frostVars } from './decorations/frost';
-import type { WinterLevels } from './levels';
-import { drawGlints, type Glint, makeGlints } from './lights';
-import { frameRate, skyRate, WINTER } from './season';
-import { loadSheet, pieces, sheetLoaded } from './sheet';
+import { setFrostPatterns } from './decorations/frost';
+import type { WinterWeather } from './winter-weather';
+import { drawGlints, type Glint, createGlints } from './lights';
+import { getFrameRate, getSkyFrameRate, WINTER_DEFINITION } from './season';
+import { loadSpriteSheet, getSprites, isSheetLoaded } from './sheet';
 import { drawSky } from './sky';
 import { drawGifts } from './sleigh/draw';
 import type { Gift } from './sleigh/flight';
 import { createSanta } from './sleigh/santa';
-import { drawnCrystals, softFlake } from './snow/crystals';
+import { createCrystals, createSoftFlake } from './snow/crystals';
 import { drawFlakes } from './snow/draw-flakes';
-import { drawDots, drawStreaks, streaking } from './snow/far-snow';
-import { addFlakes, flakeMoving, meltNearest, type WinterAir } from './snow/flakes';
-import { newSnow, type Snow, stepSnow, whiteLevel } from './snow/snowfall';
-import { drawParticles, steam } from './snow/sparks';
+import { drawDots, drawStreaks, isStreaking } from './snow/far-snow';
+import { addFlakes, isFlakeMoving, meltNearest, type WinterAir } from './snow/flakes';
+import { createSnow, type Snow, stepSnow, getWhiteness } from './snow/snowfall';
+import { drawParticles, addSteam } from './snow/sparks';
 
 type Settings = Record<'snow' | 'weather' | 'garland' | 'guests', boolean> & { sens: string };
 
 const STATES = ['falling', 'lying', 'melting'] as const;
 
 export class WinterPainter implements MoodPainter {
-  private readonly weather: Weather<WinterLevels>;
+  private readonly weather: SeasonSky<WinterWeather>;
   private readonly air: WinterAir;
   private readonly stats = { frames: 0, melted: 0, landed: 0, santas: 0, gifts: 0, whiteouts: 0 };
-  private readonly snow: Snow = newSnow(this.stats);
+  private readonly snow: Snow = createSnow(this.stats);
   private readonly glints: Glint[];
   private readonly decorations: ReturnType<typeof createDecorations>;
   private readonly visitor: ReturnType<typeof createSanta>;
@@ -45,20 +45,20 @@ export class WinterPainter implements MoodPainter {
    * The picture of a blurred flake, and the flakes that are drawn until their pictures are loaded. Both have the
    * colours of light or dark mode.
    */
-  private soft: Picture | undefined;
-  private crystals: Picture[] | undefined;
+  private soft: CanvasPicture | undefined;
+  private crystals: CanvasPicture[] | undefined;
 
   constructor(
     private readonly stage: Stage,
-    private readonly cue: Cue<Settings>,
-    private readonly hours: Hours,
+    private readonly moodState: MoodState<Settings>,
+    private readonly hours: ThemeClock,
   ) {
-    this.weather = new Weather(WINTER, stage, cue, hours);
+    this.weather = new SeasonSky(WINTER_DEFINITION, stage, moodState, hours);
     this.air = this.weather.air;
     this.visitor = createSanta(this.air, { gifts: this.gifts, sparks: this.snow.sparks }, this.stats);
     this.decorations = createDecorations(stage, this.air);
-    this.glints = makeGlints(this.air.random);
-    loadSheet();
+    this.glints = createGlints(this.air.random);
+    loadSpriteSheet();
   }
 
   step(dt: number, now: number): void {
@@ -73,19 +73,19 @@ export class WinterPainter implements MoodPainter {
   draw(now: number): void {
     const { air, weather, snow } = this;
     const { day } = this.hours;
-    const rate = weather.hurried ? 50 : skyRate(air, day.night);
+    const rate = weather.hurried ? 50 : getSkyFrameRate(air, day.night);
     weather.drawSky(now, rate, (pen) => drawSky(pen, weather, day, now));
     weather.drawFar(snow.dots.length > 0, (pen) => drawDots(pen, snow.dots, air, weather.colours));
-    this.drawFront(now, whiteLevel(snow, now));
+    this.drawFront(now, getWhiteness(snow, now));
   }
 
   rate(): number {
     const { flakes, dots } = this.snow;
-    return frameRate(this.air, this.hours.day.night, { flakes, farSnow: dots.length > 0, lively: this.lively });
+    return getFrameRate(this.air, this.hours.day.night, { flakes, farSnow: dots.length > 0, lively: this.lively });
   }
 
   nextEvent(): number | null {
-    return earliest(this.snow.nextFall, this.snow.gusts.next, this.visitor.next);
+    return findEarliestMoment(this.snow.nextFall, this.snow.gusts.next, this.visitor.next);
   }
 
   resize(): void {
@@ -93,7 +93,7 @@ export class WinterPainter implements MoodPainter {
   }
 
   apply(): void {
-    const { snow, guests } = this.cue.cfg();
+    const { snow, guests } = this.moodState.cfg();
     this.weather.apply(snow);
     this.guests = guests;
     this.soft = this.crystals = undefined;
@@ -101,15 +101,15 @@ export class WinterPainter implements MoodPainter {
 
   show(): void {
     this.weather.show();
-    this.decorations.show(this.cue.cfg().garland);
-    if (this.cue.mood !== 'gold') this.visitor.next = 0;
-    else this.visitor.next ||= clock.now() + between(this.air.random, 5000, 9000);
+    this.decorations.show(this.moodState.cfg().garland);
+    if (this.moodState.mood !== 'gold') this.visitor.next = 0;
+    else this.visitor.next ||= browserClock.now() + randomBetween(this.air.random, 5000, 9000);
   }
 
   preview(mood: Mood, snap: boolean): void {
     if (snap) this.weather.snap();
     this.snow.nextFall = 0;
-    if (mood === 'gold') this.visitor.next = clock.now() + 1200;
+    if (mood === 'gold') this.visitor.next = browserClock.now() + 1200;
   }
 
   still(now: number): void {
@@ -125,14 +125,14 @@ export class WinterPainter implements MoodPainter {
   }
 
   pointer(x: number, y: number): boolean {
-    return this.visitor.tap(x, y, clock.now()) || this.meltAt(x, y);
+    return this.visitor.tap(x, y, browserClock.now()) || this.meltAt(x, y);
   }
 
   splash(): void {
     this.weather.beginSplash();
     this.show();
     addFlakes(this.snow.flakes, this.air, 14, true);
-    this.snow.nextFall = clock.now() + 300;
+    this.snow.nextFall = browserClock.now() + 300;
   }
 
   splashEnd(): void {
@@ -172,7 +172,7 @@ export class WinterPainter implements MoodPainter {
     const { snow, air } = this;
     const flake = meltNearest(snow.flakes, x, y);
     if (!flake) return false;
-    steam(snow, air.random, flake.x, flake.y);
+    addSteam(snow, air.random, flake.x, flake.y);
     this.stats.melted++;
     return true;
   }
@@ -186,16 +186,16 @@ export class WinterPainter implements MoodPainter {
   }
 
   santa(): boolean {
-    if (!this.stage.reduced) this.visitor.setOff(clock.now());
+    if (!this.stage.reduced) this.visitor.setOff(browserClock.now());
     return !this.stage.reduced;
   }
 
   sheetLoaded(): boolean {
-    return sheetLoaded();
+    return isSheetLoaded();
   }
 
   frostVars(anew: boolean): void {
-    frostVars(anew);
+    setFrostPatterns(anew);
   }
 
   private get lively(): boolean {
@@ -209,14 +209,14 @@ export class WinterPainter implements MoodPainter {
     const { night } = this.hours.day;
     const pen = front.ctx;
     const dust = air.splash ? 0 : air.cur.glint * (1 - 0.8 * air.cur.cloud);
-    const stirring = air.splash || streaking(air) || dust > 0.05 || white > 0.02;
-    const moves = stirring || this.lively || snow.flakes.some(flakeMoving);
+    const stirring = air.splash || isStreaking(air) || dust > 0.05 || white > 0.02;
+    const moves = stirring || this.lively || snow.flakes.some(isFlakeMoving);
     // If nothing moves, the last picture stays. After a movement one more frame is drawn, which clears the old place.
     if (!moves && !weather.frontIsStale) return;
     weather.frontIsStale = moves;
     front.clear();
     if (air.splash) drawDots(pen, snow.dots, air, colours);
-    else if (streaking(air)) drawStreaks(pen, snow.dots, air, colours);
+    else if (isStreaking(air)) drawStreaks(pen, snow.dots, air, colours);
     if (dust > 0.05) drawGlints(pen, this.glints, air, colours.light, dust);
     this.visitor.draw(pen, night, now);
     if (snow.flakes.length > 0) this.drawFlakes(pen);
@@ -225,14 +225,14 @@ export class WinterPainter implements MoodPainter {
     if (white <= 0.02) return;
     pen.fillStyle = colours.light
       ? rgba(WHITE, 0.5 * white)
-      : rgba('225, 236, 250', 0.32 * white * Math.min(1.2, air.pw));
+      : rgba('225, 236, 250', 0.32 * white * Math.min(1.2, air.animationFactor));
     pen.fillRect(0, 0, air.width, air.height);
   }
 
-  private drawFlakes(pen: Pen): void {
+  private drawFlakes(pen: CanvasContext): void {
     const { light } = this.weather.pageColours;
-    this.soft ??= softFlake(light);
-    const crystals = pieces('flake') ?? (this.crystals ??= drawnCrystals(light));
+    this.soft ??= createSoftFlake(light);
+    const crystals = getSprites('flake') ?? (this.crystals ??= createCrystals(light));
     drawFlakes(pen, this.snow.flakes, { soft: this.soft, crystals }, light);
   }
 }

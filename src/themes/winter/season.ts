@@ -1,12 +1,12 @@
 /** The settings of the winter theme for the shared sky: its colours and clouds, its wind and its frame rates. */
-import { stormy } from '../sky/air';
-import type { Temper } from '../sky/gusts';
-import { skyFrameRate } from '../sky/frame-rate';
-import type { Season } from '../sky/weather';
-import { target, type WinterLevels } from './levels';
-import { flakeMoving, type Flake, type WinterAir } from './snow/flakes';
+import { isStormy } from '../sky/air';
+import type { GustKind } from '../sky/gusts';
+import { chooseFrameRate } from '../sky/frame-rate';
+import type { SeasonDefinition } from '../sky/season-sky';
+import { target, type WinterWeather } from './winter-weather';
+import { isFlakeMoving, type Flake, type WinterAir } from './snow/flakes';
 
-export const WINTER: Season<WinterLevels> = {
+export const WINTER_DEFINITION: SeasonDefinition<WinterWeather> = {
   skin: 'winter',
   surfaces: { back: 'wn-back', far: 'wn-far', front: 'wn-front', sharpest: 1.5 },
   target,
@@ -24,9 +24,9 @@ export const WINTER: Season<WinterLevels> = {
 };
 
 /** The gusts that fit the current weather. */
-export function temper(air: WinterAir): Temper {
+export function getGustKind(air: WinterAir): GustKind {
   const shape = { swell: 1, ebb: 1.4 };
-  if (stormy(air)) return { ...shape, lasts: [3.5, 5.5], peak: [220, 380], pause: [5, 10] };
+  if (isStormy(air)) return { ...shape, lasts: [3.5, 5.5], peak: [220, 380], pause: [5, 10] };
   return { ...shape, lasts: [2.6, 4.2], peak: [80, 170], pause: air.cur.ice > 0.3 ? [12, 22] : [25, 55] };
 }
 
@@ -37,12 +37,12 @@ interface OnScreen {
   lively: boolean;
 }
 
-export function frameRate(air: WinterAir, night: number, { flakes, farSnow, lively }: OnScreen): number {
+export function getFrameRate(air: WinterAir, night: number, { flakes, farSnow, lively }: OnScreen): number {
   const { storm, sun, gold, cloud } = air.cur;
-  return skyFrameRate(air, night, [
+  return chooseFrameRate(air, night, [
     [air.splash, 50],
     [storm > 0.03 || lively || flakes.some(({ state }) => state === 'melting'), 30, 50],
-    [flakes.some(flakeMoving), 30, 45],
+    [flakes.some(isFlakeMoving), 30, 45],
     [farSnow, 24, 40],
     [sun > 0.03 || gold > 0.03, 12],
     [cloud > 0.03, 10],
@@ -50,7 +50,7 @@ export function frameRate(air: WinterAir, night: number, { flakes, farSnow, live
   ]);
 }
 
-export function skyRate({ cur }: WinterAir, night: number): number {
+export function getSkyFrameRate({ cur }: WinterAir, night: number): number {
   if (cur.gold > 0.05 && night > 0.5) return 15;
   return cur.sun > 0.03 && night < 0.6 ? 12 : cur.cloud > 0.03 ? 10 : 6;
 }

@@ -2,29 +2,29 @@
  * The sprite sheet of the winter theme, loaded once. Until it is there, or if it fails to load, simple drawings replace
  * its pictures.
  */
-import { picture, type Picture } from '../stage/brush';
+import { createPicture, type CanvasPicture } from '../stage/canvas';
 import { WN3D } from './pictures';
 
 type Row = 'santa' | 'gift' | 'flake';
 
 let sheet: HTMLImageElement | undefined;
-const rows = new Map<Row, Picture[]>();
+const rows = new Map<Row, CanvasPicture[]>();
 
-export function loadSheet(): void {
+export function loadSpriteSheet(): void {
   if (sheet) return;
   sheet = new Image();
   sheet.src = WN3D.sheet;
 }
 
-export const sheetLoaded = (): boolean => Boolean(sheet?.complete && sheet.naturalWidth);
+export const isSheetLoaded = (): boolean => Boolean(sheet?.complete && sheet.naturalWidth);
 
 /** The pictures in one row of the sheet. They are cut out at their first use. */
-export function pieces(row: Row): Picture[] | undefined {
+export function getSprites(row: Row): CanvasPicture[] | undefined {
   const whole = sheet;
-  if (!whole || rows.has(row) || !sheetLoaded()) return rows.get(row);
+  if (!whole || rows.has(row) || !isSheetLoaded()) return rows.get(row);
   const cut = Object.entries(WN3D.sprites)
     .filter(([name]) => name.startsWith(row))
-    .map(([, [x, y, width, height]]) => picture(width, height, (pen) => pen.drawImage(whole, -x, -y)));
+    .map(([, [x, y, width, height]]) => createPicture(width, height, (pen) => pen.drawImage(whole, -x, -y)));
   rows.set(row, cut);
   return cut;
 }

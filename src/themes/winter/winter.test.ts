@@ -1,14 +1,14 @@
 import { describe, expect, test } from 'vitest';
 import { sample } from '../mood/moods';
-import { play, stillAir } from '../sky/still-air-fixture';
-import { garland } from './decorations/garland';
-import { target } from './levels';
-import { newFlight, sleighAt, stepFlight, stepGifts, tapSleigh, type Wake } from './sleigh/flight';
+import { runSteps, createStillAir } from '../sky/still-air-fixture';
+import { renderGarland } from './decorations/garland';
+import { target } from './winter-weather';
+import { createFlight, getSleighPosition, stepFlight, stepGifts, tapSleigh, type FlightTrail } from './sleigh/flight';
 import { addFlakes, meltNearest, stepFlakes, type Flake, type WinterAir } from './snow/flakes';
-import { newSnow, stepSnow, whiteLevel } from './snow/snowfall';
+import { createSnow, stepSnow, getWhiteness } from './snow/snowfall';
 
 const winter = (mood: string, changes: Partial<WinterAir> = {}): WinterAir =>
-  stillAir(target(mood, sample(mood)), changes);
+  createStillAir(target(mood, sample(mood)), changes);
 
 /** A flake right above the tab bar that doesn't sway. */
 function flakesAt(air: WinterAir, ...places: number[]): Flake[] {
@@ -26,7 +26,7 @@ describe('near flakes', () => {
   ])('%s, and none stays for good', (_, air, x, lands) => {
     const flakes = flakesAt(air, x);
     let landed = 0;
-    play(11, (dt) => (landed += stepFlakes(flakes, air, dt)));
+    runSteps(11, (dt) => (landed += stepFlakes(flakes, air, dt)));
     expect([landed, flakes]).toEqual([lands, []]);
   });
 
@@ -35,11 +35,11 @@ describe('near flakes', () => {
     const flakes = flakesAt(air, 180, 205, 300);
     const [second, nearest] = flakes;
     expect([1, 2, 3].map(() => meltNearest(flakes, 200, 720))).toEqual([nearest, second, null]);
-    play(0.5, (dt) => stepFlakes(flakes, air, dt));
+    runSteps(0.5, (dt) => stepFlakes(flakes, air, dt));
     expect(nearest).toMatchObject({ x: 205, y: 720, run: 0 });
-    play(0.9, (dt) => stepFlakes(flakes, air, dt));
+    runSteps(0.9, (dt) => stepFlakes(flakes, air, dt));
     expect(nearest?.run).toBeGreaterThan(40);
-    play(0.1, (dt) => stepFlakes(flakes, air, dt));
+    runSteps(0.1, (dt) => stepFlakes(flakes, air, dt));
     expect(flakes.map(({ x }) => x)).toEqual([300]);
   });
 });
@@ -50,13 +50,13 @@ test.each([
   ['the weather switched off', winter('storm', { weatherOn: false }), { near: true, far: 66, white: false }],
   ['the splash, snow off', winter('none', { splash: true, fallOn: false }), { near: true, far: 60, white: false }],
 ])('a quarter of a minute of %s', (_, air, expected) => {
-  const snow = newSnow({ landed: 0, whiteouts: 0 });
+  const snow = createSnow({ landed: 0, whiteouts: 0 });
   const seen = { near: false, far: 0, white: false };
   let most = 0;
-  play(15, (dt, now) => {
+  runSteps(15, (dt, now) => {
     stepSnow(snow, air, dt, now);
     most = Math.max(most, snow.flakes.length);
-    Object.assign(seen, { near: most > 0, far: snow.dots.length, white: seen.white || whiteLevel(snow, now) > 0.5 });
+    Object.assign(seen, { near: most > 0, far: snow.dots.length, white: seen.white || getWhiteness(snow, now) > 0.5 });
   });
   expect(seen).toEqual(expected);
   expect(most).toBeLessThanOrEqual(58);
@@ -65,12 +65,12 @@ test.each([
 describe('the sleigh', () => {
   test.each([390, 1440])('crosses a window of %d from edge to edge, and all its gifts burst', (width) => {
     const air = winter('gold', { width });
-    const flight = newFlight(air, 427, 1000);
-    const ends = [1000, 1000 + flight.dur].map((now) => sleighAt(flight, now).x);
+    const flight = createFlight(air, 427, 1000);
+    const ends = [1000, 1000 + flight.dur].map((now) => getSleighPosition(flight, now).x);
     expect([Math.min(...ends) + flight.width, Math.max(...ends)].map(Math.round)).toEqual([-20, width + 20]);
-    const wake: Wake = { gifts: [], sparks: [] };
+    const wake: FlightTrail = { gifts: [], sparks: [] };
     const dropped = new Set();
-    play(15, (dt, now) => {
+    runSteps(15, (dt, now) => {
       stepGifts(wake, air.random, dt);
       stepFlight(flight, wake, air.random, now);
       for (const gift of wake.gifts) dropped.add(gift);
@@ -81,9 +81,9 @@ describe('the sleigh', () => {
 
   test('answers the first press on it, and no other', () => {
     const air = winter('gold');
-    const flight = newFlight(air, 427, 0);
-    const { x, y } = sleighAt(flight, 3000);
-    const wake: Wake = { gifts: [], sparks: [] };
+    const flight = createFlight(air, 427, 0);
+    const { x, y } = getSleighPosition(flight, 3000);
+    const wake: FlightTrail = { gifts: [], sparks: [] };
     const presses = [-1, 30, 30].map((right) => tapSleigh(flight, wake, air.random, [x + right, y + 30], 3000));
     expect([presses, wake.gifts.length]).toEqual([[false, true, false], 4]);
   });
@@ -93,5 +93,5 @@ test.each([
   [390, 12],
   [1200, 32],
 ])('a garland of %d px has %d bulbs', (width, bulbs) => {
-  expect(String(garland(width)).match(/class="b"/g)).toHaveLength(bulbs);
+  expect(String(renderGarland(width)).match(/class="b"/g)).toHaveLength(bulbs);
 });

@@ -1,16 +1,16 @@
 /** Notifies listeners of changes of any paper account, the demo account as well as those of replays. */
 import type { Account } from './account';
-import type { AccountChange } from './types';
+import type { PaperAccountChange } from './types';
 
-export type AccountListener = (account: Account, change: AccountChange) => void;
+export type PaperAccountListener = (account: Account, change: PaperAccountChange) => void;
 
 /** The limit of changes that listeners make in response to other changes. It prevents an endless loop. */
-const MAX_DEPTH = 4;
+const MAX_NESTED_CHANGES = 4;
 
-const listeners: AccountListener[] = [];
-let depth = 0;
+const listeners: PaperAccountListener[] = [];
+let nestedChanges = 0;
 
-export function on(listener: AccountListener): () => void {
+export function on(listener: PaperAccountListener): () => void {
   listeners.push(listener);
   return () => {
     const index = listeners.indexOf(listener);
@@ -18,9 +18,9 @@ export function on(listener: AccountListener): () => void {
   };
 }
 
-export function notifyAccountListeners(account: Account, change: AccountChange): void {
-  if (depth >= MAX_DEPTH) return;
-  depth++;
+export function notifyPaperAccountListeners(account: Account, change: PaperAccountChange): void {
+  if (nestedChanges >= MAX_NESTED_CHANGES) return;
+  nestedChanges++;
   for (const listener of listeners.slice()) {
     try {
       listener(account, change);
@@ -28,5 +28,5 @@ export function notifyAccountListeners(account: Account, change: AccountChange):
       console.error(`paper ${change}`, error);
     }
   }
-  depth--;
+  nestedChanges--;
 }

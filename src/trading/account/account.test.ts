@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { DAY } from '../../foundation/time/durations';
 import { Account } from './account';
-import { funded, KEY, trade } from './fixture';
+import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
 import { on } from './account-events';
 import { createPaperRecord } from './record';
 import { fillText } from './texts';
@@ -15,14 +15,14 @@ function standing(account: Account): unknown[] {
 
 describe('orders', () => {
   test('a reversal takes the result, turns the position and drops the brackets of the old side', () => {
-    const account = funded(1000, { fee: 0.1 });
-    trade(account, 'buy', 1, 100, { tp: 150, sl: 50 });
+    const account = createFundedAccount(1000, { fee: 0.1 });
+    placeMarketOrder(account, 'buy', 1, 100, { tp: 150, sl: 50 });
     account.setMargin(5);
-    expect(trade(account, 'sell', 3, 110, { sl: 120 }).fill).toMatchObject({ pnl: 10, fee: 0.33, lev: 5 });
-    expect(account.position(KEY)).toMatchObject({ qty: -2, avg: 110, lev: 5 });
+    expect(placeMarketOrder(account, 'sell', 3, 110, { sl: 120 }).fill).toMatchObject({ pnl: 10, fee: 0.33, lev: 5 });
+    expect(account.position(INSTRUMENT_KEY)).toMatchObject({ qty: -2, avg: 110, lev: 5 });
     expect(account.d.cash).toBeCloseTo(1009.57, 9);
     expect(standing(account)).toEqual([['sl', 2, 120]]);
-    trade(account, 'buy', 1, 110, { tp: 130, sl: 90 });
+    placeMarketOrder(account, 'buy', 1, 110, { tp: 130, sl: 90 });
     expect(standing(account)).toEqual([['sl', 2, 120]]);
   });
 
@@ -36,9 +36,9 @@ describe('orders', () => {
     [{ side: 'sell', sl: 99 }, 'Стоп-лосс должен'],
     [{ qty: 10.01 }, 'Недостаточно средств'],
   ])('%o is refused and changes nothing', (request, error) => {
-    const account = funded(1000);
+    const account = createFundedAccount(1000);
     const before = structuredClone(account.d);
-    expect(trade(account, 'buy', 1, 100, request).error).toContain(error);
+    expect(placeMarketOrder(account, 'buy', 1, 100, request).error).toContain(error);
     expect(account.d).toEqual(before);
   });
 
@@ -52,47 +52,49 @@ describe('orders', () => {
     ['limit', 'sell', [103, 103, 103], 103],
     ['limit', 'sell', [98, 99, 97], undefined],
   ] as const)('a %s %s at 100 meets %j and fills at %s', (type, side, [price, hi, lo], filled) => {
-    const account = funded(1000);
-    account.place({ key: KEY, side, type, price: 100, qty: 1 });
-    expect(account.tick(KEY, price, hi, lo)[0]?.price).toBe(filled);
+    const account = createFundedAccount(1000);
+    account.place({ key: INSTRUMENT_KEY, side, type, price: 100, qty: 1 });
+    expect(account.tick(INSTRUMENT_KEY, price, hi, lo)[0]?.price).toBe(filled);
   });
 
   test.each([0.123456785, 1 / 3, 4_123_456_789.123457])('a take profit closes all of %d', (qty) => {
-    const account = funded(1e12);
-    trade(account, 'buy', qty, 100, { tp: 110, sl: 90 });
-    expect(account.tick(KEY, 100, 111, 89)).toMatchObject([{ price: 110 }]);
-    expect([account.position(KEY), standing(account)]).toEqual([null, []]);
+    const account = createFundedAccount(1e12);
+    placeMarketOrder(account, 'buy', qty, 100, { tp: 110, sl: 90 });
+    expect(account.tick(INSTRUMENT_KEY, 100, 111, 89)).toMatchObject([{ price: 110 }]);
+    expect([account.position(INSTRUMENT_KEY), standing(account)]).toEqual([null, []]);
   });
 
   test('the brackets of a position cover all of it, and those of its orders their own part', () => {
-    const account = funded(1000);
-    for (const sl of [90, 91]) trade(account, 'buy', 1, 100, { tp: 110, sl });
-    expect(account.bracket(KEY, { tp: 120, sl: 101 }, 100).ok).toBe(false);
-    expect(account.bracket(KEY, { sl: NaN }, 100).ok).toBe(false);
-    account.bracket(KEY, { tp: 120 }, 100);
+    const account = createFundedAccount(1000);
+    for (const sl of [90, 91]) placeMarketOrder(account, 'buy', 1, 100, { tp: 110, sl });
+    expect(account.bracket(INSTRUMENT_KEY, { tp: 120, sl: 101 }, 100).ok).toBe(false);
+    expect(account.bracket(INSTRUMENT_KEY, { sl: NaN }, 100).ok).toBe(false);
+    account.bracket(INSTRUMENT_KEY, { tp: 120 }, 100);
     expect(standing(account)).toEqual([
       ['tp', 2, 120],
       ['sl', 1, 90],
       ['sl', 1, 91],
     ]);
-    account.bracket(KEY, { sl: 0 }, 100);
+    account.bracket(INSTRUMENT_KEY, { sl: 0 }, 100);
     expect(standing(account)).toEqual([['tp', 2, 120]]);
   });
 
   test('a pending order is paid for at its own leverage', () => {
-    const account = funded(100, { lev: 10 });
-    const limit = (qty: number) => trade(account, 'buy', qty, 100, { type: 'limit', price: 95 });
+    const account = createFundedAccount(100, { lev: 10 });
+    const limit = (qty: number) => placeMarketOrder(account, 'buy', qty, 100, { type: 'limit', price: 95 });
     const orders = [limit(10), limit(10)].map(({ order }) => order);
     account.setMargin(1);
-    expect(account.tick(KEY, 95).cancelled).toBe(1);
+    expect(account.tick(INSTRUMENT_KEY, 95).cancelled).toBe(1);
     expect(orders).toMatchObject([{ status: 'filled' }, { status: 'cancelled', why: 'funds' }]);
   });
 
   test('the answer to an order is about that order', () => {
-    const account = funded(100);
-    expect(trade(account, 'sell', 1, 200, { type: 'limit', price: 100 }).error).toContain('Недостаточно средств');
-    const far = trade(account, 'buy', 0.5, 100, { type: 'limit', price: 90 }).order;
-    const farther = trade(account, 'buy', 0.1, 80, { type: 'limit', price: 50 });
+    const account = createFundedAccount(100);
+    expect(placeMarketOrder(account, 'sell', 1, 200, { type: 'limit', price: 100 }).error).toContain(
+      'Недостаточно средств',
+    );
+    const far = placeMarketOrder(account, 'buy', 0.5, 100, { type: 'limit', price: 90 }).order;
+    const farther = placeMarketOrder(account, 'buy', 0.1, 80, { type: 'limit', price: 50 });
     expect([far?.status, farther.ok, farther.fill]).toEqual(['filled', true, undefined]);
     const id = farther.order?.id ?? '';
     expect(account.modify(id, { qty: 1e-9 }).ok).toBe(false);
@@ -100,22 +102,22 @@ describe('orders', () => {
   });
 
   test('a waiting order moves only to where it could be placed', () => {
-    const account = funded(1000);
-    const { order } = trade(account, 'buy', 1, 100, { type: 'limit', price: 90, tp: 95, sl: 80 });
+    const account = createFundedAccount(1000);
+    const { order } = placeMarketOrder(account, 'buy', 1, 100, { type: 'limit', price: 90, tp: 95, sl: 80 });
     const errors = [79, 80, 95, 85].map((price) => account.modify(order?.id ?? '', { price }, 100).error?.slice(0, 9));
     expect([errors, standing(account)]).toEqual([['Стоп-лосс', 'Стоп-лосс', 'Тейк-проф', undefined], [['buy', 1, 85]]]);
   });
 
   test('trades elsewhere push out old fills and finished orders, but no stop loss and no total', () => {
-    const account = funded(1e6, { fee: 0.1 });
-    trade(account, 'buy', 1, 100, { sl: 90, t: 0 });
-    for (let i = 0; i < 310; i++) trade(account, i % 2 ? 'sell' : 'buy', 1, 100, { key: OTHER, t: i });
+    const account = createFundedAccount(1e6, { fee: 0.1 });
+    placeMarketOrder(account, 'buy', 1, 100, { sl: 90, t: 0 });
+    for (let i = 0; i < 310; i++) placeMarketOrder(account, i % 2 ? 'sell' : 'buy', 1, 100, { key: OTHER, t: i });
     expect([account.d.fills.length, account.d.orders.length, standing(account)]).toEqual([300, 200, [['sl', 1, 90]]]);
     expect([account.fees(), account.totals()]).toEqual([
       expect.closeTo(30),
       { trades: 311, fees: expect.closeTo(31.1) },
     ]);
-    trade(account, 'buy', 1, 100, { key: OTHER, t: 2 * DAY });
+    placeMarketOrder(account, 'buy', 1, 100, { key: OTHER, t: 2 * DAY });
     expect(account.d.orders).toHaveLength(2);
     account.reset();
     expect(account.totals()).toEqual({ trades: 0, fees: 0 });
@@ -130,9 +132,9 @@ describe('liquidation', () => {
     ['cross', 500, 'sell', expect.closeTo(149.2537, 4)],
     ['cross', 1000, 'buy', null],
   ] as const)('%s with %d $: a %s of 10 at 100 and 10×', (mode, cash, side, price) => {
-    const account = funded(cash, { mode, lev: 10 });
-    trade(account, side, 10, 100);
-    expect(account.liqPrice(KEY)).toEqual(price);
+    const account = createFundedAccount(cash, { mode, lev: 10 });
+    placeMarketOrder(account, side, 10, 100);
+    expect(account.liqPrice(INSTRUMENT_KEY)).toEqual(price);
   });
 
   test.each([
@@ -141,18 +143,18 @@ describe('liquidation', () => {
     ['once in cross mode: more than the margin', ['isolated', 'cross', 'isolated'], [70], 70, -300],
     ['in cross mode: no more than there is', ['cross'], [10], 10, -500],
   ] as const)('%s', (_, [first, ...later], [now, hi, lo], price, pnl) => {
-    const account = funded(500, { mode: first, lev: 10 });
-    trade(account, 'buy', 10, 100, { tp: 200 });
+    const account = createFundedAccount(500, { mode: first, lev: 10 });
+    placeMarketOrder(account, 'buy', 10, 100, { tp: 200 });
     for (const mode of later) account.setMargin(null, mode);
-    expect(account.tick(KEY, now, hi, lo)).toMatchObject([{ liq: true, price, pnl }]);
+    expect(account.tick(INSTRUMENT_KEY, now, hi, lo)).toMatchObject([{ liq: true, price, pnl }]);
     expect([account.d.cash, standing(account)]).toEqual([500 + pnl, []]);
   });
 
   test('a lost position leaves no debt, and another its margin', () => {
-    const account = funded(10_000, { fee: 0.1, lev: 100 });
-    trade(account, 'buy', 8.7, 100_000);
-    trade(account, 'sell', 10, 3000, { key: OTHER });
-    const [lost] = account.tick(KEY, 98_000);
+    const account = createFundedAccount(10_000, { fee: 0.1, lev: 100 });
+    placeMarketOrder(account, 'buy', 8.7, 100_000);
+    placeMarketOrder(account, 'sell', 10, 3000, { key: OTHER });
+    const [lost] = account.tick(INSTRUMENT_KEY, 98_000);
     expect(account.summary()).toMatchObject({ cash: expect.closeTo(300, 9), used: 300, free: expect.closeTo(0, 9) });
     const texts = [...account.tick(OTHER, 3100), ...(lost ? [lost] : [])].map(fillText);
     expect(texts.map((text) => text.replace(/\s/g, ' '))).toEqual([
@@ -169,8 +171,8 @@ describe('liquidation', () => {
       'demo',
       () => 70,
     );
-    for (const key of [KEY, OTHER]) trade(account, 'buy', 10, 100, { key });
-    expect([account.tick(KEY, 81).length, account.tick(KEY, 80).length]).toEqual([0, 1]);
+    for (const key of [INSTRUMENT_KEY, OTHER]) placeMarketOrder(account, 'buy', 10, 100, { key });
+    expect([account.tick(INSTRUMENT_KEY, 81).length, account.tick(INSTRUMENT_KEY, 80).length]).toEqual([0, 1]);
   });
 });
 
@@ -185,30 +187,34 @@ test.each([
     'demo',
     () => price,
   );
-  for (const key of [KEY, OTHER]) trade(account, 'buy', 40, 100, { key });
-  account.close(KEY, 60);
+  for (const key of [INSTRUMENT_KEY, OTHER]) placeMarketOrder(account, 'buy', 40, 100, { key });
+  account.close(INSTRUMENT_KEY, 60);
   expect(account.d.cash).toBe(cash);
   account.close(OTHER, price);
   expect(account.d.cash).toBe(Math.max(0, 1000 - 1600 + 40 * (price - 100)));
 });
 
 test('whoever withdraws an open profit in cross mode holds nothing for free in isolated mode', () => {
-  const account = funded(1000, { lev: 10, mode: 'cross' });
-  trade(account, 'buy', 100, 100);
+  const account = createFundedAccount(1000, { lev: 10, mode: 'cross' });
+  placeMarketOrder(account, 'buy', 100, 100);
   expect(account.deposit(-1000, () => 110).ok).toBe(true);
   account.setMargin(null, 'isolated');
-  expect(account.liqPrice(KEY)).toBeCloseTo(100.5025, 4);
-  expect([account.tick(KEY, 100).length, account.position(KEY), account.d.cash]).toEqual([1, null, 0]);
+  expect(account.liqPrice(INSTRUMENT_KEY)).toBeCloseTo(100.5025, 4);
+  expect([account.tick(INSTRUMENT_KEY, 100).length, account.position(INSTRUMENT_KEY), account.d.cash]).toEqual([
+    1,
+    null,
+    0,
+  ]);
 });
 
 test("a loss from cross mode stays the account's in isolated mode, and none of it can be withdrawn", () => {
-  const account = funded(1000, { lev: 10, mode: 'cross' });
-  trade(account, 'buy', 10, 100);
+  const account = createFundedAccount(1000, { lev: 10, mode: 'cross' });
+  placeMarketOrder(account, 'buy', 10, 100);
   expect(account.deposit(-1, () => null).error).toBe('Нет текущей цены');
   account.setMargin(null, 'isolated');
   expect([account.free(() => 95), account.free(() => 50)]).toEqual([900, 500]);
   account.deposit(-500, () => 50);
-  expect([account.tick(KEY, 50)[0]?.pnl, account.d.cash]).toEqual([-500, 0]);
+  expect([account.tick(INSTRUMENT_KEY, 50)[0]?.pnl, account.d.cash]).toEqual([-500, 0]);
 });
 
 test.each<[MarginMode, Partial<OrderRequest>]>([
@@ -216,27 +222,27 @@ test.each<[MarginMode, Partial<OrderRequest>]>([
   ['isolated', { type: 'limit', price: 92 }],
   ['cross', { type: 'limit', price: 92 }],
 ])('nobody turns a lost position round with money that it owes: %s %o', (mode, request) => {
-  const account = funded(1000, { lev: 100, mode: 'cross' });
-  trade(account, 'buy', 100, 100);
-  const turn = (mkt: number) => trade(account, 'sell', 500, mkt, request);
+  const account = createFundedAccount(1000, { lev: 100, mode: 'cross' });
+  placeMarketOrder(account, 'buy', 100, 100);
+  const turn = (mkt: number) => placeMarketOrder(account, 'sell', 500, mkt, request);
   if (request.type) turn(91);
   account.setMargin(null, mode);
   account.deposit(-account.free(() => 91), () => 91);
   if (!request.type) turn(91);
-  account.tick(KEY, 92);
-  expect(account.position(KEY)?.qty ?? 0).toBeGreaterThanOrEqual(0);
+  account.tick(INSTRUMENT_KEY, 92);
+  expect(account.position(INSTRUMENT_KEY)?.qty ?? 0).toBeGreaterThanOrEqual(0);
 });
 
 test('what is free can be withdrawn: won money first, and a reset brings back what is left of the deposit', () => {
   const account = new Account({ ...createPaperRecord(0), fee: 0 });
-  expect([trade(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([
+  expect([placeMarketOrder(account, 'buy', 1, 100).fund, account.deposit(-1).ok, account.fund(NaN).ok]).toEqual([
     true,
     false,
     false,
   ]);
   account.deposit(100);
-  trade(account, 'buy', 1, 100);
-  trade(account, 'sell', 0.5, 300);
+  placeMarketOrder(account, 'buy', 1, 100);
+  placeMarketOrder(account, 'sell', 0.5, 300);
   expect(account.deposit(-150.01).error).toContain('150,00');
   expect(account.deposit(-150).ok).toBe(true);
   expect(account.summary()).toMatchObject({ start: 50, cash: 50, pnl: 100, pnlPct: 2 });
@@ -251,7 +257,7 @@ test('listeners that change the account in turn are told four deep', () => {
     told++;
     account.setMargin();
   });
-  funded(1).setMargin();
+  createFundedAccount(1).setMargin();
   stop();
   expect(told).toBe(4);
 });

@@ -6,10 +6,25 @@ import { MONEY_EPSILON } from '../../diary/ledger/allocation';
 import { T } from '../../foundation/i18n';
 import { sum } from '../../foundation/lists';
 import { formatMoney } from '../../foundation/text/money';
-import { closeEntirePosition, fill } from './fill';
-import { afford, free, isLossLimitedToMargin, liqPrice, getProfitAtPrice, summary, used } from './margin';
-import { notifyAccountListeners } from './account-events';
-import { type BracketPrices, createEntryOrder, findBracketError, quantity, setBrackets, wrongSide } from './orders';
+import { closeEntirePosition, executeOrder } from './fill';
+import {
+  findFundsError,
+  getFreeFunds,
+  isLossLimitedToMargin,
+  getPositionLiquidationPrice,
+  getProfitAtPrice,
+  getAccountSummary,
+  getUsedMargin,
+} from './margin';
+import { notifyPaperAccountListeners } from './account-events';
+import {
+  type BracketPrices,
+  createEntryOrder,
+  findBracketError,
+  parseQuantity,
+  setBrackets,
+  findPositionBracketError,
+} from './orders';
 import {
   getNetDeposit,
   isFiniteAmount,
@@ -18,23 +33,23 @@ import {
   getMarginMode,
   applyDepositOrWithdrawal,
   recordMoneyMove,
-  openOrders,
+  getOpenOrders,
   findOpenPosition,
-  positions,
+  getOpenPositions,
   isPositiveNumber,
   getSideSign,
 } from './record';
-import { isSplitUnapplied, applySplit, createSplitNote } from './splits';
-import { type TickOutcome, type PriceTick, tick } from './tick';
+import { isSplitMissing, applySplit, createInstrumentSplit } from './splits';
+import { type TickOutcome, type PriceTick, processPriceTick } from './tick';
 import { getUnpaidOrderText } from './texts';
 import type * as Paper from './types';
 import type { Fill, Order, MaybePrice, GetPrice, OrderResult } from './types';
 
-function refuse(error: string): OrderResult {
+function createRefusal(error: string): OrderResult {
   return { ok: false, error };
 }
 
-function moment(time: number | undefined): number {
+function getTimeOrNow(time: number | undefined): number {
   return isFiniteAmount(time) ? time : Date.now();
 }
 
@@ -46,7 +61,7 @@ export class Account {
   constructor(
     readonly d: Paper.PaperRecord,
     readonly persist: () => void = () => {},
-    readonly kind: Paper.AccountKind = 'demo',
+    readonly kind: Paper.PaperAccountKind = 'demo',
     private readonly livePrice?: GetPrice,
   ) {}
 
@@ -54,14 +69,14 @@ export class Account {
    * Saves a change that the user made. `byHand` grows with each one, even if another device set it with a clock that
    * runs ahead.
    */
-  private changed(change: Paper.AccountChange): OrderResult {
+  private recordUserChange(change: Paper.PaperAccountChange): OrderResult {
     this.d.byHand = Math.max(Date.now(), (this.d.byHand ?? 0) + 1);
-    return this.told(change);
+    return this.saveAndNotify(change);
   }
 
-  private told(change: Paper.AccountChange): OrderResult {
+  private saveAndNotify(change: Paper.PaperAccountChange): OrderResult {
     this.persist();
-    notifyAccountListeners(this, change);
+    notifyPaperAccountListeners(this, change);
     return { ok: true };
   }
 
@@ -70,11 +85,11 @@ export class Account {
   }
 
   positions(): [key: string, position: Paper.Position][] {
-    return positions(this.d);
+    return getOpenPositions(this.d);
   }
 
   openOrders(key?: string): Order[] {
-    return openOrders(this.d, key);
+    return getOpenOrders(this.d, key);
   }
 
   /** Returns whether the account has received its first deposit. */
@@ -83,7 +98,7 @@ export class Account {
   }
 
   /** Returns the net deposit. */
-  paidIn(): number {
+  getDeposit(): number {
     return getNetDeposit(this.d);
   }
 
@@ -109,57 +124,57 @@ export class Account {
 
   /** Returns the margin of all open positions. */
   used(): number {
-    return used(this.d);
+    return getUsedMargin(this.d);
   }
 
   /** Returns the funds that are available for new trades and withdrawals. */
   free(priceOf?: GetPrice): number {
-    return free(this.d, priceOf);
+    return getFreeFunds(this.d, priceOf);
   }
 
   /** Returns the price at which the position is liquidated, or null. */
   liqPrice(key: string, priceOf?: GetPrice): number | null {
-    return liqPrice(this.d, key, priceOf);
+    return getPositionLiquidationPrice(this.d, key, priceOf);
   }
 
   /** Returns why a trade can't be paid for, or an empty text if it can. */
   afford(key: string, side: Paper.Side, qty: number, price: number, priceOf?: GetPrice): string {
-    return afford(this.d, { key, side, qty, price }, this.free(priceOf));
+    return findFundsError(this.d, { key, side, qty, price }, this.free(priceOf));
   }
 
   unrealized(key: string, price: MaybePrice): number {
     return getProfitAtPrice(this.position(key), price);
   }
 
-  summary(priceOf?: GetPrice): Paper.Summary {
-    return summary(this.d, priceOf);
+  summary(priceOf?: GetPrice): Paper.PaperAccountSummary {
+    return getAccountSummary(this.d, priceOf);
   }
 
   /** Returns why a take profit or stop loss can't have a price, or an empty text if it can. */
   wrongSide(key: string, role: Paper.BracketRole, price: number, mkt: number): string {
-    return wrongSide(this.d, key, role, price, mkt);
+    return findPositionBracketError(this.d, key, role, price, mkt);
   }
 
   setMargin(lev?: number | null, mode?: string | null): void {
     if (this.mode() === 'cross') for (const [, position] of this.positions()) position.crossed = true;
     if (isLeverage(lev)) this.d.lev = lev;
     if (mode === 'cross' || mode === 'isolated') this.d.mode = mode;
-    this.changed('margin');
+    this.recordUserChange('margin');
   }
 
   /** Sets the fee in percent of a trade's value. */
   setFee(rate: number): boolean {
     if (!isFiniteAmount(rate) || rate < 0 || rate > 1) return false;
     this.d.fee = rate;
-    return this.changed('fee').ok;
+    return this.recordUserChange('fee').ok;
   }
 
   fund(amount: number): OrderResult {
-    if (!isPositiveNumber(amount)) return refuse(T('Введите сумму больше нуля'));
+    if (!isPositiveNumber(amount)) return createRefusal(T('Введите сумму больше нуля'));
     if (this.funded()) return this.deposit(amount);
     Object.assign(this.d, { start: amount, cash: amount, funded: true });
     recordMoneyMove(this.d, 'fund', amount);
-    return this.changed('fund');
+    return this.recordUserChange('fund');
   }
 
   /**
@@ -168,19 +183,19 @@ export class Account {
    */
   deposit(amount: number, priceOf?: GetPrice): OrderResult {
     const { d: record } = this;
-    if (!isFiniteAmount(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
-    if (!this.funded()) return amount > 0 ? this.fund(amount) : refuse(T('Сначала укажите депозит'));
+    if (!isFiniteAmount(amount) || amount === 0) return createRefusal(T('Введите сумму больше нуля'));
+    if (!this.funded()) return amount > 0 ? this.fund(amount) : createRefusal(T('Сначала укажите депозит'));
     if (
       amount < 0 &&
       this.positions().some(([key, held]) => !isLossLimitedToMargin(record, held) && !isPositiveNumber(priceOf?.(key)))
     )
-      return refuse(T('Нет текущей цены'));
+      return createRefusal(T('Нет текущей цены'));
     const maxWithdrawal = this.free(priceOf);
     if (-amount > maxWithdrawal + MONEY_EPSILON)
-      return refuse(T('Можно вывести не больше свободных средств: {v}', { v: formatMoney(maxWithdrawal) }));
+      return createRefusal(T('Можно вывести не больше свободных средств: {v}', { v: formatMoney(maxWithdrawal) }));
     applyDepositOrWithdrawal(record, amount);
     recordMoneyMove(record, amount > 0 ? 'in' : 'out', Math.abs(amount));
-    return this.changed('deposit');
+    return this.recordUserChange('deposit');
   }
 
   /**
@@ -188,7 +203,7 @@ export class Account {
    * and margin mode stay.
    */
   reset(start?: number): void {
-    const newDeposit = start === 0 || isPositiveNumber(start) ? start : this.paidIn();
+    const newDeposit = start === 0 || isPositiveNumber(start) ? start : this.getDeposit();
     const emptyRecord = {
       start: newDeposit,
       cash: newDeposit,
@@ -203,24 +218,24 @@ export class Account {
     delete this.d.taken;
     delete this.d.splits;
     if (newDeposit > 0) recordMoneyMove(this.d, 'fund', newDeposit);
-    this.changed('reset');
+    this.recordUserChange('reset');
   }
 
   /** Executes an order without saving the record or notifying listeners. */
   fill(order: Order, price: number, t?: number): Fill {
-    return fill(this.d, order, price, moment(t), this.livePrice);
+    return executeOrder(this.d, order, price, getTimeOrNow(t), this.livePrice);
   }
 
   /** Places an order. A market order is executed immediately. */
   place(request: Paper.OrderRequest): OrderResult {
-    if (!this.funded()) return { ...refuse(T('Сначала укажите депозит в панели под графиком')), fund: true };
-    const order = createEntryOrder(this.d, request, moment(request.t));
-    if (typeof order === 'string') return refuse(order);
+    if (!this.funded()) return { ...createRefusal(T('Сначала укажите депозит в панели под графиком')), fund: true };
+    const order = createEntryOrder(this.d, request, getTimeOrNow(request.t));
+    if (typeof order === 'string') return createRefusal(order);
     const { mkt } = request;
     this.d.orders.push(order);
-    if (order.type !== 'market' || !isPositiveNumber(mkt)) return this.stand(order, mkt, order.at, 'order');
+    if (order.type !== 'market' || !isPositiveNumber(mkt)) return this.fillIfReached(order, mkt, order.at, 'order');
     const newFill = this.fill(order, mkt, order.at);
-    return { ...this.changed('fill'), order, fill: newFill };
+    return { ...this.recordUserChange('fill'), order, fill: newFill };
   }
 
   /** Changes the price or quantity of an open order. */
@@ -231,72 +246,84 @@ export class Account {
     t?: number,
   ): OrderResult {
     const order = this.openOrders().find((open) => open.id === id);
-    if (!order) return refuse(T('Не удалось выставить ордер'));
-    if (price != null && !isPositiveNumber(price)) return refuse(T('Введите цену больше нуля'));
-    if (qty != null && quantity(qty) === 0) return refuse(T('Введите количество больше нуля'));
+    if (!order) return createRefusal(T('Не удалось выставить ордер'));
+    if (price != null && !isPositiveNumber(price)) return createRefusal(T('Введите цену больше нуля'));
+    if (qty != null && parseQuantity(qty) === 0) return createRefusal(T('Введите количество больше нуля'));
     // The new price must suit the order's own take profit and stop loss, as it had to when the order was placed.
     const refusal = order.role
       ? price && isPositiveNumber(mkt) && this.wrongSide(order.key, order.role, price, mkt)
       : findBracketError(order, getSideSign(order.side), price);
-    if (refusal) return refuse(refusal);
-    const at = moment(t);
+    if (refusal) return createRefusal(refusal);
+    const at = getTimeOrNow(t);
     if (price != null) Object.assign(order, { price, movedAt: at });
-    if (qty != null) order.qty = quantity(qty);
-    return this.stand(order, mkt, at, 'modify');
+    if (qty != null) order.qty = parseQuantity(qty);
+    return this.fillIfReached(order, mkt, at, 'modify');
   }
 
   /** Fills a new or changed pending order immediately if the current price has already reached it. */
-  private stand(order: Order, marketPrice: MaybePrice, at: number, change: Paper.AccountChange): OrderResult {
+  private fillIfReached(
+    order: Order,
+    marketPrice: MaybePrice,
+    at: number,
+    change: Paper.PaperAccountChange,
+  ): OrderResult {
     const outcome = isPositiveNumber(marketPrice)
-      ? this.meet(order.key, { price: marketPrice, hi: marketPrice, lo: marketPrice, at })
+      ? this.processTick(order.key, { price: marketPrice, hi: marketPrice, lo: marketPrice, at })
       : null;
-    this.changed(change);
+    this.recordUserChange(change);
     const newFill = outcome?.filled.get(order);
     const unpaid = outcome?.unpaid.get(order);
-    return unpaid ? refuse(unpaid) : { ok: true, order, ...(newFill && { fill: newFill }) };
+    return unpaid ? createRefusal(unpaid) : { ok: true, order, ...(newFill && { fill: newFill }) };
   }
 
   /** Sets the take profit and stop loss of a position; 0 removes one. */
   bracket(key: string, changes: BracketPrices, mkt?: MaybePrice, t?: number): OrderResult {
-    const refusal = setBrackets(this.d, key, changes, mkt, moment(t));
-    return refusal ? refuse(refusal) : this.changed('order');
+    const refusal = setBrackets(this.d, key, changes, mkt, getTimeOrNow(t));
+    return refusal ? createRefusal(refusal) : this.recordUserChange('order');
   }
 
   cancel(id: string): boolean {
     const order = this.openOrders().find((open) => open.id === id);
     if (!order) return false;
     order.status = 'cancelled';
-    return this.changed('cancel').ok;
+    return this.recordUserChange('cancel').ok;
   }
 
   /** Closes a position at a price. Returns null if there is no position or no price. */
   close(key: string, price: MaybePrice, t?: number): Fill | null {
     const position = this.position(key);
     if (!position || !isPositiveNumber(price)) return null;
-    const newFill = closeEntirePosition(this.d, key, position, { price, at: moment(t) }, this.livePrice);
-    this.changed('fill');
+    const newFill = closeEntirePosition(this.d, key, position, { price, at: getTimeOrNow(t) }, this.livePrice);
+    this.recordUserChange('fill');
     return newFill;
   }
 
   /**
    * Applies the splits of a share, given in order of their dates. Returns whether one of them was new to the account.
    */
-  split(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
+  applySplits(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
     const missingSplits = splits
-      .map((split) => createSplitNote(key, split))
-      .filter((split) => isSplitUnapplied(this.d, split));
+      .map((split) => createInstrumentSplit(key, split))
+      .filter((split) => isSplitMissing(this.d, split));
     for (const split of missingSplits) applySplit(this.d, split);
-    return missingSplits.length > 0 && this.told('modify').ok;
+    return missingSplits.length > 0 && this.saveAndNotify('modify').ok;
   }
 
   /**
    * Processes a new price. `hi` and `lo` are the highest and lowest prices since the previous call. Orders and
    * positions created after `quotedAt` are skipped, because the price is older than they are.
    */
-  tick(key: string, price: MaybePrice, hi?: MaybePrice, lo?: MaybePrice, t?: number, quotedAt?: number): Paper.Fills {
+  tick(
+    key: string,
+    price: MaybePrice,
+    hi?: MaybePrice,
+    lo?: MaybePrice,
+    t?: number,
+    quotedAt?: number,
+  ): Paper.FillsWithUnpaidOrders {
     if (!isPositiveNumber(price)) return [];
     const range = { hi: isPositiveNumber(hi) ? hi : price, lo: isPositiveNumber(lo) ? lo : price };
-    const { fills, unpaid } = this.meet(key, { price, ...range, at: moment(t), quotedAt });
+    const { fills, unpaid } = this.processTick(key, { price, ...range, at: getTimeOrNow(t), quotedAt });
     if (unpaid.size === 0) return fills;
     return Object.assign(fills, {
       cancelled: unpaid.size,
@@ -304,9 +331,9 @@ export class Account {
     });
   }
 
-  private meet(key: string, priceTick: PriceTick): TickOutcome {
-    const outcome = tick(this.d, key, priceTick, this.livePrice);
-    if (outcome.fills.length + outcome.unpaid.size > 0) this.told('fill');
+  private processTick(key: string, priceTick: PriceTick): TickOutcome {
+    const outcome = processPriceTick(this.d, key, priceTick, this.livePrice);
+    if (outcome.fills.length + outcome.unpaid.size > 0) this.saveAndNotify('fill');
     return outcome;
   }
 }

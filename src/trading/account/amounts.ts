@@ -4,7 +4,7 @@ import type { Account } from './account';
 import { isPositiveNumber, roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
 import type { MaybePrice, GetPrice, Side } from './types';
 
-export type Unit = 'qty' | 'usd' | 'pct';
+export type AmountUnit = 'qty' | 'usd' | 'pct';
 
 /** The trade for which an amount is converted. Without `side` it is treated as a new position. */
 export interface IntendedTrade {
@@ -16,20 +16,20 @@ export interface IntendedTrade {
 }
 
 /** Compensates for the rounding error of a division, so that 20 isn't rounded down to 19.9999. */
-const SLACK = 1 + 1e-14;
+const ROUNDING_TOLERANCE = 1 + 1e-14;
 
-function down(value: number, decimals: number): number {
-  return roundTo8Decimals(Math.floor(value * 10 ** decimals * SLACK) / 10 ** decimals);
+function roundDown(value: number, decimals: number): number {
+  return roundTo8Decimals(Math.floor(value * 10 ** decimals * ROUNDING_TOLERANCE) / 10 ** decimals);
 }
 
-function downToDigits(qty: number, digits: number): number {
-  return qty > 0 ? down(qty, Math.min(8, digits - 1 - Math.floor(Math.log10(qty)))) : 0;
+function roundDownToDigits(qty: number, digits: number): number {
+  return qty > 0 ? roundDown(qty, Math.min(8, digits - 1 - Math.floor(Math.log10(qty)))) : 0;
 }
 
 /**
  * Returns the largest quantity whose margin and fee the account can pay. Closing an opposite position needs no margin.
  */
-function most({ account, key, side, priceOf }: IntendedTrade, price: number): number {
+function getMaxQuantity({ account, key, side, priceOf }: IntendedTrade, price: number): number {
   const position = account.position(key);
   const quantityInDirection = position && side ? position.qty * getSideSign(side) : 0;
   const leverage = quantityInDirection > 0 ? position?.lev || 1 : account.lev();
@@ -39,41 +39,41 @@ function most({ account, key, side, priceOf }: IntendedTrade, price: number): nu
 }
 
 /** Returns the quantity in units of the asset, or 0 if it can't be computed. */
-export function convertAmountToQuantity(amount: number | null, unit: Unit, trade: IntendedTrade): number {
+export function convertAmountToQuantity(amount: number | null, unit: AmountUnit, trade: IntendedTrade): number {
   const { account, price } = trade;
   if (!isPositiveNumber(amount)) return 0;
   if (unit === 'qty') return amount;
-  const margin = unit === 'usd' ? amount : (amount / 100) * account.paidIn();
+  const margin = unit === 'usd' ? amount : (amount / 100) * account.getDeposit();
   if (!isPositiveNumber(price) || margin <= 0) return 0;
   const exact = (margin * account.lev()) / price;
-  const limit = most(trade, price);
+  const limit = getMaxQuantity(trade, price);
   // An affordable amount must not fail because of rounding, and 100% of the deposit must not fail because of the fee.
-  const isAffordable = limit > 0 && (exact <= limit * SLACK || (unit === 'pct' && amount === 100));
+  const isAffordable = limit > 0 && (exact <= limit * ROUNDING_TOLERANCE || (unit === 'pct' && amount === 100));
   const isFullClose = limit === Math.abs(account.position(trade.key)?.qty ?? 0);
   const qty = roundTo8Decimals(roundToSignificantDigits(exact, 8));
-  return isAffordable ? Math.min(qty, isFullClose ? limit : downToDigits(limit, 8)) : qty;
+  return isAffordable ? Math.min(qty, isFullClose ? limit : roundDownToDigits(limit, 8)) : qty;
 }
 
 /** Converts a quantity to `unit`, rounded for an input field. Returns 0 if the price is unknown. */
-export function convertQuantityToUnit(qty: number, unit: Unit, { account, price }: IntendedTrade): number {
+export function convertQuantityToUnit(qty: number, unit: AmountUnit, { account, price }: IntendedTrade): number {
   if (unit === 'qty') return roundToSignificantDigits(qty, 6);
   const margin = isPositiveNumber(price) ? (qty * price) / account.lev() : 0;
   if (unit === 'usd') return round(margin, 2);
-  return account.paidIn() > 0 ? round((margin / account.paidIn()) * 100, 2) : 0;
+  return account.getDeposit() > 0 ? round((margin / account.getDeposit()) * 100, 2) : 0;
 }
 
 /** Returns the amount that uses `percent` of the free funds, including the fee. */
-export function getShareOfFreeMoney(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
+export function convertFreeFundsPercentToAmount(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
   const { account, price } = trade;
   if (!isPositiveNumber(price)) return 0;
   if (percent < 100)
-    return convertQuantityToUnit((most({ ...trade, side: undefined }, price) * percent) / 100, unit, trade);
-  const qty = most(trade, price);
-  return unit === 'qty' ? downToDigits(qty, 6) : down((qty * price) / account.lev(), 2);
+    return convertQuantityToUnit((getMaxQuantity({ ...trade, side: undefined }, price) * percent) / 100, unit, trade);
+  const qty = getMaxQuantity(trade, price);
+  return unit === 'qty' ? roundDownToDigits(qty, 6) : roundDown((qty * price) / account.lev(), 2);
 }
 
 /** Returns the amount that is suggested at first: a tenth of the free funds. */
-export function getDefaultAmount(unit: Unit, { account, price, priceOf }: IntendedTrade): number {
+export function getDefaultAmount(unit: AmountUnit, { account, price, priceOf }: IntendedTrade): number {
   const margin = account.free(priceOf) / 10;
   if (unit === 'pct') return margin > 0 ? 10 : 0;
   if (unit === 'usd') return roundToSignificantDigits(margin, 3);

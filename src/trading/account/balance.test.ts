@@ -2,9 +2,9 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { sum } from '../../foundation/lists';
 import type { Account } from './account';
-import { funded } from './fixture';
+import { createFundedAccount } from './fixture';
 import { isLossLimitedToMargin } from './margin';
-import { side, steps, type } from './steps-fixture';
+import { side, anyAccountStep, type } from './steps-fixture';
 import { repairPaperRecord } from './repair';
 
 /**
@@ -27,8 +27,8 @@ function enlargedByClosing({ d: record }: Account): boolean {
 
 test('whatever is done, the balance is the deposit plus results less fees, and closing orders only close', () => {
   fc.assert(
-    fc.property(fc.array(steps, { maxLength: 60, size: 'max' }), (all) => {
-      const account = funded(2000, { fee: 0.1, lev: 10 });
+    fc.property(fc.array(anyAccountStep, { maxLength: 60, size: 'max' }), (all) => {
+      const account = createFundedAccount(2000, { fee: 0.1, lev: 10 });
       for (const one of all) {
         one(account);
         const { start, cash, fills } = account.d;
@@ -58,7 +58,7 @@ test('while the price makes no jumps, nobody takes out more than was paid in and
   );
   fc.assert(
     fc.property(fc.array(act, { maxLength: 12, size: 'max' }), (acts) => {
-      const account = funded(1000, { lev: 10, mode: 'cross' });
+      const account = createFundedAccount(1000, { lev: 10, mode: 'cross' });
       let now = 100;
       for (const one of acts) {
         if ('to' in one) for (; now !== one.to; now += Math.sign(one.to - now) / 8) account.tick('x:A', now);

@@ -1,13 +1,13 @@
 /** Executes orders. Only this file changes positions and the balance by trading. */
 import { uid } from '../../foundation/helpers';
 import { DAY } from '../../foundation/time/durations';
-import { getTradeFee, isLossLimitedToMargin, getProtectedCash } from './margin';
+import { getTradeFee, isLossLimitedToMargin, getMinCashAfterLoss } from './margin';
 import {
   getBracketOrders,
   cancelOrders,
   getClosingSide,
   getLeverage,
-  openOrders,
+  getOpenOrders,
   isPositiveNumber,
   roundTo8Decimals,
   getSideSign,
@@ -15,14 +15,14 @@ import {
 import type { Fill, Order, PaperRecord, Position, GetPrice, BracketRole } from './types';
 
 export const MAX_FILLS = 300;
-const MAX_ORDERS = 200;
+const MAX_STORED_ORDERS = 200;
 export const BRACKET_ROLES: readonly BracketRole[] = ['tp', 'sl'];
 
 /**
  * Closes a part of a position and returns the profit or loss. An isolated position never loses more than its margin,
  * however far the price jumped.
  */
-function shrink(record: PaperRecord, position: Position, quantity: number, price: number): number {
+function reducePosition(record: PaperRecord, position: Position, quantity: number, price: number): number {
   const direction = Math.sign(position.qty);
   const result = (price - position.avg) * quantity * direction;
   const margin = (quantity * position.avg) / (position.lev || 1);
@@ -35,7 +35,13 @@ function shrink(record: PaperRecord, position: Position, quantity: number, price
   return (isLossLimited ? Math.max(result, -margin) : result) || 0;
 }
 
-function grow(record: PaperRecord, position: Position, order: Order, quantity: number, price: number): void {
+function increasePosition(
+  record: PaperRecord,
+  position: Position,
+  order: Order,
+  quantity: number,
+  price: number,
+): void {
   const heldQuantity = Math.abs(position.qty);
   if (heldQuantity === 0) position.lev = order.lev || getLeverage(record);
   position.avg =
@@ -44,7 +50,7 @@ function grow(record: PaperRecord, position: Position, order: Order, quantity: n
 }
 
 /** Stores a fill. Fills beyond the limit are removed, and only their number and fees stay in the record. */
-function keep(record: PaperRecord, newFill: Fill): void {
+function storeFill(record: PaperRecord, newFill: Fill): void {
   record.fills.unshift(newFill);
   for (const { fee } of record.fills.splice(MAX_FILLS))
     record.earlier = { trades: (record.earlier?.trades ?? 0) + 1, fees: (record.earlier?.fees ?? 0) + fee };
@@ -54,13 +60,13 @@ function keep(record: PaperRecord, newFill: Fill): void {
  * Removes orders that were finished more than a day ago. If the list is still too long, the oldest finished ones go,
  * and only then open ones.
  */
-function trim(record: PaperRecord, now: number): void {
+function removeOldOrders(record: PaperRecord, now: number): void {
   const recent = record.orders.filter(({ status, filledAt, at }) => status === 'open' || now - (filledAt ?? at) < DAY);
-  let surplus = recent.length - MAX_ORDERS;
-  record.orders = recent.filter(({ status }) => status === 'open' || surplus-- <= 0).slice(-MAX_ORDERS);
+  let surplus = recent.length - MAX_STORED_ORDERS;
+  record.orders = recent.filter(({ status }) => status === 'open' || surplus-- <= 0).slice(-MAX_STORED_ORDERS);
 }
 
-interface Bracket {
+interface BracketOrderInput {
   id?: string;
   role: BracketRole;
   price: number;
@@ -71,7 +77,7 @@ export function addBracketOrder(
   record: PaperRecord,
   instrumentKey: string,
   position: Position,
-  { id = uid(), role, price, qty, oco, at }: Pick<Order, 'qty' | 'at'> & Bracket,
+  { id = uid(), role, price, qty, oco, at }: Pick<Order, 'qty' | 'at'> & BracketOrderInput,
 ): void {
   record.orders.push({
     id,
@@ -89,7 +95,7 @@ export function addBracketOrder(
   });
 }
 
-function attachBrackets(record: PaperRecord, position: Position, order: Order, at: number): void {
+function addBracketsOfEntry(record: PaperRecord, position: Position, order: Order, at: number): void {
   const oco = order.id;
   const qty = Math.min(order.qty, Math.abs(position.qty));
   for (const role of BRACKET_ROLES) {
@@ -103,30 +109,36 @@ function attachBrackets(record: PaperRecord, position: Position, order: Order, a
  * Executes an order at a price. `getOtherPrice` returns the prices of the account's other positions, which cross margin
  * needs.
  */
-export function fill(record: PaperRecord, order: Order, price: number, at: number, getOtherPrice?: GetPrice): Fill {
+export function executeOrder(
+  record: PaperRecord,
+  order: Order,
+  price: number,
+  at: number,
+  getOtherPrice?: GetPrice,
+): Fill {
   const { key, side, type, qty } = order;
   const position = (record.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
   const closedQuantity = position.qty * getSideSign(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
   const addedQuantity = roundTo8Decimals(qty - closedQuantity);
   const [cashBefore, isLossLimited] = [record.cash, isLossLimitedToMargin(record, position)];
-  let pnl = closedQuantity > 0 ? shrink(record, position, closedQuantity, price) : 0;
+  let pnl = closedQuantity > 0 ? reducePosition(record, position, closedQuantity, price) : 0;
   order.status = 'filled';
   order.filledAt = at;
   order.fillPrice = price;
   if (position.qty === 0) cancelOrders(getBracketOrders(record, key));
-  if (order.oco) cancelOrders(openOrders(record).filter(({ oco }) => oco === order.oco));
+  if (order.oco) cancelOrders(getOpenOrders(record).filter(({ oco }) => oco === order.oco));
   if (order.title) position.title = order.title;
   if (addedQuantity > 0) {
-    grow(record, position, order, addedQuantity, price);
+    increasePosition(record, position, order, addedQuantity, price);
     position.at = at;
-    if (!order.reduce && !order.closing) attachBrackets(record, position, order, at);
+    if (!order.reduce && !order.closing) addBracketsOfEntry(record, position, order, at);
   }
 
   const fee = getTradeFee(record, qty, price);
   record.cash += pnl - fee;
   // A loss can't exceed the money that is there.
   const priceOf = getOtherPrice && ((other: string) => (other === key ? price : getOtherPrice(other)));
-  const minCash = closedQuantity > 0 ? getProtectedCash(record, cashBefore, isLossLimited, priceOf) : -Infinity;
+  const minCash = closedQuantity > 0 ? getMinCashAfterLoss(record, cashBefore, isLossLimited, priceOf) : -Infinity;
   if (record.cash < minCash) {
     pnl += minCash - record.cash;
     record.cash = minCash;
@@ -147,8 +159,8 @@ export function fill(record: PaperRecord, order: Order, price: number, at: numbe
   };
   if ((position.lev ?? 1) > 1) newFill.lev = position.lev;
   if (order.liq) newFill.liq = true;
-  keep(record, newFill);
-  trim(record, at);
+  storeFill(record, newFill);
+  removeOldOrders(record, at);
   return newFill;
 }
 
@@ -172,5 +184,5 @@ export function closeEntirePosition(
     ...(liq && { liq }),
   };
   record.orders.push(order);
-  return fill(record, order, price, at, getOtherPrice);
+  return executeOrder(record, order, price, at, getOtherPrice);
 }

@@ -3,19 +3,19 @@ import { Account } from './account';
 import { createPaperRecord } from './record';
 import type { OrderRequest, PaperRecord, OrderResult, Side } from './types';
 
-export const KEY = 'aggregate:BTCUSDT';
+export const INSTRUMENT_KEY = 'aggregate:BTCUSDT';
 
 /** Creates an account without a fee, unless `overrides` has one. */
-export function funded(start: number, overrides: Partial<PaperRecord> = {}): Account {
+export function createFundedAccount(start: number, overrides: Partial<PaperRecord> = {}): Account {
   return new Account({ ...createPaperRecord(start), fee: 0, ...overrides });
 }
 
-export function trade(
+export function placeMarketOrder(
   account: Account,
   side: Side,
   qty: number,
   marketPrice: number,
   overrides: Partial<OrderRequest> = {},
 ): OrderResult {
-  return account.place({ key: KEY, side, qty, mkt: marketPrice, ...overrides });
+  return account.place({ key: INSTRUMENT_KEY, side, qty, mkt: marketPrice, ...overrides });
 }

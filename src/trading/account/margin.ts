@@ -8,11 +8,11 @@ import {
   getLeverage,
   getMarginMode,
   findOpenPosition,
-  positions,
+  getOpenPositions,
   isPositiveNumber,
   getSideSign,
 } from './record';
-import type { PaperRecord, Position, MaybePrice, GetPrice, Side, Summary } from './types';
+import type { PaperRecord, Position, MaybePrice, GetPrice, Side, PaperAccountSummary } from './types';
 
 /** The maintenance margin as a fraction of a position's value. */
 export const MMR = 0.005;
@@ -29,12 +29,12 @@ export function getTradeFee(record: PaperRecord, qty: number, price: number): nu
   return (qty * price * (record.fee ?? 0)) / 100;
 }
 
-export function used(record: PaperRecord): number {
+export function getUsedMargin(record: PaperRecord): number {
   return sum(Object.values(record.pos), marginOf);
 }
 
-function unrealized(record: PaperRecord, priceOf?: GetPrice): number {
-  return sum(positions(record), ([key, position]) => getProfitAtPrice(position, priceOf?.(key)));
+function getUnrealizedProfit(record: PaperRecord, priceOf?: GetPrice): number {
+  return sum(getOpenPositions(record), ([key, position]) => getProfitAtPrice(position, priceOf?.(key)));
 }
 
 /**
@@ -50,13 +50,13 @@ export function isLossLimitedToMargin(record: PaperRecord, position: Position): 
  * isolated positions. Open profits of cross-margin positions may cover a debt, so they lower this limit. Without prices
  * these profits are unknown, and there is no limit.
  */
-export function getProtectedCash(
+export function getMinCashAfterLoss(
   record: PaperRecord,
   cash: number,
   isLossLimited: boolean,
   priceOf?: GetPrice,
 ): number {
-  const open = positions(record);
+  const open = getOpenPositions(record);
   const limitedPositions = open.filter(([, position]) => isLossLimitedToMargin(record, position));
   const minCash = Math.min(
     Math.max(0, cash),
@@ -71,8 +71,8 @@ export function getProtectedCash(
 }
 
 /** Returns by how much open positions have lost more than their margin. */
-function owed(record: PaperRecord, priceOf?: GetPrice): number {
-  return sum(positions(record), ([key, position]) =>
+function getLossBeyondMargin(record: PaperRecord, priceOf?: GetPrice): number {
+  return sum(getOpenPositions(record), ([key, position]) =>
     isLossLimitedToMargin(record, position)
       ? 0
       : Math.max(0, -getProfitAtPrice(position, priceOf?.(key)) - marginOf(position)),
@@ -80,14 +80,14 @@ function owed(record: PaperRecord, priceOf?: GetPrice): number {
 }
 
 /** Returns the free funds without counting open profits. */
-export function getSecuredCash(record: PaperRecord, priceOf?: GetPrice): number {
-  return Math.max(0, record.cash - owed(record, priceOf) - used(record));
+export function getFreeCash(record: PaperRecord, priceOf?: GetPrice): number {
+  return Math.max(0, record.cash - getLossBeyondMargin(record, priceOf) - getUsedMargin(record));
 }
 
-export function free(record: PaperRecord, priceOf?: GetPrice): number {
+export function getFreeFunds(record: PaperRecord, priceOf?: GetPrice): number {
   return getMarginMode(record) === 'cross'
-    ? Math.max(0, record.cash + unrealized(record, priceOf) - used(record))
-    : getSecuredCash(record, priceOf);
+    ? Math.max(0, record.cash + getUnrealizedProfit(record, priceOf) - getUsedMargin(record))
+    : getFreeCash(record, priceOf);
 }
 
 export interface ProposedTrade {
@@ -103,7 +103,7 @@ export interface ProposedTrade {
  * Returns why a trade can't be paid from `availableFunds`, or an empty text if it can. The part of the trade that
  * closes a position needs no margin.
  */
-export function afford(
+export function findFundsError(
   record: PaperRecord,
   { key, side, qty, price, lev }: ProposedTrade,
   availableFunds: number,
@@ -123,10 +123,15 @@ export function afford(
 }
 
 /** Returns the price at which the account's equity falls to the maintenance margin of all positions. */
-function crossLiqPrice(record: PaperRecord, key: string, { qty, avg }: Position, priceOf?: GetPrice): number {
+function getCrossLiquidationPrice(
+  record: PaperRecord,
+  key: string,
+  { qty, avg }: Position,
+  priceOf?: GetPrice,
+): number {
   let result = 0;
   let value = 0;
-  for (const [otherKey, other] of positions(record)) {
+  for (const [otherKey, other] of getOpenPositions(record)) {
     if (otherKey === key) continue;
     const otherPrice = priceOf?.(otherKey);
     const price = isPositiveNumber(otherPrice) ? otherPrice : other.avg;
@@ -136,7 +141,11 @@ function crossLiqPrice(record: PaperRecord, key: string, { qty, avg }: Position,
   return (MMR * value + avg * qty - record.cash - result) / (qty - MMR * Math.abs(qty));
 }
 
-export function liqPrice(record: PaperRecord, instrumentKey: string, priceOf?: GetPrice): number | null {
+export function getPositionLiquidationPrice(
+  record: PaperRecord,
+  instrumentKey: string,
+  priceOf?: GetPrice,
+): number | null {
   const position = findOpenPosition(record, instrumentKey);
   if (!position) return null;
   const marginShare = 1 / (position.lev || 1);
@@ -145,16 +154,17 @@ export function liqPrice(record: PaperRecord, instrumentKey: string, priceOf?: G
   const inCross = getMarginMode(record) === 'cross';
   // In cross mode open profits can be withdrawn or used as margin. When the mode changes back, the position's own
   // margin may therefore be missing.
-  const isMarginMissing = position.crossed && record.cash < used(record);
-  const cross = inCross || isMarginMissing ? crossLiqPrice(record, instrumentKey, position, priceOf) : isolated;
+  const isMarginMissing = position.crossed && record.cash < getUsedMargin(record);
+  const cross =
+    inCross || isMarginMissing ? getCrossLiquidationPrice(record, instrumentKey, position, priceOf) : isolated;
   const price = inCross ? cross : long ? Math.max(isolated, cross) : Math.min(isolated, cross);
   return isPositiveNumber(price) ? price : null;
 }
 
-export function summary(record: PaperRecord, priceOf?: GetPrice): Summary {
+export function getAccountSummary(record: PaperRecord, priceOf?: GetPrice): PaperAccountSummary {
   const { cash } = record;
   const start = getNetDeposit(record);
-  const open = unrealized(record, priceOf);
+  const open = getUnrealizedProfit(record, priceOf);
   const pnl = cash + open - record.start;
   return {
     start,
@@ -164,8 +174,8 @@ export function summary(record: PaperRecord, priceOf?: GetPrice): Summary {
     realized: sum(Object.values(record.pos), ({ realized }) => realized),
     pnl,
     pnlPct: start > 0 ? pnl / start : 0,
-    used: used(record),
-    free: free(record, priceOf),
+    used: getUsedMargin(record),
+    free: getFreeFunds(record, priceOf),
     lev: getLeverage(record),
     mode: getMarginMode(record),
     funded: record.funded !== false,

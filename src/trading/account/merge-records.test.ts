@@ -4,10 +4,10 @@ import { deepCopy } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 import { DAY } from '../../foundation/time/durations';
 import { Account } from './account';
-import { funded, KEY, trade } from './fixture';
+import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
 import { mergePaperRecords } from './merge-records';
 import { repairPaperRecord } from './repair';
-import { split, steps } from './steps-fixture';
+import { splitStep, anyAccountStep } from './steps-fixture';
 import type { PaperRecord } from './types';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -31,21 +31,21 @@ function after({ d: record }: Account, ...acts: ((account: Account) => unknown)[
 const buys =
   (qty: number, more = {}) =>
   (account: Account) =>
-    trade(account, 'buy', qty, 100, more);
-const goesTo = (price: number) => (account: Account) => account.tick(KEY, price);
+    placeMarketOrder(account, 'buy', qty, 100, more);
+const goesTo = (price: number) => (account: Account) => account.tick(INSTRUMENT_KEY, price);
 const moves = (price: number) => (account: Account) => account.modify(account.openOrders()[0]?.id ?? '', { price });
 /** Returns the held quantities, rounded so that rounding errors don't matter. */
 const positions = (record: PaperRecord | null): string[] =>
   Object.entries(record?.pos ?? {})
     .flatMap(([key, { qty }]) => (Math.abs(qty) > 1e-6 ? [`${key} ${qty.toFixed(4)}`] : []))
     .toSorted();
-const held = (record: PaperRecord | null): number | undefined => record?.pos[KEY]?.qty;
+const held = (record: PaperRecord | null): number | undefined => record?.pos[INSTRUMENT_KEY]?.qty;
 
 test('whatever two devices did, the joined account adds up, and no trade by hand is gone', () => {
-  const acts = fc.array(fc.oneof({ weight: 12, arbitrary: steps }, split), { maxLength: 15 });
+  const acts = fc.array(fc.oneof({ weight: 12, arbitrary: anyAccountStep }, splitStep), { maxLength: 15 });
   fc.assert(
     fc.property(acts, acts, acts, (before, here, there) => {
-      const base = funded(2000, { fee: 0.1, lev: 10 });
+      const base = createFundedAccount(2000, { fee: 0.1, lev: 10 });
       play(base, before);
       const [one, other] = [after(base, ...here), after(base, ...there)];
       const record = mergePaperRecords(base.d, one, other);
@@ -71,35 +71,35 @@ test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unk
   ['a top-up and a trade', [buys(1)], [(account) => account.deposit(500)], { qty: 2, cash: 1500 }],
   [
     'one position closed on both',
-    [(account) => account.close(KEY, 110)],
-    [(account) => account.close(KEY, 120)],
+    [(account) => account.close(INSTRUMENT_KEY, 110)],
+    [(account) => account.close(INSTRUMENT_KEY, 120)],
     { qty: 0 },
   ],
   [
     'an order that was cancelled on one and filled on the other',
     [(account) => account.cancel(account.openOrders()[0]?.id ?? '')],
-    [(account) => account.tick(KEY, 80), buys(1)],
+    [(account) => account.tick(INSTRUMENT_KEY, 80), buys(1)],
     { qty: 2 },
   ],
   ['an order that was moved on both and filled on one', [moves(95), goesTo(95)], [moves(85)], { qty: 6 }],
   [
     'a position opened and taken on the other',
     [buys(1)],
-    [buys(1, { tp: 110 }), (account) => account.tick(KEY, 112)],
+    [buys(1, { tp: 110 }), (account) => account.tick(INSTRUMENT_KEY, 112)],
     { qty: 2, cash: 1012 },
   ],
 ])('%s', (_, here, there, wanted) => {
-  const base = funded(1000);
-  trade(base, 'buy', 1, 100);
-  trade(base, 'buy', 5, 100, { type: 'limit', price: 90 });
+  const base = createFundedAccount(1000);
+  placeMarketOrder(base, 'buy', 1, 100);
+  placeMarketOrder(base, 'buy', 5, 100, { type: 'limit', price: 90 });
   const record = mergePaperRecords(base.d, after(base, ...here), after(base, ...there));
   expect({ qty: held(record), cash: record?.cash }).toMatchObject(wanted);
 });
 
 test('an order that one device filled or called off days ago is over, though the other one still has it open', () => {
-  const base = funded(1000);
-  trade(base, 'buy', 1, 100, { type: 'limit', price: 90, tp: 110, sl: 50 });
-  const calledOff = trade(base, 'buy', 1, 100, { type: 'limit', price: 80 }).order?.id ?? '';
+  const base = createFundedAccount(1000);
+  placeMarketOrder(base, 'buy', 1, 100, { type: 'limit', price: 90, tp: 110, sl: 50 });
+  const calledOff = placeMarketOrder(base, 'buy', 1, 100, { type: 'limit', price: 80 }).order?.id ?? '';
   const here = after(
     base,
     (account) => account.cancel(calledOff),
@@ -111,14 +111,14 @@ test('an order that one device filled or called off days ago is over, though the
   for (const there of [after(base, buys(1)), after(base, goesTo(90), buys(1))])
     for (const sides of [[here, there] as const, [there, here] as const]) {
       const account = new Account(mergePaperRecords(base.d, ...sides) ?? base.d);
-      account.tick(KEY, 40);
-      expect([account.openOrders(), account.position(KEY)?.qty]).toEqual([[], 2]);
+      account.tick(INSTRUMENT_KEY, 40);
+      expect([account.openOrders(), account.position(INSTRUMENT_KEY)?.qty]).toEqual([[], 2]);
     }
 });
 
 test('an account that was begun anew is joined with nothing from before', () => {
-  const base = funded(1000);
-  trade(base, 'buy', 1, 100);
+  const base = createFundedAccount(1000);
+  placeMarketOrder(base, 'buy', 1, 100);
   expect(
     mergePaperRecords(
       base.d,

@@ -5,18 +5,18 @@
  */
 import { deepCopy } from '../../foundation/helpers';
 import { isRecord } from '../../foundation/type-guards';
-import { fill, MAX_FILLS } from './fill';
-import { getClosingSide, MAX_MOVES, applyDepositOrWithdrawal, openOrders, findOpenPosition } from './record';
+import { executeOrder, MAX_FILLS } from './fill';
+import { getClosingSide, MAX_MONEY_MOVES, applyDepositOrWithdrawal, getOpenOrders, findOpenPosition } from './record';
 import { repairPaperRecord } from './repair';
 import { applyKnownSplits } from './splits';
 import type { Fill, MoneyMove, Order, PaperRecord } from './types';
 
-type Events = readonly { id: string; at: number }[];
+type RecordedEvents = readonly { id: string; at: number }[];
 
 const newestFirst = (a: { at: number }, b: { at: number }): number => b.at - a.at;
-const orderIn = ({ orders }: PaperRecord, id: string): Order | undefined => orders.find((order) => order.id === id);
+const findOrder = ({ orders }: PaperRecord, id: string): Order | undefined => orders.find((order) => order.id === id);
 
-function isNew(events: Events = []): (event: { id: string }) => boolean {
+function createNewEventFilter(events: RecordedEvents = []): (event: { id: string }) => boolean {
   const known = new Set(events.map(({ id }) => id));
   return ({ id }) => !known.has(id);
 }
@@ -24,7 +24,8 @@ function isNew(events: Events = []): (event: { id: string }) => boolean {
 /** Whether the account was reset since the merge base. A reset records a new first deposit. */
 function isReset(before: PaperRecord, current: PaperRecord): boolean {
   return (
-    Boolean(before.funded) && (current.moves ?? []).filter(isNew(before.moves)).some(({ kind }) => kind === 'fund')
+    Boolean(before.funded) &&
+    (current.moves ?? []).filter(createNewEventFilter(before.moves)).some(({ kind }) => kind === 'fund')
   );
 }
 
@@ -32,29 +33,29 @@ function isReset(before: PaperRecord, current: PaperRecord): boolean {
  * Whether fills of the merge base are missing in `current`. An earlier merge removed them, because the user had
  * cancelled their orders on the other device.
  */
-function isCleared(before: PaperRecord, current: PaperRecord): boolean {
-  return current.fills.length < MAX_FILLS && before.fills.some(isNew(current.fills));
+function hasRemovedFills(before: PaperRecord, current: PaperRecord): boolean {
+  return current.fills.length < MAX_FILLS && before.fills.some(createNewEventFilter(current.fills));
 }
 
 /** Whether an order can still be executed. An order that only closes a position needs an opposite position. */
-function hasWork(record: PaperRecord, { key, side, reduce, closing }: Order): boolean {
+function canExecute(record: PaperRecord, { key, side, reduce, closing }: Order): boolean {
   const position = findOpenPosition(record, key);
   return !(reduce || closing) || (position !== null && side === getClosingSide(position));
 }
 
-class Joining {
+class PaperRecordMerge {
   constructor(
     private readonly base: PaperRecord,
     /** The record to which the events are applied. Events that it already contains are skipped. */
-    private readonly d: PaperRecord,
+    private readonly merged: PaperRecord,
   ) {}
 
   /** Whether the user changed or cancelled an order of the merge base, or closed its position. */
-  private isTouched(current: PaperRecord, id: string): boolean {
-    const [before, order] = [orderIn(this.base, id), orderIn(current, id)];
+  private isChangedByUser(current: PaperRecord, id: string): boolean {
+    const [before, order] = [findOrder(this.base, id), findOrder(current, id)];
     if (!before || before.status !== 'open') return false;
     // The order was finished so long ago that the list no longer contains it.
-    if (!order) return isNew(current.fills)(before);
+    if (!order) return createNewEventFilter(current.fills)(before);
     const isMoved = order.price !== before.price || (!order.reduce && order.qty !== before.qty);
     return isMoved || (order.status === 'cancelled' && !order.why);
   }
@@ -63,40 +64,40 @@ class Joining {
    * Returns the order to execute again, or undefined if the price filled it on one device while the user had made it
    * unnecessary on the other.
    */
-  private orderOf(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): Order | undefined {
+  private prepareOrder(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): Order | undefined {
     const { id, key, title, side, type, qty, at, lev } = pastFill;
-    const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(ownRecord, id), id };
-    const known = orderIn(this.d, id);
+    const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...findOrder(ownRecord, id), id };
+    const known = findOrder(this.merged, id);
     // If the user moved the order on both devices, the fill counts, because it matches one of the two prices.
-    const isNeedless = this.isTouched(otherRecord, id) && !this.isTouched(ownRecord, id);
+    const isNeedless = this.isChangedByUser(otherRecord, id) && !this.isChangedByUser(ownRecord, id);
     if (known && (known.status !== 'open' || isNeedless)) return undefined;
     const byHand = (other: Fill): boolean => other.key === key && other.type === 'market' && !other.liq;
-    if (pastFill.liq && otherRecord.fills.filter(isNew(this.base.fills)).some(byHand)) return undefined;
+    if (pastFill.liq && otherRecord.fills.filter(createNewEventFilter(this.base.fills)).some(byHand)) return undefined;
     // The take profit and stop loss aren't attached again, because their orders are merged separately.
     const order: Order = Object.assign(known ?? {}, stored, { status: 'open', tp: 0, sl: 0 } as const);
-    if (!known) this.d.orders.push(order);
+    if (!known) this.merged.orders.push(order);
     return order;
   }
 
-  private repeat(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): void {
-    const { d: record } = this;
-    if (!isNew(record.fills)(pastFill)) return;
-    const order = this.orderOf(pastFill, ownRecord, otherRecord);
+  private repeatFill(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): void {
+    const { merged: record } = this;
+    if (!createNewEventFilter(record.fills)(pastFill)) return;
+    const order = this.prepareOrder(pastFill, ownRecord, otherRecord);
     if (!order) return;
-    if (!hasWork(record, order)) return void (order.status = 'cancelled');
+    if (!canExecute(record, order)) return void (order.status = 'cancelled');
     const held = Math.abs(findOpenPosition(record, pastFill.key)?.qty ?? 0);
     order.qty = order.reduce || order.closing ? Math.min(pastFill.qty, held) : pastFill.qty;
     const { fee } = record;
     record.fee = (100 * pastFill.fee) / (pastFill.qty * pastFill.price);
-    fill(record, order, pastFill.price, pastFill.at);
+    executeOrder(record, order, pastFill.price, pastFill.at);
     if (fee === undefined) delete record.fee;
     else record.fee = fee;
   }
 
-  private pay(moneyMove: MoneyMove): void {
-    const { d: record } = this;
+  private applyMoneyMove(moneyMove: MoneyMove): void {
+    const { merged: record } = this;
     // Both devices may have recorded the first deposit.
-    if ((moneyMove.kind === 'fund' && record.funded) || !isNew(record.moves)(moneyMove)) return;
+    if ((moneyMove.kind === 'fund' && record.funded) || !createNewEventFilter(record.moves)(moneyMove)) return;
     const change = moneyMove.kind === 'out' ? -moneyMove.v : moneyMove.v;
     applyDepositOrWithdrawal(record, change);
     record.funded = true;
@@ -104,62 +105,62 @@ class Joining {
   }
 
   /** Applies the user's changes of open orders, and adds the new open orders of one device. */
-  private follow(current: PaperRecord): void {
-    const { base, d: record } = this;
-    for (const openOrder of openOrders(record))
-      if (this.isTouched(current, openOrder.id))
-        Object.assign(openOrder, orderIn(current, openOrder.id) ?? { status: 'cancelled' });
+  private mergeOpenOrders(current: PaperRecord): void {
+    const { base, merged: record } = this;
+    for (const openOrder of getOpenOrders(record))
+      if (this.isChangedByUser(current, openOrder.id))
+        Object.assign(openOrder, findOrder(current, openOrder.id) ?? { status: 'cancelled' });
     // An order that is missing here was finished long ago. An order is also finished if the opposite order of its pair
     // (`oco`) was filled.
-    const isUnfilled = isNew(record.fills);
+    const isUnfilled = createNewEventFilter(record.fills);
     const finishedOrders = current.orders.filter((order) => !isUnfilled(order));
     const isFinished = ({ id, oco }: Order): boolean =>
       finishedOrders.some((other) => other.id === id || (oco && other.oco === oco));
-    for (const order of openOrders(current))
-      if (!orderIn(record, order.id) && !orderIn(base, order.id) && !isFinished(order) && hasWork(record, order))
+    for (const order of getOpenOrders(current))
+      if (!findOrder(record, order.id) && !findOrder(base, order.id) && !isFinished(order) && canExecute(record, order))
         record.orders.push(deepCopy(order));
   }
 
-  run(lastUsed: PaperRecord, other: PaperRecord): PaperRecord {
-    const { base, d: record } = this;
+  merge(lastUsed: PaperRecord, other: PaperRecord): PaperRecord {
+    const { base, merged: record } = this;
     const events = [[lastUsed, other] as const, [other, lastUsed] as const].flatMap(([ownRecord, otherRecord]) => [
       ...ownRecord.fills
         .toReversed()
-        .filter(isNew(base.fills))
-        .map((pastFill) => ({ at: pastFill.at, again: () => this.repeat(pastFill, ownRecord, otherRecord) })),
+        .filter(createNewEventFilter(base.fills))
+        .map((pastFill) => ({ at: pastFill.at, again: () => this.repeatFill(pastFill, ownRecord, otherRecord) })),
       ...(ownRecord.moves ?? [])
-        .filter(isNew(base.moves))
-        .map((moneyMove) => ({ at: moneyMove.at, again: () => this.pay(moneyMove) })),
+        .filter(createNewEventFilter(base.moves))
+        .map((moneyMove) => ({ at: moneyMove.at, again: () => this.applyMoneyMove(moneyMove) })),
     ]);
     for (const { again: repeat } of events.toSorted((a, b) => a.at - b.at)) repeat();
-    this.follow(other);
-    this.follow(lastUsed);
+    this.mergeOpenOrders(other);
+    this.mergeOpenOrders(lastUsed);
     for (const key of ['fee', 'lev', 'mode'] as const) {
       const changed = lastUsed[key] === base[key] ? other : lastUsed;
       Object.assign(record, { [key]: changed[key] });
     }
     record.fills.sort(newestFirst);
-    record.moves = record.moves?.toSorted(newestFirst).slice(0, MAX_MOVES) ?? [];
+    record.moves = record.moves?.toSorted(newestFirst).slice(0, MAX_MONEY_MOVES) ?? [];
     // The new time is later than that of both records, so that each device notices the other one's changes.
     record.byHand = Math.max(lastUsed.byHand ?? 0, other.byHand ?? 0) + 1;
     return record;
   }
 }
 
-const ownCopy = (stored: unknown): PaperRecord => repairPaperRecord(isRecord(stored) ? deepCopy(stored) : null);
+const copyAndRepair = (stored: unknown): PaperRecord => repairPaperRecord(isRecord(stored) ? deepCopy(stored) : null);
 
-const hasFirstDeposit = ({ moves = [] }: PaperRecord): boolean => moves.some(({ kind }) => kind === 'fund');
+const hasFirstDepositMove = ({ moves = [] }: PaperRecord): boolean => moves.some(({ kind }) => kind === 'fund');
 
 /**
  * Merges two records by their merge base. Returns null if that isn't possible, because the account was reset or the
  * merge base is unknown.
  */
 export function mergePaperRecords(mergeBase: unknown, lastUsed: unknown, other: unknown): PaperRecord | null {
-  const [base, lastUsedCopy, otherCopy] = [ownCopy(mergeBase), ownCopy(lastUsed), ownCopy(other)];
+  const [base, lastUsedCopy, otherCopy] = [copyAndRepair(mergeBase), copyAndRepair(lastUsed), copyAndRepair(other)];
   const canMerge = (current: PaperRecord): boolean =>
-    Boolean(current.funded) && !isReset(base, current) && (base.funded || hasFirstDeposit(current));
+    Boolean(current.funded) && !isReset(base, current) && (base.funded || hasFirstDepositMove(current));
   if (!isRecord(mergeBase) || !canMerge(lastUsedCopy) || !canMerge(otherCopy)) return null;
   applyKnownSplits([base, lastUsedCopy, otherCopy]);
-  const start = [lastUsedCopy, otherCopy].find((current) => isCleared(base, current)) ?? base;
-  return new Joining(base, deepCopy(start)).run(lastUsedCopy, otherCopy);
+  const start = [lastUsedCopy, otherCopy].find((current) => hasRemovedFills(base, current)) ?? base;
+  return new PaperRecordMerge(base, deepCopy(start)).merge(lastUsedCopy, otherCopy);
 }

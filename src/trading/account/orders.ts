@@ -2,7 +2,7 @@
 import { uid } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { addBracketOrder, BRACKET_ROLES } from './fill';
-import { afford, free } from './margin';
+import { findFundsError, getFreeFunds } from './margin';
 import {
   getBracketOrders,
   cancelOrders,
@@ -20,12 +20,12 @@ import type { Order, OrderRequest, PaperRecord, MaybePrice, BracketRole } from '
 export type BracketPrices = Partial<Record<BracketRole, MaybePrice>>;
 
 /** Returns a quantity rounded to 8 decimals, or 0 if the value isn't a positive number. */
-export function quantity(value: unknown): number {
+export function parseQuantity(value: unknown): number {
   return isPositiveNumber(value) ? roundTo8Decimals(value) : 0;
 }
 
 /** Whether a price is given but isn't a number. Such a value means neither "no price" nor "remove the order". */
-function unreadable(brackets: BracketPrices): boolean {
+function hasUnreadablePrice(brackets: BracketPrices): boolean {
   return BRACKET_ROLES.some((role) => brackets[role] != null && !isFiniteAmount(brackets[role]));
 }
 
@@ -33,22 +33,24 @@ function unreadable(brackets: BracketPrices): boolean {
  * Returns an error if a take profit or stop loss is on the wrong side of `reference`. `direction` is positive for a
  * long position and negative for a short one.
  */
-function sideRefusal(role: BracketRole, direction: number, price: number, reference: number): string {
+function findWrongSideError(role: BracketRole, direction: number, price: number, reference: number): string {
   const distance = (price - reference) * Math.sign(direction);
   if (role === 'tp') return distance > 0 ? '' : T('Тейк-профит должен быть по ту сторону цены, куда ждёте движения');
   return distance < 0 ? '' : T('Стоп-лосс должен быть по другую сторону цены');
 }
 
 export function findBracketError(brackets: BracketPrices, direction: number, reference: MaybePrice): string {
-  if (unreadable(brackets)) return T('Введите цену больше нуля');
+  if (hasUnreadablePrice(brackets)) return T('Введите цену больше нуля');
   const refusals = BRACKET_ROLES.map((role) => {
     const price = brackets[role];
-    return isPositiveNumber(price) && isPositiveNumber(reference) && sideRefusal(role, direction, price, reference);
+    return (
+      isPositiveNumber(price) && isPositiveNumber(reference) && findWrongSideError(role, direction, price, reference)
+    );
   });
   return refusals.find(Boolean) || '';
 }
 
-export function wrongSide(
+export function findPositionBracketError(
   record: PaperRecord,
   instrumentKey: string,
   role: BracketRole,
@@ -56,7 +58,7 @@ export function wrongSide(
   marketPrice: number,
 ): string {
   const position = findOpenPosition(record, instrumentKey);
-  return position ? sideRefusal(role, position.qty, price, marketPrice) : T('Открытых позиций нет');
+  return position ? findWrongSideError(role, position.qty, price, marketPrice) : T('Открытых позиций нет');
 }
 
 /** Returns the new order, or a text with the reason why it is refused. */
@@ -66,13 +68,13 @@ export function createEntryOrder(record: PaperRecord, request: OrderRequest, at:
   const price = type === 'market' ? marketPrice : request.price;
   const leverage = isLeverage(request.lev) ? request.lev : getLeverage(record);
   const isDollarAmount = !isPositiveNumber(request.qty) && isPositiveNumber(usd) && isPositiveNumber(price);
-  const qty = quantity(isDollarAmount ? roundToSignificantDigits((usd * leverage) / price, 8) : request.qty);
+  const qty = parseQuantity(isDollarAmount ? roundToSignificantDigits((usd * leverage) / price, 8) : request.qty);
   if (qty === 0) return T('Введите количество больше нуля');
   if (side !== 'buy' && side !== 'sell') return 'side';
   if (!isPositiveNumber(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
   const refusal =
     findBracketError(request, getSideSign(side), price) ||
-    afford(record, { key, side, qty, price, lev: leverage }, free(record, priceOf));
+    findFundsError(record, { key, side, qty, price, lev: leverage }, getFreeFunds(record, priceOf));
   if (refusal) return refusal;
   return {
     id: uid(),

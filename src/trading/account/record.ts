@@ -6,12 +6,12 @@ export const LEVERAGES: readonly number[] = [1, 2, 3, 5, 10, 20, 25, 50, 75, 100
 /** The fees that the user can choose from, in percent of a trade's value. */
 export const FEES: readonly number[] = [0, 0.01, 0.02, 0.04, 0.05, 0.075, 0.1, 0.2];
 export const FEE = 0.1;
-export const MAX_MOVES = 60;
+export const MAX_MONEY_MOVES = 60;
 /** Amounts must be below this limit, so that their sums and products stay finite. */
-const TOO_LARGE = 1e20;
+const AMOUNT_LIMIT = 1e20;
 
 export function isFiniteAmount(value: unknown): value is number {
-  return typeof value === 'number' && Math.abs(value) < TOO_LARGE;
+  return typeof value === 'number' && Math.abs(value) < AMOUNT_LIMIT;
 }
 
 export function isPositiveNumber(value: unknown): value is number {
@@ -76,7 +76,7 @@ export function applyDepositOrWithdrawal(record: PaperRecord, change: number): v
 }
 
 export function recordMoneyMove(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {
-  record.moves = [{ id: uid(), kind, v: amount, at: Date.now() }, ...(record.moves ?? [])].slice(0, MAX_MOVES);
+  record.moves = [{ id: uid(), kind, v: amount, at: Date.now() }, ...(record.moves ?? [])].slice(0, MAX_MONEY_MOVES);
 }
 
 export function findOpenPosition(record: PaperRecord, instrumentKey: string): Position | null {
@@ -84,17 +84,17 @@ export function findOpenPosition(record: PaperRecord, instrumentKey: string): Po
   return position?.qty ? position : null;
 }
 
-export function positions(record: PaperRecord): [key: string, position: Position][] {
+export function getOpenPositions(record: PaperRecord): [key: string, position: Position][] {
   return Object.entries(record.pos).filter(([, { qty }]) => qty !== 0);
 }
 
-export function openOrders(record: PaperRecord, instrumentKey?: string): Order[] {
+export function getOpenOrders(record: PaperRecord, instrumentKey?: string): Order[] {
   return record.orders.filter((order) => order.status === 'open' && (!instrumentKey || order.key === instrumentKey));
 }
 
 /** Returns the open take profit and stop loss orders of an instrument. */
 export function getBracketOrders(record: PaperRecord, instrumentKey: string): Order[] {
-  return openOrders(record, instrumentKey).filter(({ reduce }) => reduce);
+  return getOpenOrders(record, instrumentKey).filter(({ reduce }) => reduce);
 }
 
 export function cancelOrders(orders: readonly Order[]): void {

@@ -1,13 +1,13 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { Account } from './account';
-import { funded, KEY, trade } from './fixture';
+import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
 import { createPaperRecord } from './record';
 import { repairPaperRecord } from './repair';
 import { fillText, lines } from './texts';
 
 const BARE = { start: 500, cash: 500, pos: {}, orders: [] };
-const STOP = { id: 'a', key: KEY, side: 'sell', type: 'stop', status: 'open', reduce: true, role: 'sl' };
+const STOP = { id: 'a', key: INSTRUMENT_KEY, side: 'sell', type: 'stop', status: 'open', reduce: true, role: 'sl' };
 
 test.each([null, 'text', [], { ...BARE, cash: 'much' }, { ...BARE, pos: null }, { ...BARE, orders: {} }])(
   '%j is no record',
@@ -20,22 +20,25 @@ test('numbers in text become numbers, and bad entries go one by one', () => {
     cash: '1000',
     fee: 'high',
     lev: '10',
-    pos: { [KEY]: { qty: '2', avg: '100' }, 'x:A': null, 'x:B': { qty: 1, avg: 0 } },
+    pos: { [INSTRUMENT_KEY]: { qty: '2', avg: '100' }, 'x:A': null, 'x:B': { qty: 1, avg: 0 } },
     orders: [7, { ...STOP, qty: '2', price: '90', _drag: 95 }, { ...STOP, qty: 2 }],
     fills: 'none',
     moves: [null, { kind: 'in', v: '5' }, { kind: 'gift', v: 5 }],
   };
   const account = new Account(repairPaperRecord(stored));
   expect(account.d).toBe(stored);
-  expect([Object.keys(stored.pos), account.lev(), stored.moves.length]).toEqual([[KEY], 10, 1]);
-  expect(lines(account, KEY).map(({ v }) => v)).toEqual([100, 90]);
-  account.tick(KEY, 90);
+  expect([Object.keys(stored.pos), account.lev(), stored.moves.length]).toEqual([[INSTRUMENT_KEY], 10, 1]);
+  expect(lines(account, INSTRUMENT_KEY).map(({ v }) => v)).toEqual([100, 90]);
+  account.tick(INSTRUMENT_KEY, 90);
   expect(account.summary()).toMatchObject({ cash: 980, pnl: -20, funded: true });
 });
 
 test('a record from before deposits keeps its money only when it was used', () => {
   expect(repairPaperRecord({ ...BARE })).toMatchObject({ funded: false, start: 0, cash: 0 });
-  expect(repairPaperRecord({ ...BARE, pos: { [KEY]: { qty: 1, avg: 1 } } })).toMatchObject({ funded: true, cash: 500 });
+  expect(repairPaperRecord({ ...BARE, pos: { [INSTRUMENT_KEY]: { qty: 1, avg: 1 } } })).toMatchObject({
+    funded: true,
+    cash: 500,
+  });
 });
 
 test('a deposit that an earlier version counted below nothing is there again', () => {
@@ -59,17 +62,17 @@ test('whichever values are damaged, the account trades on with finite figures', 
   );
   fc.assert(
     fc.property(fc.array(damage, { minLength: 1 }), (damages) => {
-      const sound = funded(1000, { fee: 0.1, lev: 5 });
+      const sound = createFundedAccount(1000, { fee: 0.1, lev: 5 });
       sound.deposit(10);
-      trade(sound, 'buy', 2, 100, { tp: 120, sl: 90 });
+      placeMarketOrder(sound, 'buy', 2, 100, { tp: 120, sl: 90 });
       const all = places(sound.d);
       for (const [i, value] of damages) {
         const [holder, name] = all[i % all.length] ?? [{}, ''];
         holder[name] = value;
       }
       const account = new Account(repairPaperRecord(JSON.parse(JSON.stringify(sound.d))));
-      trade(account, 'buy', 1, 100);
-      account.tick(KEY, 50);
+      placeMarketOrder(account, 'buy', 1, 100);
+      account.tick(INSTRUMENT_KEY, 50);
       const shown = [
         ...Object.values(account.summary(() => 60)),
         ...Object.values(account.totals()),

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { deepCopy } from '../../foundation/helpers';
 import { DAY, HOUR } from '../../foundation/time/durations';
 import { Account } from './account';
-import { funded, KEY, trade } from './fixture';
+import { createFundedAccount, INSTRUMENT_KEY, placeMarketOrder } from './fixture';
 import { mergePaperRecords } from './merge-records';
 import type { PaperRecord } from './types';
 
@@ -17,23 +17,26 @@ afterEach(() => void vi.useRealTimers());
  * profit, and an order for a third one.
  */
 function held(): Account {
-  const account = funded(10_000, { lev: 2 });
-  trade(account, 'buy', 2, 1000, { sl: 900, tp: 1200 });
-  trade(account, 'buy', 1, 1000, { type: 'limit', price: 950, sl: 800 });
+  const account = createFundedAccount(10_000, { lev: 2 });
+  placeMarketOrder(account, 'buy', 2, 1000, { sl: 900, tp: 1200 });
+  placeMarketOrder(account, 'buy', 1, 1000, { type: 'limit', price: 950, sl: 800 });
   vi.setSystemTime(DAY_OF_SPLIT + 15 * HOUR);
   return account;
 }
 
 const told = ({ pos, orders, cash }: PaperRecord) => ({
-  held: [pos[KEY]?.qty, pos[KEY]?.avg],
+  held: [pos[INSTRUMENT_KEY]?.qty, pos[INSTRUMENT_KEY]?.avg],
   orders: orders.flatMap(({ status, qty, price, sl }) => (status === 'open' ? [[qty, price, sl ?? 0]] : [])),
   cash,
 });
 
 test('a position, its limits and the waiting orders count in the new units, and nobody wins or loses by that', () => {
   const account = held();
-  const [before, liquidation] = [account.summary(() => 1000), account.liqPrice(KEY) ?? 0];
-  expect([account.split(KEY, SPLIT), account.split(KEY, SPLIT)]).toEqual([true, false]);
+  const [before, liquidation] = [account.summary(() => 1000), account.liqPrice(INSTRUMENT_KEY) ?? 0];
+  expect([account.applySplits(INSTRUMENT_KEY, SPLIT), account.applySplits(INSTRUMENT_KEY, SPLIT)]).toEqual([
+    true,
+    false,
+  ]);
   expect(told(account.d)).toEqual({
     held: [20, 100],
     orders: [
@@ -44,9 +47,9 @@ test('a position, its limits and the waiting orders count in the new units, and 
     cash: 10_000,
   });
   expect(account.summary(() => 100)).toEqual(before);
-  expect(account.liqPrice(KEY)).toBeCloseTo(liquidation / 10, 9);
-  expect(account.tick(KEY, 99)).toEqual([]);
-  expect(account.tick(KEY, 90)).toMatchObject([
+  expect(account.liqPrice(INSTRUMENT_KEY)).toBeCloseTo(liquidation / 10, 9);
+  expect(account.tick(INSTRUMENT_KEY, 99)).toEqual([]);
+  expect(account.tick(INSTRUMENT_KEY, 90)).toMatchObject([
     { type: 'stop', qty: 20, pnl: -200 },
     { type: 'limit', qty: 10, pnl: 0 },
   ]);
@@ -54,8 +57,8 @@ test('a position, its limits and the waiting orders count in the new units, and 
 
 test('what was bought in new units before the split was heard of stays as it is', () => {
   const account = held();
-  trade(account, 'buy', 5, 100);
-  account.split(KEY, SPLIT);
+  placeMarketOrder(account, 'buy', 5, 100);
+  account.applySplits(INSTRUMENT_KEY, SPLIT);
   expect(told(account.d).held).toEqual([25, 100]);
 });
 
@@ -66,14 +69,14 @@ test.each([
   const base = held();
   const [one, other] = heard.map((knows, i) => {
     const account = new Account(deepCopy(base.d));
-    if (knows) account.split(KEY, SPLIT);
+    if (knows) account.applySplits(INSTRUMENT_KEY, SPLIT);
     vi.advanceTimersByTime(1000);
-    trade(account, 'buy', 1 + i, 2, { key: 'aggregate:XRPUSDT' });
+    placeMarketOrder(account, 'buy', 1 + i, 2, { key: 'aggregate:XRPUSDT' });
     return account.d;
   });
   for (const record of [mergePaperRecords(base.d, one, other), mergePaperRecords(base.d, other, one)]) {
     const account = new Account(record ?? base.d);
-    account.split(KEY, SPLIT);
+    account.applySplits(INSTRUMENT_KEY, SPLIT);
     expect(told(account.d)).toMatchObject({
       held: [20, 100],
       orders: [

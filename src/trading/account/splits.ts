@@ -3,18 +3,18 @@ import { sum } from '../../foundation/lists';
 import { getSplitTime } from '../../market/archive/splits';
 import type { ShareSplit } from '../../market/types';
 import { roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
-import type { Order, PaperRecord, SplitNote } from './types';
+import type { Order, PaperRecord, InstrumentSplit } from './types';
 
-export function createSplitNote(instrumentKey: string, split: ShareSplit): SplitNote {
+export function createInstrumentSplit(instrumentKey: string, split: ShareSplit): InstrumentSplit {
   return { key: instrumentKey, at: getSplitTime(split), ratio: split[1] };
 }
 
-function isNoted(record: PaperRecord, { key, at }: SplitNote): boolean {
+function isSplitApplied(record: PaperRecord, { key, at }: InstrumentSplit): boolean {
   return Boolean(record.splits?.some((known) => known.key === key && known.at === at));
 }
 
 /** Returns the units that were already held at the time of the split. Units bought later aren't multiplied. */
-function heldBefore({ pos, fills }: PaperRecord, { key, at }: SplitNote): number {
+function getUnitsHeldBeforeSplit({ pos, fills }: PaperRecord, { key, at }: InstrumentSplit): number {
   const { qty = 0, at: lastChange = 0 } = pos[key] ?? {};
   const units = Math.abs(qty);
   if (lastChange < at) return units;
@@ -25,13 +25,13 @@ function heldBefore({ pos, fills }: PaperRecord, { key, at }: SplitNote): number
 }
 
 /** Whether the record has a position, order or fill from before a split that wasn't applied yet. */
-export function isSplitUnapplied(record: PaperRecord, split: SplitNote): boolean {
-  if (isNoted(record, split)) return false;
+export function isSplitMissing(record: PaperRecord, split: InstrumentSplit): boolean {
+  if (isSplitApplied(record, split)) return false;
   const isOlder = ({ key, at }: { key: string; at: number }): boolean => key === split.key && at < split.at;
-  return heldBefore(record, split) > 0 || record.orders.some(isOlder) || record.fills.some(isOlder);
+  return getUnitsHeldBeforeSplit(record, split) > 0 || record.orders.some(isOlder) || record.fills.some(isOlder);
 }
 
-function splitOrder(order: Order, { at, ratio }: SplitNote): void {
+function applySplitToOrder(order: Order, { at, ratio }: InstrumentSplit): void {
   const toNewPrice = (price: number): number => roundToSignificantDigits(price / ratio, 12);
   order.qty = roundTo8Decimals(order.qty * ratio);
   if (order.price && (order.movedAt ?? 0) < at) order.price = toNewPrice(order.price);
@@ -43,18 +43,18 @@ function splitOrder(order: Order, { at, ratio }: SplitNote): void {
 }
 
 /** Applies a split once. Further calls with the same split change nothing. */
-export function applySplit(record: PaperRecord, split: SplitNote): void {
-  if (isNoted(record, split)) return;
+export function applySplit(record: PaperRecord, split: InstrumentSplit): void {
+  if (isSplitApplied(record, split)) return;
   const { key, at, ratio } = split;
   const position = record.pos[key];
-  const unitsBefore = heldBefore(record, split);
+  const unitsBefore = getUnitsHeldBeforeSplit(record, split);
   if (position && unitsBefore > 0) {
     const units = Math.abs(position.qty);
     const newUnits = roundTo8Decimals(units + unitsBefore * (ratio - 1));
     position.avg = (position.avg * units) / newUnits;
     position.qty = Math.sign(position.qty) * newUnits;
   }
-  for (const order of record.orders) if (order.key === key && order.at < at) splitOrder(order, split);
+  for (const order of record.orders) if (order.key === key && order.at < at) applySplitToOrder(order, split);
   for (const pastFill of record.fills) {
     if (pastFill.key !== key || pastFill.at >= at) continue;
     pastFill.qty = roundTo8Decimals(pastFill.qty * ratio);

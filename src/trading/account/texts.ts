@@ -4,7 +4,7 @@ import { T } from '../../foundation/i18n';
 import { formatMoney } from '../../foundation/text/money';
 import { fmtPrice, fmtQty, getFormattedNumberSign } from '../../foundation/text/numbers';
 import type { Account } from './account';
-import type { Unit } from './amounts';
+import type { AmountUnit } from './amounts';
 import { getProfitAtPrice } from './margin';
 import { isPositiveNumber } from './record';
 import type { Fill, Order, OrderType, Position, MaybePrice, BracketRole, Side } from './types';
@@ -20,11 +20,11 @@ export const COLORS = {
   liq: '#FF3B5C',
 } as const;
 
-export function getAccountName({ kind }: Account): string {
+export function getPaperAccountName({ kind }: Account): string {
   return kind === 'replay' ? T('Симулятор торговли') : T('Демотрейдинг');
 }
 
-export function signed(dollars: number): string {
+export function formatSignedDollars(dollars: number): string {
   return formatMoney(dollars, 'USD', { sign: true });
 }
 
@@ -58,7 +58,7 @@ export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
   const text = liq
     ? T('{s}: {q} {t} по {p}', { s: isBought ? T('Ликвидация шорта') : T('Ликвидация лонга'), ...made })
     : T('Исполнено: {s} {q} {t} по {p}', { s: isBought ? T('покупка') : T('продажа'), ...made });
-  return pnl ? `${text} · ${T('результат {v}', { v: signed(pnl) })}` : text;
+  return pnl ? `${text} · ${T('результат {v}', { v: formatSignedDollars(pnl) })}` : text;
 }
 
 /**
@@ -69,7 +69,7 @@ export function getUnpaidOrderText(order: Order, refusal: string): string {
   return `${getSideVerb(order.side)} ${getPendingTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${refusal}`;
 }
 
-function positionLine(position: Position, price: () => MaybePrice, formatPrice: ValueFormatter): ReferenceLine {
+function createPositionLine(position: Position, price: () => MaybePrice, formatPrice: ValueFormatter): ReferenceLine {
   const label = (last: number | null): string => {
     const givenPrice = price();
     const currentPrice = isPositiveNumber(givenPrice) ? givenPrice : last;
@@ -80,7 +80,7 @@ function positionLine(position: Position, price: () => MaybePrice, formatPrice: 
   return { v: position.avg, color: position.qty > 0 ? COLORS.pos : COLORS.neg, label };
 }
 
-function orderLine(order: Order, formatPrice: ValueFormatter): ReferenceLine {
+function createOrderLine(order: Order, formatPrice: ValueFormatter): ReferenceLine {
   const { role, side, qty } = order;
   const price = order.price ?? 0;
   const name = role ? getOrderKindName(role) : `${getSideName(side)} ${getPendingTypeName(order)}`;
@@ -106,8 +106,9 @@ export function lines(
   if (!account) return [];
   const format = formatPrice ?? fmtPrice;
   const position = account.position(instrumentKey);
-  const chartLines = account.openOrders(instrumentKey).map((order) => orderLine(order, format));
-  if (position) chartLines.unshift(positionLine(position, typeof price === 'function' ? price : () => price, format));
+  const chartLines = account.openOrders(instrumentKey).map((order) => createOrderLine(order, format));
+  if (position)
+    chartLines.unshift(createPositionLine(position, typeof price === 'function' ? price : () => price, format));
   for (const line of chartLines) line.noLabel = hidesLabels;
   return chartLines;
 }
@@ -126,7 +127,7 @@ export function getOrderTypeChoices(): [type: OrderType, label: string][] {
   ];
 }
 
-export function getUnitLabels(unit: Unit): { button: string; field: string } {
+export function getUnitLabels(unit: AmountUnit): { button: string; field: string } {
   if (unit === 'qty') return { button: T('шт.'), field: T('Количество') };
   return unit === 'usd'
     ? { button: 'USDT', field: T('Сумма, USDT') }

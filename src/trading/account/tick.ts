@@ -1,7 +1,7 @@
 /** Processes a new price: fills pending orders that it reaches, and liquidates a position. */
-import { closeEntirePosition, fill } from './fill';
-import { afford, liqPrice, getSecuredCash } from './margin';
-import { getClosingSide, openOrders, findOpenPosition, isPositiveNumber } from './record';
+import { closeEntirePosition, executeOrder } from './fill';
+import { findFundsError, getPositionLiquidationPrice, getFreeCash } from './margin';
+import { getClosingSide, getOpenOrders, findOpenPosition, isPositiveNumber } from './record';
 import type { Fill, Order, PaperRecord, GetPrice } from './types';
 
 /** The current price, and the highest and lowest prices since the previous tick. */
@@ -25,7 +25,7 @@ export interface TickOutcome {
  * Returns the price at which an order fills, or null if it isn't reached. If the tick has a single price, a limit order
  * gets that price when it is better. A stop order that the price jumped over gets the worse price.
  */
-function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
+function getFillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
   if (type === 'market' || !isPositiveNumber(level)) return null;
   const isReachedFromAbove = (type === 'limit') === (side === 'buy');
   if (isReachedFromAbove ? lo > level : hi < level) return null;
@@ -37,11 +37,11 @@ function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: Price
  * Whether an order or position is newer than the price. A time after the tick itself comes from another device's clock
  * and is ignored.
  */
-function tooNew(createdAt: number, { at, quotedAt = at }: PriceTick): boolean {
+function isNewerThanQuote(createdAt: number, { at, quotedAt = at }: PriceTick): boolean {
   return createdAt > quotedAt && createdAt <= at;
 }
 
-function tryOrder(
+function fillOrderIfReached(
   record: PaperRecord,
   order: Order,
   priceTick: PriceTick,
@@ -53,26 +53,31 @@ function tryOrder(
     order.status = 'cancelled';
     return;
   }
-  const price = fillPrice(order, priceTick);
-  if (price === null || tooNew(order.movedAt ?? order.at, priceTick)) return;
+  const price = getFillPrice(order, priceTick);
+  if (price === null || isNewerThanQuote(order.movedAt ?? order.at, priceTick)) return;
   if (order.reduce && position) order.qty = Math.min(order.qty, Math.abs(position.qty));
-  const availableFunds = getSecuredCash(record, (key) => (key === order.key ? price : getOtherPrice?.(key)));
-  const refusal = order.reduce ? '' : afford(record, { ...order, price }, availableFunds);
+  const availableFunds = getFreeCash(record, (key) => (key === order.key ? price : getOtherPrice?.(key)));
+  const refusal = order.reduce ? '' : findFundsError(record, { ...order, price }, availableFunds);
   if (refusal) {
     order.status = 'cancelled';
     order.why = 'funds';
     outcome.unpaid.set(order, refusal);
     return;
   }
-  const newFill = fill(record, order, price, priceTick.at, getOtherPrice);
+  const newFill = executeOrder(record, order, price, priceTick.at, getOtherPrice);
   outcome.fills.push(newFill);
   outcome.filled.set(order, newFill);
 }
 
-function liquidate(record: PaperRecord, key: string, priceTick: PriceTick, getOtherPrice?: GetPrice): Fill | null {
+function liquidateIfReached(
+  record: PaperRecord,
+  key: string,
+  priceTick: PriceTick,
+  getOtherPrice?: GetPrice,
+): Fill | null {
   const position = findOpenPosition(record, key);
-  const level = liqPrice(record, key, getOtherPrice);
-  if (!position || level === null || tooNew(position.at ?? 0, priceTick)) return null;
+  const level = getPositionLiquidationPrice(record, key, getOtherPrice);
+  if (!position || level === null || isNewerThanQuote(position.at ?? 0, priceTick)) return null;
   const { price, hi, lo, at } = priceTick;
   const [isReached, isJumpedOver] = position.qty > 0 ? [lo <= level, hi < level] : [hi >= level, lo > level];
   return isReached
@@ -84,16 +89,16 @@ function liquidate(record: PaperRecord, key: string, priceTick: PriceTick, getOt
  * Orders fill in the order in which they were created. `getOtherPrice` returns the prices of the account's other
  * positions, which cross margin needs.
  */
-export function tick(
+export function processPriceTick(
   record: PaperRecord,
   instrumentKey: string,
   priceTick: PriceTick,
   getOtherPrice?: GetPrice,
 ): TickOutcome {
   const outcome: TickOutcome = { fills: [], filled: new Map(), unpaid: new Map() };
-  for (const order of openOrders(record, instrumentKey))
-    if (order.status === 'open') tryOrder(record, order, priceTick, outcome, getOtherPrice);
-  const liquidation = liquidate(record, instrumentKey, priceTick, getOtherPrice);
+  for (const order of getOpenOrders(record, instrumentKey))
+    if (order.status === 'open') fillOrderIfReached(record, order, priceTick, outcome, getOtherPrice);
+  const liquidation = liquidateIfReached(record, instrumentKey, priceTick, getOtherPrice);
   if (liquidation) outcome.fills.push(liquidation);
   return outcome;
 }

@@ -7,8 +7,17 @@ export type OrderType = 'market' | 'limit' | 'stop';
 /** `tp` is a take profit, `sl` a stop loss. */
 export type BracketRole = 'tp' | 'sl';
 export type MarginMode = 'isolated' | 'cross';
-export type AccountKind = 'demo' | 'replay';
-export type AccountChange = 'fund' | 'deposit' | 'margin' | 'fee' | 'cancel' | 'fill' | 'order' | 'modify' | 'reset';
+export type PaperAccountKind = 'demo' | 'replay';
+export type PaperAccountChange =
+  | 'fund'
+  | 'deposit'
+  | 'margin'
+  | 'fee'
+  | 'cancel'
+  | 'fill'
+  | 'order'
+  | 'modify'
+  | 'reset';
 
 /** A price. A missing price or one that isn't positive is unknown. */
 export type MaybePrice = number | null | undefined;
@@ -97,7 +106,7 @@ export interface FillTotals {
 }
 
 /** A share split that was applied to an account: one unit became `ratio` units. */
-export interface SplitNote {
+export interface InstrumentSplit {
   key: string;
   /** When the split took effect, in milliseconds. Quantities from before count in old units. */
   at: number;
@@ -130,7 +139,7 @@ export interface PaperRecord {
   /** The number and fees of older fills that were removed from `fills`. */
   earlier?: FillTotals;
   /** The splits that have been applied to this record. */
-  splits?: SplitNote[];
+  splits?: InstrumentSplit[];
 }
 
 export interface OrderRequest {
@@ -166,9 +175,9 @@ export interface OrderResult {
  * The fills of one tick. `cancelled` is the number of orders that could no longer be paid for, and `unpaid` has a
  * message for each of them.
  */
-export type Fills = Fill[] & { cancelled?: number; unpaid?: string[] };
+export type FillsWithUnpaidOrders = Fill[] & { cancelled?: number; unpaid?: string[] };
 
-export interface Summary {
+export interface PaperAccountSummary {
   /** The net deposit. */
   start: number;
   cash: number;

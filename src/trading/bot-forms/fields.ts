@@ -17,7 +17,7 @@ export function formatForInput(value: number, decimals = 8, trim = true): string
   return num(value, decimals, { trim }).replace(latin() ? /,/g : /\s/g, '');
 }
 
-export function field(label: string, control: MarkupPart, note?: MarkupPart): Markup {
+export function renderField(label: string, control: MarkupPart, note?: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="bot-note">${note}</p>`}</div>`;
 }
 
@@ -27,7 +27,7 @@ export function renderNumberInput(name: string, label: string, value: string, un
 }
 
 export function renderNumberField(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
-  return field(label, renderNumberInput(name, label, value, unit, placeholder));
+  return renderField(label, renderNumberInput(name, label, value, unit, placeholder));
 }
 
 export function renderDateInput(name: string, label: string, day: string): Markup {
@@ -54,7 +54,7 @@ export function renderBusyLine(text: string): Markup {
  * Updates a form. All fields show the stored values, except the one that the user is editing. `committedField` is a
  * field whose edit has just ended, so it is updated, too.
  */
-export function drawForm(root: HTMLElement, markup: Markup, committedField?: EventTarget | null): void {
+export function updateForm(root: HTMLElement, markup: Markup, committedField?: EventTarget | null): void {
   renew(root, markup);
   for (const input of $$<HTMLInputElement>('input[name]', root)) {
     const isBeingEdited = input === document.activeElement && (input !== committedField || input.type === 'date');

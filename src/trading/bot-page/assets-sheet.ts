@@ -7,14 +7,14 @@ import { parseNum } from '../../foundation/text/parse-number';
 import { bindClickHandlers } from '../../views/markets/kit/page-session';
 import { renderNumberInput, formatForInput } from '../bot-forms/fields';
 import { parseAmountOr } from '../bot-forms/parse-settings';
-import { createWeightedAsset } from '../rebalance/settings';
+import { createWeightedAsset } from '../rebalance/rebalance-settings';
 import type { RebalanceCategory, WeightedAsset } from '../rebalance/types';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { deepCopy } from '../../foundation/helpers';
 
-function body(assets: readonly WeightedAsset[]): Markup {
+function renderAssetList(assets: readonly WeightedAsset[]): Markup {
   const rows = assets.map(({ ticker, w }, index) => {
     const remove = html`<button type="button" class="icon-btn sm" data-remove="${index}" aria-label="${T('Убрать')}" title="${T('Убрать')}">${icon('trash')}</button>`;
     return html`<li><div><b class="ell">${ticker}</b></div>${renderNumberInput(`w${index}`, ticker, formatForInput(w), '%')}${remove}</li>`;
@@ -30,11 +30,11 @@ function body(assets: readonly WeightedAsset[]): Markup {
 }
 
 /** Opens the sheet. It edits a copy, which `onSave` receives. */
-export function assetsSheet(category: RebalanceCategory, onSave: (assets: WeightedAsset[]) => void): void {
+export function openCategoryAssetsSheet(category: RebalanceCategory, onSave: (assets: WeightedAsset[]) => void): void {
   const assets = deepCopy(category.assets);
   const sheet = openSheet({
     title: T('Активы: {c}', { c: T(category.name) }),
-    body: body(assets),
+    body: renderAssetList(assets),
     buttons: [{ text: T('Сохранить'), cls: 'primary', onClick: saveAssets }],
   });
   const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, sheet.body);
@@ -50,7 +50,7 @@ export function assetsSheet(category: RebalanceCategory, onSave: (assets: Weight
   function change(edit: () => void): void {
     readWeights();
     edit();
-    setInnerHtml(sheet.body, body(assets));
+    setInnerHtml(sheet.body, renderAssetList(assets));
   }
 
   function add(): void {

@@ -6,22 +6,22 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { serverOn } from '../../market/requests/app-server';
+import { isServerEnabled } from '../../market/requests/app-server';
 import { parseTickerInput } from '../../market/exchanges/find-coins';
 import { liq } from '../../market/liq';
-import { baseOf } from '../../market/liquidations/texts';
+import { getContractCoin } from '../../market/liquidations/texts';
 import type { LiquidationSummary } from '../../market/liquidations/types';
-import { renderMissingData, card, renderOfflineNotice } from '../../views/markets/kit/pieces';
+import { renderMissingData, renderMarketCard, renderOfflineNotice } from '../../views/markets/kit/page-markup';
 import { bindClickHandlers, type PageSession } from '../../views/markets/kit/page-session';
 import { renderChoice } from '../bot-forms/fields';
-import { settings } from '../liqbot/settings';
-import { renderIntro, page } from './frame';
+import { settings } from '../liqbot/bot-settings';
+import { renderIntro, renderBotPage } from './page-markup';
 import { toast } from '../../foundation/ui/toasts';
 import { $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { num } from '../../foundation/text/numbers';
 
-const CANDLES = [
+const TIMEFRAME_CHOICES = [
   ['1m', '1 мин'],
   ['5m', '5 мин'],
   ['15m', '15 мин'],
@@ -29,7 +29,7 @@ const CANDLES = [
 ] as const;
 const COINS_SHOWN = 12;
 /** Waits until the opening animation of the chart's sheet or tab has ended. */
-const BOT_AFTER_MS = 500;
+const BOT_OPEN_DELAY_MS = 500;
 
 export function openLiq(coinInput: string, timeframe: string): void {
   const name = parseTickerInput(coinInput);
@@ -37,12 +37,12 @@ export function openLiq(coinInput: string, timeframe: string): void {
   const q = { src: 'binance', sym: `${name}USDT`, name };
   const inTab = QZ.term?.enabled() && QZ.term.open({ q, tf: timeframe }, { tf: true });
   if (!inTab) vc.quoteSheet({ ...q, tf: timeframe });
-  setTimeout(() => QZ.liqbot?.open(inTab ? QZ.term?.activeWidget() : AssetChart.last), BOT_AFTER_MS);
+  setTimeout(() => QZ.liqbot?.open(inTab ? QZ.term?.activeWidget() : AssetChart.last), BOT_OPEN_DELAY_MS);
 }
 
-const timeframe = (): string => CANDLES.find(([code]) => code === settings().tf)?.[0] ?? '5m';
+const getChosenTimeframe = (): string => TIMEFRAME_CHOICES.find(([code]) => code === settings().tf)?.[0] ?? '5m';
 
-function leaders({ top = [] }: LiquidationSummary): Markup {
+function renderMostLiquidatedCoins({ top = [] }: LiquidationSummary): Markup {
   const coins = top.slice(0, COINS_SHOWN);
   if (coins.length === 0) return renderMissingData(T('Нет данных о ликвидациях'), 'zap');
   const maxAmount = Math.max(1, ...coins.map(({ usd }) => usd));
@@ -54,24 +54,24 @@ function leaders({ top = [] }: LiquidationSummary): Markup {
   return html`<div class="rows">${rows}</div>`;
 }
 
-function markup(list: Markup): Markup {
+function renderTab(list: Markup): Markup {
   const about = T(
     'Бот входит в позицию, когда индикатор ликвидаций даёт сигнал: в свече ликвидировано много лонгов или шортов. Выберите монету — откроется её график с ботом: проверьте его на истории, в симуляторе торговли или в демотрейдинге. Плечо, направление, стоп-лосс, тейк-профит и депозит задаются вручную, а «Подобрать» найдёт настройки под защитный, нейтральный или агрессивный риск.',
   );
   const hint = T('Монета, например BTC');
-  const search = html`<div class="bot-form bot-coin">${renderChoice(CANDLES, timeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
+  const search = html`<div class="bot-form bot-coin">${renderChoice(TIMEFRAME_CHOICES, getChosenTimeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
     <button type="button" class="btn primary" data-open>${T('Открыть график')}</button></div>`;
-  const coinCard = html`<div class="win">${renderIntro('zap', T('Бот ликвидаций'), about)}${card(T('Монета'), null, search)}</div>`;
-  return page(
-    html`<div class="bot-columns">${coinCard}<div class="win">${card(T('Больше всего ликвидаций за 24 часа'), null, list)}</div></div>`,
+  const coinCard = html`<div class="win">${renderIntro('zap', T('Бот ликвидаций'), about)}${renderMarketCard(T('Монета'), null, search)}</div>`;
+  return renderBotPage(
+    html`<div class="bot-columns">${coinCard}<div class="win">${renderMarketCard(T('Больше всего ликвидаций за 24 часа'), null, list)}</div></div>`,
   );
 }
 
-export function liqTab(pageSession: PageSession, root: HTMLElement): void {
-  let list = serverOn()
+export function renderLiquidationsTab(pageSession: PageSession, root: HTMLElement): void {
+  let list = isServerEnabled()
     ? renderMissingData(T('Загрузка…'))
     : renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
-  const draw = (): boolean => pageSession.over || renew(root, markup(list));
+  const draw = (): boolean => pageSession.isClosed || renew(root, renderTab(list));
   const readCoinInput = (): string => $<HTMLInputElement>('input', root)?.value.trim() ?? '';
   bindClickHandlers(root, {
     tf: (tf) => {
@@ -81,17 +81,17 @@ export function liqTab(pageSession: PageSession, root: HTMLElement): void {
     },
     // Exchanges list some coins as contracts of 1000 units, for example "1000PEPE". The chart is that of the coin
     // itself.
-    coin: (coin) => openLiq(baseOf(coin), timeframe()),
-    open: () => (readCoinInput() ? openLiq(readCoinInput(), timeframe()) : toast(T('Введите монету'), 'err')),
+    coin: (coin) => openLiq(getContractCoin(coin), getChosenTimeframe()),
+    open: () => (readCoinInput() ? openLiq(readCoinInput(), getChosenTimeframe()) : toast(T('Введите монету'), 'err')),
   });
   root.addEventListener('keydown', ({ key, target }) => {
-    if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(readCoinInput(), timeframe());
+    if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(readCoinInput(), getChosenTimeframe());
   });
   draw();
-  if (!serverOn()) return;
+  if (!isServerEnabled()) return;
   void liq
     .summary(['h=24'])
-    .then(leaders, renderOfflineNotice)
+    .then(renderMostLiquidatedCoins, renderOfflineNotice)
     .then((content) => {
       list = content;
       return draw();

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { addDays } from '../../foundation/time/days';
-import type { RunResult } from '../rebalance/run';
-import { createWeightedAsset } from '../rebalance/settings';
+import type { RunResult } from '../rebalance/run-simulation';
+import { createWeightedAsset } from '../rebalance/rebalance-settings';
 import { simulate } from '../rebalance/simulate';
-import { stats } from '../rebalance/stats';
-import { momentOf } from '../rebalance/simulation-steps';
-import { resHtml } from './result-card';
+import { stats } from '../rebalance/performance';
+import { getStepTime } from '../rebalance/simulation-steps';
+import { renderRebalancingResult } from './result-card';
 
 test.each([
   [null, 15],
@@ -18,13 +18,13 @@ test.each([
   const sim = simulate(
     { cats, threshold: 5, mode: 'pp', freq: 'D', fee: 0, capital: 1000 },
     {
-      AUSDT: steps.map((day, i) => [momentOf(day), i % 2 ? 20 : 10]),
+      AUSDT: steps.map((day, i) => [getStepTime(day), i % 2 ? 20 : 10]),
     },
     steps,
   );
   const figures = stats(sim.equity);
   const result = { sim, s: figures, h: figures, b: null, btc: null, from: 0, to: 0, tf: '1D', note: '' } as RunResult;
-  const text = resHtml(result, '', page).toString();
+  const text = renderRebalancingResult(result, '', page).toString();
   expect(text.match(/bot-trade/g)).toHaveLength(listed);
   // Only values that can be negative have a sign.
   expect(text.replace(/<[^>]*>/g, '')).toMatch(/Доходность[+−]\d.*Волатильность \(год\.\)\d/s);

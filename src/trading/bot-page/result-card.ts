@@ -1,13 +1,24 @@
 /** Shows the result of a rebalancing simulation, and the comparison of thresholds. */
-import type { ChartData, Value } from '../../charts/model/types';
+import type { ChartData, ValuePoint } from '../../charts/model/types';
 import { pagerHtml } from '../../app/kit/pager';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { renderMissingData, card, cells, signed, renderMarketWarning } from '../../views/markets/kit/pieces';
-import { getRebalancingTrades, type RunOutcome, type RunResult, type ThresholdSweep } from '../rebalance/run';
-import { tickerOf } from '../rebalance/settings';
-import type { PerformanceStats } from '../rebalance/stats';
+import {
+  renderMissingData,
+  renderMarketCard,
+  renderMarketFigures,
+  renderColoredFigure,
+  renderMarketWarning,
+} from '../../views/markets/kit/page-markup';
+import {
+  getRebalancingTrades,
+  type RunOutcome,
+  type RunResult,
+  type ThresholdSweep,
+} from '../rebalance/run-simulation';
+import { getPairTicker } from '../rebalance/rebalance-settings';
+import type { PerformanceStats } from '../rebalance/performance';
 import { TF } from '../rebalance/timeframes';
 import type { ValueHistory, RebalanceStrategy } from '../rebalance/types';
 import { formatUsd, formatMoney } from '../../foundation/text/money';
@@ -19,32 +30,32 @@ import { isoDate } from '../../foundation/time/days';
 
 const TRADES_SHOWN = 15;
 /** A year of hourly checks can have thousands of trades. */
-const TRADES_A_PAGE = 100;
-const COLOURS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
+const TRADES_PER_PAGE = 100;
+const SERIES_COLORS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 
-const whole = (dollars: number): string => formatMoney(dollars, 'USD', { dec: 0 });
-const share = (fraction: number | null): string => pct(fraction, 1);
+const formatWholeDollars = (dollars: number): string => formatMoney(dollars, 'USD', { dec: 0 });
+const formatPercent = (fraction: number | null): string => pct(fraction, 1);
 
-function when({ tf }: RunResult, time: number): string {
+function formatTradeTime({ tf }: RunResult, time: number): string {
   if (tf === '1D') return fmtDate(isoDate(new Date(time)), 'num');
   return `${fmtDate(isoAt(time), 'num')} ${fmtTime(time, false)}`;
 }
 
 /** The bitcoin line has a gap wherever no closing price is known. */
-export function createResultChart({ sim, btc, tf }: RunResult): ChartData<Value> {
-  const points = (series: ValueHistory): Value[] => {
+export function createResultChart({ sim, btc, tf }: RunResult): ChartData<ValuePoint> {
+  const points = (series: ValueHistory): ValuePoint[] => {
     const byTime = new Map(series);
     return sim.equity.map(([t]) => ({ t, v: byTime.get(t) ?? null }));
   };
   const series = [
-    { name: T('Бот'), color: COLOURS.bot, area: true, points: points(sim.equity) },
-    { name: T('Купил и держу'), color: COLOURS.hold, width: 2, points: points(sim.hold) },
-    ...(btc ? [{ name: 'Bitcoin', color: COLOURS.bitcoin, width: 2, points: points(btc) }] : []),
+    { name: T('Бот'), color: SERIES_COLORS.bot, area: true, points: points(sim.equity) },
+    { name: T('Купил и держу'), color: SERIES_COLORS.hold, width: 2, points: points(sim.hold) },
+    ...(btc ? [{ name: 'Bitcoin', color: SERIES_COLORS.bitcoin, width: 2, points: points(btc) }] : []),
   ];
-  return { series, fmt: whole, lastBadge: false, tfMs: TF[tf].ms, intraday: tf !== '1D' };
+  return { series, fmt: formatWholeDollars, lastBadge: false, tfMs: TF[tf].ms, intraday: tf !== '1D' };
 }
 
-function verdict({ s: botStats, h: holdStats }: RunResult): Markup {
+function renderComparison({ s: botStats, h: holdStats }: RunResult): Markup {
   const isBetter = botStats.ret >= holdStats.ret;
   const p = num(Math.abs(botStats.ret - holdStats.ret) * 100, 1);
   const text = isBetter
@@ -53,52 +64,56 @@ function verdict({ s: botStats, h: holdStats }: RunResult): Markup {
   return html`<p class="bot-verdict ${isBetter ? 'pos' : 'neg'}">${icon(isBetter ? 'trendUp' : 'trendDown')}<span>${text}</span></p>`;
 }
 
-function figures({ sim, s }: RunResult): MarkupPart {
-  return cells([
-    [T('Итог'), html`<b class="${signClass(s.ret)}">${whole(sim.final)}</b>`],
-    [T('Доходность'), signed(share(s.ret))],
-    [T('Годовых'), signed(share(s.cagr))],
-    [T('Макс. просадка'), html`<b class="neg">${share(s.maxDd)}</b>`],
+function renderFigures({ sim, s }: RunResult): MarkupPart {
+  return renderMarketFigures([
+    [T('Итог'), html`<b class="${signClass(s.ret)}">${formatWholeDollars(sim.final)}</b>`],
+    [T('Доходность'), renderColoredFigure(formatPercent(s.ret))],
+    [T('Годовых'), renderColoredFigure(formatPercent(s.cagr))],
+    [T('Макс. просадка'), html`<b class="neg">${formatPercent(s.maxDd)}</b>`],
     [T('Сделок'), String(getRebalancingTrades(sim).length)],
-    [T('Комиссии'), whole(sim.fees)],
+    [T('Комиссии'), formatWholeDollars(sim.fees)],
     [T('Волатильность (год.)'), pct(s.vol, 1, false)],
     [T('Шарп'), num(s.sharpe)],
   ]);
 }
 
-function rival(name: string, stats: PerformanceStats | null): MarkupPart {
+function renderBenchmark(name: string, stats: PerformanceStats | null): MarkupPart {
   return (
     stats &&
-    html`<li><span>${name}</span>${signed(share(stats.ret))}<small class="num">${T('просадка {d}', { d: share(stats.maxDd) })}</small></li>`
+    html`<li><span>${name}</span>${renderColoredFigure(formatPercent(stats.ret))}<small class="num">${T('просадка {d}', { d: formatPercent(stats.maxDd) })}</small></li>`
   );
 }
 
 /** Shows one page of all trades, or only the latest ones if `page` is null. */
-function tradesHtml(result: RunResult, page: number | null): Markup {
+function renderTrades(result: RunResult, page: number | null): Markup {
   const trades = getRebalancingTrades(result.sim).toReversed();
   if (trades.length === 0)
     return html`<p class="bot-note">${T('Порог ни разу не превышен — бот только купил в начале.')}</p>`;
-  const from = (page ?? 0) * TRADES_A_PAGE;
+  const from = (page ?? 0) * TRADES_PER_PAGE;
   const rows = trades
-    .slice(from, from + (page === null ? TRADES_SHOWN : TRADES_A_PAGE))
+    .slice(from, from + (page === null ? TRADES_SHOWN : TRADES_PER_PAGE))
     .map(({ side, sym, cat, t, price, usd }) => {
-      const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${tickerOf(sym)}`;
-      const details = [T(cat), when(result, t), formatUsd(price)].join(' · ');
-      return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${whole(usd)}</b></div>`;
+      const title = `${side === 'sell' ? T('Продажа') : T('Покупка')} ${getPairTicker(sym)}`;
+      const details = [T(cat), formatTradeTime(result, t), formatUsd(price)].join(' · ');
+      return html`<div class="row bot-trade"><span><span class="row-t">${title}</span><span class="row-s ell">${details}</span></span><b class="row-r num">${formatWholeDollars(usd)}</b></div>`;
     });
-  const pages = Math.ceil(trades.length / TRADES_A_PAGE);
-  const pager = page !== null && pagerHtml(page, pages, trades.length, TRADES_A_PAGE, 'trades');
+  const pages = Math.ceil(trades.length / TRADES_PER_PAGE);
+  const pager = page !== null && pagerHtml(page, pages, trades.length, TRADES_PER_PAGE, 'trades');
   const label = page === null ? T('Все сделки ({n})', { n: trades.length }) : T('Свернуть');
   const more =
     trades.length > TRADES_SHOWN && html`<button type="button" class="btn sm bot-more" data-all>${label}</button>`;
   return html`<div class="rows">${rows}</div>${pager}${more}`;
 }
 
-export function resHtml(result: RunOutcome['result'] | null, progressText: string, page: number | null): Markup {
+export function renderRebalancingResult(
+  result: RunOutcome['result'] | null,
+  progressText: string,
+  page: number | null,
+): Markup {
   const title = T('Результат');
-  if (progressText) return card(title, null, renderMissingData(progressText));
+  if (progressText) return renderMarketCard(title, null, renderMissingData(progressText));
   if (!result)
-    return card(
+    return renderMarketCard(
       title,
       null,
       renderMissingData(
@@ -106,32 +121,32 @@ export function resHtml(result: RunOutcome['result'] | null, progressText: strin
         'line',
       ),
     );
-  if ('err' in result) return card(title, null, renderMarketWarning(result.err));
-  const period = html`<span class="bot-note num">${when(result, result.from)} — ${when(result, result.to)}</span>`;
-  const benchmarks = html`<ul class="bot-rivals">${rival(T('Купил и держу'), result.h)}${rival(T('Только Bitcoin'), result.b)}</ul>`;
+  if ('err' in result) return renderMarketCard(title, null, renderMarketWarning(result.err));
+  const period = html`<span class="bot-note num">${formatTradeTime(result, result.from)} — ${formatTradeTime(result, result.to)}</span>`;
+  const benchmarks = html`<ul class="bot-rivals">${renderBenchmark(T('Купил и держу'), result.h)}${renderBenchmark(T('Только Bitcoin'), result.b)}</ul>`;
   const note = result.note && html`<p class="bot-note">${result.note}</p>`;
   const content = [
-    verdict(result),
-    figures(result),
+    renderComparison(result),
+    renderFigures(result),
     benchmarks,
     html`<div class="bot-chart"><div class="chart"></div></div>`,
     note,
   ];
-  return html`${card(title, period, content, 'bot-result')}${card(T('Сделки'), null, tradesHtml(result, page))}`;
+  return html`${renderMarketCard(title, period, content, 'bot-result')}${renderMarketCard(T('Сделки'), null, renderTrades(result, page))}`;
 }
 
-const line = (name: string, ret: number, dd: number, n: number): Markup =>
-  html`<span>${name}</span>${signed(share(ret))}<span class="num">${share(dd)}</span><span class="num">${n}</span>`;
+const renderSweepRow = (name: string, ret: number, dd: number, n: number): Markup =>
+  html`<span>${name}</span>${renderColoredFigure(formatPercent(ret))}<span class="num">${formatPercent(dd)}</span><span class="num">${n}</span>`;
 
-export function sweepHtml({ rows, hold }: ThresholdSweep, { mode, threshold }: RebalanceStrategy): Markup {
+export function renderThresholdSweep({ rows, hold }: ThresholdSweep, { mode, threshold }: RebalanceStrategy): Markup {
   const head = ['Порог', 'Доходность', 'Просадка', 'Сделок'].map((label) => html`<span>${T(label)}</span>`);
   const tried = rows.map(({ thr, ret, dd, n, best }) => {
     const name = mode === 'rel' ? `${thr}%` : `${thr} ${T('п.п.')}`;
-    return html`<button type="button" class="row ${best && 'best'}" data-thr="${thr}" aria-pressed="${String(thr === threshold)}">${line(name, ret, dd, n)}</button>`;
+    return html`<button type="button" class="row ${best && 'best'}" data-thr="${thr}" aria-pressed="${String(thr === threshold)}">${renderSweepRow(name, ret, dd, n)}</button>`;
   });
   const note = T(
     'Лучший порог на прошлом не обещает того же в будущем: смотрите, держится ли преимущество на соседних порогах и на разных периодах.',
   );
-  const table = html`<div class="rows"><div class="row bot-heads">${head}</div>${tried}<div class="row">${line(T('Купил и держу'), hold.ret, hold.maxDd, 0)}</div></div>`;
-  return card(T('Подбор порога'), null, [table, html`<p class="bot-note">${note}</p>`], 'bot-sweep');
+  const table = html`<div class="rows"><div class="row bot-heads">${head}</div>${tried}<div class="row">${renderSweepRow(T('Купил и держу'), hold.ret, hold.maxDd, 0)}</div></div>`;
+  return renderMarketCard(T('Подбор порога'), null, [table, html`<p class="bot-note">${note}</p>`], 'bot-sweep');
 }

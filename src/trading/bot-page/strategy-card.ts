@@ -5,28 +5,28 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { isCalendarDay, isoDate } from '../../foundation/time/days';
 import { num } from '../../foundation/text/numbers';
 import { parseNum } from '../../foundation/text/parse-number';
-import { card, renderMarketWarning } from '../../views/markets/kit/pieces';
+import { renderMarketCard, renderMarketWarning } from '../../views/markets/kit/page-markup';
 import {
   renderChoice,
   renderDateInput,
-  field,
+  renderField,
   renderNumberField,
   renderNumberInput,
   formatForInput,
 } from '../bot-forms/fields';
-import { period, presets } from '../rebalance/period';
-import { getLaterStartText } from '../rebalance/run';
-import { SETTING_LIMITS } from '../rebalance/settings';
+import { period, getPeriodPresets } from '../rebalance/simulation-period';
+import { getLaterStartText } from '../rebalance/run-simulation';
+import { SETTING_LIMITS } from '../rebalance/rebalance-settings';
 import type { RebalanceCategory, RebalanceSettings } from '../rebalance/types';
 import { chips } from '../../foundation/ui/choices';
 import { clamp } from '../../foundation/helpers';
 import { sum } from '../../foundation/lists';
 
-const MODES = [
+const THRESHOLD_MODES = [
   ['pp', 'п.п. портфеля'],
   ['rel', '% от цели'],
 ] as const;
-const CANDLES = [
+const TIMEFRAME_CHOICES = [
   ['5m', '5 мин'],
   ['15m', '15 мин'],
   ['30m', '30 мин'],
@@ -34,13 +34,13 @@ const CANDLES = [
   ['4h', '4 часа'],
   ['1D', '1 день'],
 ] as const;
-const CHECKS = [
+const CHECK_FREQUENCIES = [
   ['bar', 'Каждая свеча'],
   ['D', 'Раз в день'],
   ['W', 'Раз в неделю'],
   ['M', 'Раз в месяц'],
 ] as const;
-const EXAMPLES = {
+const THRESHOLD_EXAMPLES = {
   rel: 'Например, 20%: категория с целью 25% продаётся выше 30% и докупается ниже 20%.',
   pp: 'Например, 5 п.п.: категория с целью 25% продаётся выше 30% и докупается ниже 20%.',
 };
@@ -68,25 +68,25 @@ export function readStrategyField({ name, value }: HTMLInputElement, settings: R
   }
 }
 
-function targetRow(name: string, category: { name: string; target: number }, details: MarkupPart): Markup {
+function renderTargetRow(name: string, category: { name: string; target: number }, details: MarkupPart): Markup {
   const input = renderNumberInput(name, T(category.name), formatForInput(category.target * 100, 1, false), '%');
   return html`<li><div><b class="ell">${T(category.name)}</b>${details}</div>${input}</li>`;
 }
 
-function assetsButton({ assets }: RebalanceCategory, index: number): Markup {
+function renderAssetsButton({ assets }: RebalanceCategory, index: number): Markup {
   const list = assets.map(({ ticker, w }) => `${ticker} ${num(w, 0)}%`).join(' · ');
   return html`<button type="button" data-assets="${index}"><span class="ell">${list || T('нет активов — добавить')}</span>${icon('edit')}</button>`;
 }
 
-function targets(settings: RebalanceSettings): Markup {
-  const rows = settings.cats.map((cat, index) => targetRow(String(index), cat, assetsButton(cat, index)));
-  const fund = targetRow('fund', settings.fund, html`<small>${T('фонд')}</small>`);
+function renderTargets(settings: RebalanceSettings): Markup {
+  const rows = settings.cats.map((cat, index) => renderTargetRow(String(index), cat, renderAssetsButton(cat, index)));
+  const fund = renderTargetRow('fund', settings.fund, html`<small>${T('фонд')}</small>`);
   const total = getInvalidTargetSum(settings);
   const wrong = total !== null && renderMarketWarning(T('Сумма целей {s}% — должна быть 100%', { s: num(total, 1) }));
   return html`<div class="field"><ul class="bot-targets">${rows}${fund}</ul>${wrong}</div>`;
 }
 
-function threshold({ mode, threshold: value }: RebalanceSettings): Markup {
+function renderThresholdField({ mode, threshold: value }: RebalanceSettings): Markup {
   const label = T('Порог отклонения');
   const input = renderNumberInput(
     'threshold',
@@ -94,15 +94,15 @@ function threshold({ mode, threshold: value }: RebalanceSettings): Markup {
     formatForInput(value, 1, false),
     mode === 'rel' ? '%' : T('п.п.'),
   );
-  return field(
+  return renderField(
     label,
-    html`<div class="bot-beside">${renderChoice(MODES, mode, 'mode')}${input}</div>`,
-    T(EXAMPLES[mode]),
+    html`<div class="bot-beside">${renderChoice(THRESHOLD_MODES, mode, 'mode')}${input}</div>`,
+    T(THRESHOLD_EXAMPLES[mode]),
   );
 }
 
-function history(settings: RebalanceSettings): Markup {
-  const periodPresets = presets(settings);
+function renderPeriodField(settings: RebalanceSettings): Markup {
+  const periodPresets = getPeriodPresets(settings);
   const choices = chips(
     periodPresets.map(({ days, label }) => [days, T(label)]),
     periodPresets.find(({ on }) => on)?.days,
@@ -114,10 +114,10 @@ function history(settings: RebalanceSettings): Markup {
     cut && getLaterStartText(isoDate(new Date(from))),
   ];
   const dates = html`<div class="two">${renderDateInput('from', T('С'), settings.from)}${renderDateInput('to', T('По'), settings.to)}</div>`;
-  return field(T('Период истории'), [dates, choices], notes.filter(Boolean).join(' '));
+  return renderField(T('Период истории'), [dates, choices], notes.filter(Boolean).join(' '));
 }
 
-export function stratHtml(settings: RebalanceSettings, isBusy: boolean): Markup {
+export function renderStrategyCard(settings: RebalanceSettings, isBusy: boolean): Markup {
   const disabledAttribute = isBusy && html`disabled`;
   const candleNote = T(
     'Внутри дня сервер хранит свечи 5–30 минут за 7 дней, 1–4 часа — за 400 дней; дневные — всю историю.',
@@ -127,14 +127,17 @@ export function stratHtml(settings: RebalanceSettings, isBusy: boolean): Markup 
     renderNumberField('fee', T('Комиссия, %'), formatForInput(settings.fee)),
   ];
   const parts = [
-    targets(settings),
-    threshold(settings),
-    field(T('Свечи'), renderChoice(CANDLES, settings.tf, 'tf'), candleNote),
-    field(T('Проверка'), renderChoice(CHECKS.slice(settings.tf === '1D' ? 1 : 0), settings.freq, 'freq')),
+    renderTargets(settings),
+    renderThresholdField(settings),
+    renderField(T('Свечи'), renderChoice(TIMEFRAME_CHOICES, settings.tf, 'tf'), candleNote),
+    renderField(
+      T('Проверка'),
+      renderChoice(CHECK_FREQUENCIES.slice(settings.tf === '1D' ? 1 : 0), settings.freq, 'freq'),
+    ),
     html`<div class="two">${money}</div>`,
-    history(settings),
+    renderPeriodField(settings),
     html`<div class="bot-actions"><button type="button" class="btn primary" data-run ${disabledAttribute}>${icon('play')}${T('Запустить')}</button><button type="button" class="btn" data-sweep ${disabledAttribute}>${T('Подобрать порог')}</button></div>`,
   ];
   const reset = html`<button type="button" class="link" data-portfolio>${T('Из портфеля')}${icon('refresh')}</button>`;
-  return card(T('Стратегия'), reset, html`<div class="bot-form">${parts}</div>`);
+  return renderMarketCard(T('Стратегия'), reset, html`<div class="bot-form">${parts}</div>`);
 }

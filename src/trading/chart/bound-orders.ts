@@ -1,39 +1,39 @@
 /** Keeps an order and the horizontal line that it was created from at the same price. */
-import type { DrawingLayer } from '../../charts/drawings/layer';
+import type { DrawingLayer } from '../../charts/drawings/drawing-layer';
 import { roundPrice } from '../../charts/model/short-numbers';
 import { isLeaderTab } from '../../foundation/storage/leader-tab';
 import type { Order, OrderResult } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
-import { getRefusalText, toastFill } from '../demo/toasts';
+import { getRefusalText, showFillToast } from '../demo/order-toasts';
 import { toast } from '../../foundation/ui/toasts';
 
 /**
  * Whether orders don't follow their lines at the moment. The flag holds for the whole page, because every chart of the
  * instrument is notified of a change and would move the order back to its line.
  */
-let moving = false;
+let isSyncPaused = false;
 /** The price at which an order couldn't follow its line. It isn't tried again at each frame. */
-const refusedAt = new WeakMap<Order, number>();
+const refusedPrices = new WeakMap<Order, number>();
 
 /** Runs a change during which no order is moved to its line. */
-export function withoutLineSync(change: () => OrderResult): OrderResult {
-  moving = true;
+export function runWithoutLineSync(change: () => OrderResult): OrderResult {
+  isSyncPaused = true;
   try {
     return change();
   } finally {
-    moving = false;
+    isSyncPaused = false;
   }
 }
 
-function move(tradingService: TradingService, order: Order, price: number): OrderResult {
+function moveOrder(tradingService: TradingService, order: Order, price: number): OrderResult {
   const { account, mkt: marketPrice, time } = tradingService;
   // While a market is closed there is no price to trade at, but its last price shows whether the new price is on the
   // right side.
   const lastPrice = tradingService.getWithdrawalPrice(order.key);
   const refusal = order.role && lastPrice && account.wrongSide(order.key, order.role, price, lastPrice);
   if (refusal) return { ok: false, error: refusal };
-  const result = withoutLineSync(() => account.modify(order.id, { price }, marketPrice, time));
-  if (result.fill) toastFill(account, result.fill);
+  const result = runWithoutLineSync(() => account.modify(order.id, { price }, marketPrice, time));
+  if (result.fill) showFillToast(account, result.fill);
   return result;
 }
 
@@ -41,7 +41,7 @@ function move(tradingService: TradingService, order: Order, price: number): Orde
  * Moves an order to the price at which the user dropped it, together with its line. A locked line stays where it is,
  * and the order returns to it at the next frame.
  */
-export function moveOrderTo(
+export function moveOrderToPrice(
   tradingService: TradingService,
   drawings: DrawingLayer | undefined,
   order: Order,
@@ -49,31 +49,31 @@ export function moveOrderTo(
 ): void {
   // At the new price the order may fill immediately, so a current price is needed.
   void tradingService.trade(order.key, () => {
-    const result = move(tradingService, order, price);
+    const result = moveOrder(tradingService, order, price);
     if (!result.ok) return toast(getRefusalText(result), 'err');
     const line = drawings?.find(order.draw ?? null);
     if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
   });
 }
 
-function follow(tradingService: TradingService, order: Order, price: number): void {
-  const result = move(tradingService, order, price);
-  if (!result.ok) refusedAt.set(order, price);
+function moveOrderToLine(tradingService: TradingService, order: Order, price: number): void {
+  const result = moveOrder(tradingService, order, price);
+  if (!result.ok) refusedPrices.set(order, price);
   // An order that couldn't be moved needs no message, but a cancelled one does.
   if (order.why) toast(getRefusalText(result), 'err');
 }
 
 export function syncOrdersWithLines(tradingService: TradingService, drawings: DrawingLayer | undefined): void {
   const { account, key } = tradingService;
-  if (!drawings || moving || (account.kind === 'demo' && !isLeaderTab())) return;
+  if (!drawings || isSyncPaused || (account.kind === 'demo' && !isLeaderTab())) return;
   for (const order of account.openOrders(key)) {
     if (!order.draw || order.status !== 'open') continue;
     const line = drawings.find(order.draw);
     if (!line) delete order.draw;
     const price = roundPrice(line?.a?.v);
     const isAtLine = Math.abs(price - (order.price ?? 0)) <= price * 1e-9;
-    if (price <= 0 || isAtLine || drawings.drag || '_drag' in order || refusedAt.get(order) === price) continue;
-    const refuse = (): void => void refusedAt.set(order, price);
-    void tradingService.trade(key, () => follow(tradingService, order, price), refuse);
+    if (price <= 0 || isAtLine || drawings.drag || '_drag' in order || refusedPrices.get(order) === price) continue;
+    const refuse = (): void => void refusedPrices.set(order, price);
+    void tradingService.trade(key, () => moveOrderToLine(tradingService, order, price), refuse);
   }
 }

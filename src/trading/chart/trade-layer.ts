@@ -10,50 +10,50 @@ import { html } from '../../foundation/text/markup';
 import { on as onChange } from '../account/account-events';
 import { syncOrdersWithLines } from './bound-orders';
 import { FillMarks } from './plot/fill-marks';
-import type { Box } from './plot/tag-placement';
+import type { ChartRectangle } from './plot/tag-placement';
 import { OrderMenu } from './plot/order-menu';
 import { PricePicker } from './plot/price-picker';
-import { isInPlot, getPriceAtY } from './plot/scale';
+import { isInPlot, getPriceAtY } from './plot/coordinates';
 import { TagGestures } from './plot/tag-gestures';
 import { TradeTags } from './plot/tags';
 import { type TradeLine, getTradeLines } from './plot/trade-lines';
-import { type ChartOrderDraft, ChartTradingService } from './trader';
+import { type ChartOrderDraft, ChartTradingService } from './chart-trading-service';
 import { TradeWindow } from './window/window';
 import './plot/plot.css';
 import { $, el } from '../../foundation/ui/elements';
 
 export class ChartTradeLayer implements TradeLayer {
   readonly state: ChartOrderDraft;
-  private readonly el = el(html`<div class="ct-layer"></div>`);
-  private readonly life = new AbortController();
-  private readonly tags = new TradeTags(this.el);
-  private readonly trader: ChartTradingService;
-  private readonly pick: PricePicker;
+  private readonly element = el(html`<div class="ct-layer"></div>`);
+  private readonly abortController = new AbortController();
+  private readonly tags = new TradeTags(this.element);
+  private readonly tradingService: ChartTradingService;
+  private readonly pricePicker: PricePicker;
   private readonly gestures: TagGestures;
   private readonly menu: OrderMenu;
   private readonly marks: FillMarks;
   private window: TradeWindow | null = null;
-  private taken = 0;
-  private guest: Box | null = null;
+  private coveredWidth = 0;
+  private coveredArea: ChartRectangle | null = null;
 
   constructor(private readonly widget: AssetChart) {
-    this.trader = new ChartTradingService(widget, () => this.refresh());
-    this.state = this.trader.state;
-    this.pick = new PricePicker(this.trader, this.el);
-    this.gestures = new TagGestures(this.trader, this.tags, this.pick);
-    this.menu = new OrderMenu(this.trader, this.el);
-    this.marks = new FillMarks(this.trader, this.el);
+    this.tradingService = new ChartTradingService(widget, () => this.refresh());
+    this.state = this.tradingService.state;
+    this.pricePicker = new PricePicker(this.tradingService, this.element);
+    this.gestures = new TagGestures(this.tradingService, this.tags, this.pricePicker);
+    this.menu = new OrderMenu(this.tradingService, this.element);
+    this.marks = new FillMarks(this.tradingService, this.element);
 
     const { chart, kit } = widget;
-    const { signal } = this.life;
-    const unsubscribe = onChange((account) => account === this.trader.account && this.refresh());
+    const { signal } = this.abortController;
+    const unsubscribe = onChange((account) => account === this.tradingService.account && this.refresh());
     signal.addEventListener('abort', unsubscribe);
-    chart.el.append(this.el);
-    this.el.addEventListener('pointerdown', (event) => this.gestures.press(event));
-    this.el.addEventListener('click', (event) => this.gestures.click(event));
+    chart.el.append(this.element);
+    this.element.addEventListener('pointerdown', (event) => this.gestures.onPointerDown(event));
+    this.element.addEventListener('click', (event) => this.gestures.onClick(event));
     document.addEventListener('keydown', (event) => this.onKey(event), { capture: true, signal });
-    chart.onFrame = () => this.sync();
-    chart.opts.onMenu = (point, event) => this.onRightButton(point, event);
+    chart.onFrame = () => this.updatePositions();
+    chart.opts.onMenu = (point, event) => this.onRightClick(point, event);
     if (kit) kit.drawings.onOrder = (line, x, y) => this.menu.open(roundPrice(line.a?.v), x, y, line.id);
   }
 
@@ -62,85 +62,85 @@ export class ChartTradeLayer implements TradeLayer {
   }
 
   ticket(on: boolean): void {
-    if (this.life.signal.aborted || on === this.on()) return this.window?.draw();
-    if (on) this.window = new TradeWindow(this.trader, this.pick, this.taken);
+    if (this.abortController.signal.aborted || on === this.on()) return this.window?.draw();
+    if (on) this.window = new TradeWindow(this.tradingService, this.pricePicker, this.coveredWidth);
     else this.hideWindow();
     $('[data-atrade]', this.widget.host)?.setAttribute('aria-pressed', String(on));
-    this.trader.show();
+    this.tradingService.show();
   }
 
   refresh(): void {
     this.window?.draw();
-    this.sync();
+    this.updatePositions();
   }
 
   seat(coveredWidth = 0): void {
-    this.taken = coveredWidth;
-    this.window?.seat(coveredWidth);
+    this.coveredWidth = coveredWidth;
+    this.window?.updatePlacement(coveredWidth);
   }
 
-  cover(coveredArea: Box | null): void {
-    this.guest = coveredArea;
-    this.sync();
+  cover(coveredArea: ChartRectangle | null): void {
+    this.coveredArea = coveredArea;
+    this.updatePositions();
   }
 
   fresh(): void {
     this.gestures.cancel();
-    this.dismiss();
-    this.trader.dropDraft();
+    this.closePopups();
+    this.tradingService.clearDraft();
     this.refresh();
   }
 
   lines(): TradeLine[] {
-    return getTradeLines(this.trader, this.on());
+    return getTradeLines(this.tradingService, this.on());
   }
 
   destroy(): void {
     const { chart, kit } = this.widget;
-    this.life.abort();
+    this.abortController.abort();
     this.gestures.cancel();
     this.hideWindow();
     chart.onFrame = chart.opts.onMenu = null;
     if (kit) kit.drawings.onOrder = null;
-    this.el.remove();
+    this.element.remove();
   }
 
-  private sync(): void {
-    if (this.life.signal.aborted) return;
+  private updatePositions(): void {
+    if (this.abortController.signal.aborted) return;
     const { chart, kit } = this.widget;
     const { layout } = chart;
-    this.el.toggleAttribute('hidden', !layout);
+    this.element.toggleAttribute('hidden', !layout);
     if (!layout) return;
-    syncOrdersWithLines(this.trader, kit?.drawings);
-    this.window?.settle();
-    const coveredAreas = [this.guest, this.window?.box()].filter((box) => box != null);
+    syncOrdersWithLines(this.tradingService, kit?.drawings);
+    this.window?.placeAfterFirstCandles();
+    const coveredAreas = [this.coveredArea, this.window?.getBounds()].filter((box) => box != null);
     this.tags.show(this.lines(), layout, coveredAreas);
-    const canShowPlus = this.on() && !this.pick.active && !this.gestures.dragging && !chart.picking;
+    const canShowPlus = this.on() && !this.pricePicker.isActive && !this.gestures.isDragging && !chart.picking;
     this.menu.placePlus(layout, canShowPlus ? (chart.cross?.y ?? null) : null);
     this.marks.show(this.on() ? layout : null);
   }
 
-  private dismiss(): void {
-    this.pick.end();
+  private closePopups(): void {
+    this.pricePicker.cancel();
     this.menu.close();
-    this.marks.closePop();
+    this.marks.closePopup();
   }
 
   private hideWindow(): void {
     this.window?.remove();
     this.window = null;
-    this.dismiss();
+    this.closePopups();
     this.menu.removePlus();
   }
 
   private onKey(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || !(this.pick.active || this.menu.isOpen || this.marks.popOpen)) return;
+    if (event.key !== 'Escape' || !(this.pricePicker.isActive || this.menu.isOpen || this.marks.isPopupOpen)) return;
     event.preventDefault();
     event.stopPropagation();
-    this.dismiss();
+    this.closePopups();
   }
 
-  private onRightButton({ x, y }: Point, event: MouseEvent): boolean {
+  private onRightClick({ x, y }: Point, event: MouseEvent): boolean {
     const { layout } = this.widget.chart;
     if (!this.on() || !layout || !isInPlot(layout, y) || x > layout.padL + layout.plotW) return false;
     this.menu.open(getPriceAtY(layout, y), event.clientX, event.clientY);

@@ -3,7 +3,7 @@
  * layer.
  */
 import { toolSeen, toolTry } from '../../app/pages/feature-access';
-import { getChartSettings } from '../../charts/model/settings';
+import { getChartSettings } from '../../charts/model/chart-settings';
 import type { ReferenceLine } from '../../charts/model/types';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartExtension } from '../../charts/widgets/asset/types';
@@ -15,7 +15,7 @@ import { lines } from '../account/texts';
 import { attach } from './trade-layer';
 import { haptic } from '../../foundation/ui/elements';
 
-function accountLines(widget: AssetChart): ReferenceLine[] {
+function getChartLines(widget: AssetChart): ReferenceLine[] {
   const { ct, snapshot } = widget;
   if (getChartSettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
   // An image of the chart doesn't contain the price tags, so the lines need their own labels there.
@@ -23,13 +23,13 @@ function accountLines(widget: AssetChart): ReferenceLine[] {
   return lines(widget.tradeAccount(), widget.paperKey(), price, widget.fmt, ct !== null && !snapshot);
 }
 
-function standing(widget: AssetChart): string {
+function getAccountFingerprint(widget: AssetChart): string {
   const account = widget.tradeAccount();
   const key = widget.paperKey();
   return JSON.stringify([account.position(key), account.openOrders(key)]);
 }
 
-function flipWindow({ ct }: AssetChart): void {
+function toggleTradeWindow({ ct }: AssetChart): void {
   haptic();
   if (ct && (ct.on() || toolTry('demo'))) ct.ticket(!ct.on());
 }
@@ -43,7 +43,7 @@ export function createTradingExtension(widget: AssetChart): AssetChartExtension 
   );
   if (widget.opts.fullscreen) {
     widget.ct = attach(widget);
-    handleButtonClicks(widget.host, abortController.signal, { atrade: () => flipWindow(widget) });
+    handleButtonClicks(widget.host, abortController.signal, { atrade: () => toggleTradeWindow(widget) });
   }
   // Another tab, synchronisation or a restored backup can change the record without notifying listeners.
   let shownFingerprint = '';
@@ -51,11 +51,11 @@ export function createTradingExtension(widget: AssetChart): AssetChartExtension 
     buttons:
       widget.ct && toolSeen('demo') ? renderChartToolButton('atrade', T('Демотрейдинг'), ICON_TRADE, false) : undefined,
     lines() {
-      shownFingerprint = standing(widget);
-      return accountLines(widget);
+      shownFingerprint = getAccountFingerprint(widget);
+      return getChartLines(widget);
     },
     onLive() {
-      if (standing(widget) !== shownFingerprint) widget.refreshLines();
+      if (getAccountFingerprint(widget) !== shownFingerprint) widget.refreshLines();
       widget.ct?.refresh();
     },
     destroy() {

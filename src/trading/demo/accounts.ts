@@ -10,16 +10,16 @@ import { getLastKnownPrice } from './last-price';
 
 /** The deposit in dollars of the temporary account that is used while no diary is open. */
 export const START = 100_000;
-const LAST_SESSION = 'qz-sim';
+const LAST_REPLAY_RECORD = 'qz-sim';
 
-let standIn: Account | null = null;
-let ofDiary: Account | null = null;
+let temporaryAccount: Account | null = null;
+let diaryAccount: Account | null = null;
 
 /**
  * Saves immediately, so that another tab knows of this trade before it saves the account itself and overwrites the
  * trade.
  */
-const writeAtOnce = (): void => void saveImmediately();
+const saveDiaryImmediately = (): void => void saveImmediately();
 
 /**
  * Returns the demo account. Call this each time instead of keeping the result, because a restored or merged diary has
@@ -27,25 +27,26 @@ const writeAtOnce = (): void => void saveImmediately();
  */
 export function demo(): Account {
   const settings = engine.get()?.settings;
-  if (!settings) return (standIn ??= new Account(createPaperRecord(START), undefined, 'demo', getLastKnownPrice));
-  standIn = null;
-  if (!ofDiary || ofDiary.d !== settings.paper) {
-    ofDiary = new Account(repairPaperRecord(settings.paper), writeAtOnce, 'demo', getLastKnownPrice);
-    settings.paper = ofDiary.d;
+  if (!settings)
+    return (temporaryAccount ??= new Account(createPaperRecord(START), undefined, 'demo', getLastKnownPrice));
+  temporaryAccount = null;
+  if (!diaryAccount || diaryAccount.d !== settings.paper) {
+    diaryAccount = new Account(repairPaperRecord(settings.paper), saveDiaryImmediately, 'demo', getLastKnownPrice);
+    settings.paper = diaryAccount.d;
   }
-  return ofDiary;
+  return diaryAccount;
 }
 
 /** Returns the deposit (`dep`), leverage and margin mode of the last replay on this device. */
 export function simSettings(): Record<string, unknown> {
-  const stored = store.loadAux(LAST_SESSION);
+  const stored = store.loadAux(LAST_REPLAY_RECORD);
   return recordOrEmpty(stored);
 }
 
-function remember(account: Account): void {
+function saveReplaySettings(account: Account): void {
   const { start } = account.d;
   const deposit = account.funded() && start > 0 && { dep: start };
-  store.saveAux(LAST_SESSION, { ...simSettings(), ...deposit, lev: account.lev(), mode: account.mode() });
+  store.saveAux(LAST_REPLAY_RECORD, { ...simSettings(), ...deposit, lev: account.lev(), mode: account.mode() });
 }
 
 /** Creates an account for a replay, which is kept only in memory. The default deposit is that of the last replay. */
@@ -56,6 +57,6 @@ export function session(deposit?: number): Account {
     lastSettings,
   );
   if (record.funded) recordMoneyMove(record, 'fund', record.start);
-  const account: Account = new Account(record, () => remember(account), 'replay', getLastKnownPrice);
+  const account: Account = new Account(record, () => saveReplaySettings(account), 'replay', getLastKnownPrice);
   return account;
 }

@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { startTestApp } from '../../app/fixture';
-import { diary } from '../../diary/fixture';
+import { startTestApp } from '../../app/test-app-fixture';
+import { createDiary } from '../../diary/fixture';
 import { HOUR } from '../../foundation/time/durations';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
-import { KEY, trade } from '../account/fixture';
+import { INSTRUMENT_KEY, placeMarketOrder } from '../account/fixture';
 
-vi.mock('../../foundation/ui/toasts', () => ({ toast: vi.fn<() => void>(), hint: vi.fn<() => void>() }));
+vi.mock('../../foundation/ui/toasts', () => ({ toast: vi.fn<() => void>(), showHint: vi.fn<() => void>() }));
 
 vi.mock('../../foundation/ui/sheets/dialogs', () => ({ askToConfirm: vi.fn<() => Promise<boolean>>() }));
 
@@ -15,17 +15,17 @@ const OTHER = 'aggregate:ETHUSDT';
 afterEach(() => vi.useRealTimers());
 
 async function opened() {
-  const { app, engine } = await startTestApp(diary());
+  const { app, engine } = await startTestApp(createDiary());
   vi.useFakeTimers();
   const leads = vi.spyOn(await import('../../foundation/storage/leader-tab'), 'isLeaderTab');
   const { QZ } = await import('../../foundation/qz');
-  const { paper } = await import('../paper');
-  paper.demo().fund(1000);
+  const { paperModule } = await import('../paper');
+  paperModule.demo().fund(1000);
   const quote = (p: number): void => {
-    app.quotes[KEY] = { p, ts: Date.now() };
+    app.quotes[INSTRUMENT_KEY] = { p, ts: Date.now() };
     QZ.emit('quotes');
   };
-  return { app, QZ, paper, leads, quote, settings: engine.get()?.settings };
+  return { app, QZ, paper: paperModule, leads, quote, settings: engine.get()?.settings };
 }
 
 test('a quote from before an order or a position does nothing to it', async () => {
@@ -34,13 +34,13 @@ test('a quote from before an order or a position does nothing to it', async () =
   quote(50);
   vi.advanceTimersByTime(1000);
   account.setMargin(10);
-  trade(account, 'buy', 1, 100, { sl: 95 });
+  placeMarketOrder(account, 'buy', 1, 100, { sl: 95 });
   paper.check();
   expect(account.d.fills).toHaveLength(1);
 
   quote(97);
   vi.advanceTimersByTime(1000);
-  account.bracket(KEY, { sl: 98 }, 100);
+  account.bracket(INSTRUMENT_KEY, { sl: 98 }, 100);
   paper.check();
   expect(account.d.fills).toHaveLength(1);
   quote(97);
@@ -49,7 +49,7 @@ test('a quote from before an order or a position does nothing to it', async () =
 
 test('only the leading tab fills, also once it leads at a price that was told before', async () => {
   const { paper, quote, leads } = await opened();
-  trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
+  placeMarketOrder(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
   leads.mockReturnValue(false);
   vi.advanceTimersByTime(1);
   quote(80);
@@ -64,7 +64,7 @@ test.each([true, false])('a fill is told only once the diary is written: %s', as
   const { store } = await import('../../foundation/store');
   vi.spyOn(store, 'written').mockResolvedValue(written);
   vi.mocked(toast).mockClear();
-  trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
+  placeMarketOrder(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
   quote(80);
   expect([paper.demo().d.fills.length, vi.mocked(toast).mock.calls]).toEqual([1, []]);
   await vi.advanceTimersByTimeAsync(0);
@@ -74,7 +74,7 @@ test.each([true, false])('a fill is told only once the diary is written: %s', as
 test('a cancelled order is written before another tab can trade upon it', async () => {
   const { paper } = await opened();
   const { store } = await import('../../foundation/store');
-  const { order } = trade(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
+  const { order } = placeMarketOrder(paper.demo(), 'buy', 1, 100, { type: 'limit', price: 90 });
   const written = vi.spyOn(store, 'written').mockResolvedValue(true);
   paper.demo().cancel(order?.id ?? '');
   expect([paper.demo().openOrders(), written.mock.calls]).toEqual([[], [[]]]);
@@ -83,7 +83,7 @@ test('a cancelled order is written before another tab can trade upon it', async 
 test('a waiting order that can no longer be paid for says so when it goes', async () => {
   const { paper, quote } = await opened();
   vi.mocked(toast).mockClear();
-  for (const type of ['limit', 'market'] as const) trade(paper.demo(), 'buy', 6, 100, { type, price: 90 });
+  for (const type of ['limit', 'market'] as const) placeMarketOrder(paper.demo(), 'buy', 6, 100, { type, price: 90 });
   quote(90);
   await vi.advanceTimersByTimeAsync(0);
   expect(paper.demo().openOrders()).toEqual([]);
@@ -97,12 +97,12 @@ test('the demo account is that of the diary as it is now, and its instruments ar
   const { app, paper, settings } = await opened();
   const { subscribeToMarket } = await import('../../app/quotes/watched-markets');
   Object.assign(settings ?? {}, { paper: { cash: '700', funded: true, pos: {}, orders: [] } });
-  const closeChart = subscribeToMarket(KEY);
-  for (const key of [KEY, 'tv:NASDAQ:AAPL']) trade(paper.demo(), 'buy', 1, 100, { key });
+  const closeChart = subscribeToMarket(INSTRUMENT_KEY);
+  for (const key of [INSTRUMENT_KEY, 'tv:NASDAQ:AAPL']) placeMarketOrder(paper.demo(), 'buy', 1, 100, { key });
   paper.watch();
   closeChart();
   expect(paper.demo().summary()).toMatchObject({ start: 700, used: 200 });
-  expect({ ...app.watch }).toEqual({ [KEY]: 'ex', 'NASDAQ:AAPL': 'tv' });
+  expect({ ...app.watch }).toEqual({ [INSTRUMENT_KEY]: 'ex', 'NASDAQ:AAPL': 'tv' });
 });
 
 test('nobody trades at a price from before the prices stopped', async () => {
@@ -112,27 +112,27 @@ test('nobody trades at a price from before the prices stopped', async () => {
   const tradingService = new TradingService({ ...context, current: () => false });
   quote(50);
   expect([
-    tradingService.send({ side: 'buy', qty: 1 }).error,
+    tradingService.placeOrder({ side: 'buy', qty: 1 }).error,
     tradingService.getTradablePrice('x:A'),
-    tradingService.getTradablePrice(KEY),
+    tradingService.getTradablePrice(INSTRUMENT_KEY),
   ]).toEqual(['Нет текущей цены', null, 50]);
   vi.advanceTimersByTime(HOUR);
-  expect([new TradingService(context).send({ side: 'buy', qty: 1 }).ok, tradingService.getTradablePrice(KEY)]).toEqual([
-    true,
-    null,
-  ]);
+  expect([
+    new TradingService(context).placeOrder({ side: 'buy', qty: 1 }).ok,
+    tradingService.getTradablePrice(INSTRUMENT_KEY),
+  ]).toEqual([true, null]);
 });
 
 test('who loses all in cross mode on one chart loses the other positions at the same moment', async () => {
   const { app, paper, quote } = await opened();
   const account = paper.demo();
   account.setMargin(10, 'cross');
-  for (const key of [OTHER, KEY]) trade(account, 'buy', 40, 100, { key });
+  for (const key of [OTHER, INSTRUMENT_KEY]) placeMarketOrder(account, 'buy', 40, 100, { key });
   vi.advanceTimersByTime(1000);
   app.quotes[OTHER] = { p: 95, ts: Date.now() };
   quote(100);
   expect(account.positions()).toHaveLength(2);
-  paper.feed(KEY, 60);
+  paper.feed(INSTRUMENT_KEY, 60);
   expect([account.positions(), account.d.cash]).toEqual([[], 0]);
 });
 
@@ -140,7 +140,7 @@ test('before its first quote since the start a position is worth what it was las
   const { paper, quote } = await opened();
   const account = paper.demo();
   account.setMargin(10, 'cross');
-  for (const key of [OTHER, KEY]) trade(account, 'buy', 40, 100, { key });
+  for (const key of [OTHER, INSTRUMENT_KEY]) placeMarketOrder(account, 'buy', 40, 100, { key });
   const { store } = await import('../../foundation/store');
   vi.mocked(store.loadAux).mockReturnValue({ [OTHER]: { p: 120, ts: Date.now() } });
   vi.advanceTimersByTime(1000);
@@ -157,7 +157,9 @@ test("another instrument's price isn't written in the format of the chart", asyn
     title: () => '',
     fmt: (p) => `${p.toFixed(2)} ₽`,
   });
-  const texts = ['tv:SBER', 'tv:SAP', KEY].map((key) => tradingService.formatPriceOf(key, 0.00001234));
+  const texts = ['tv:SBER', 'tv:SAP', INSTRUMENT_KEY].map((key) =>
+    tradingService.formatPriceOfInstrument(key, 0.00001234),
+  );
   expect(texts).toEqual(['0.00 ₽', '0,00001234', '0,00001234\u00a0$']);
 });
 
@@ -187,13 +189,13 @@ test.each([
     QZ.emit('quotes');
   };
   const store = (n: number, p: number): void => {
-    candleArchive.merge(key, '1D', [[day(n), p, p, p, p, 1]]);
-    Object.assign(candleArchive.series(key, '1D'), { sync: Date.now(), splits: n > 3 ? splits : [] });
+    candleArchive.mergeRows(key, '1D', [[day(n), p, p, p, p, 1]]);
+    Object.assign(candleArchive.getSeries(key, '1D'), { sync: Date.now(), splits: n > 3 ? splits : [] });
   };
   const sync = vi.spyOn(candles, 'sync').mockResolvedValue(0);
   vi.setSystemTime(day(3, 15));
   quote(1000);
-  trade(paper.demo(), 'buy', 0.5, 1000, { key, sl: 900 });
+  placeMarketOrder(paper.demo(), 'buy', 0.5, 1000, { key, sl: 900 });
   quote(1001);
   expect([paper.shares(), paper.livePrice(key)]).toEqual([['NASDAQ:AAPL'], 1001]);
   store(3, 1000);
@@ -222,16 +224,16 @@ test.each([
   vi.mocked(store.loadAux).mockImplementation((name) => (kept.get(name) ?? null) as never);
   vi.spyOn(ex, 'listings').mockResolvedValue({ listings: prices.map((p) => ({ p })), failures } as never);
   vi.mocked(askToConfirm).mockReset().mockResolvedValue(true);
-  trade(paper.demo(), 'buy', 1, 100, { title: 'XEM' });
+  placeMarketOrder(paper.demo(), 'buy', 1, 100, { title: 'XEM' });
   quote(97);
   vi.advanceTimersByTime(3 * HOUR);
-  delete app.quotes[KEY];
+  delete app.quotes[INSTRUMENT_KEY];
   const tradingService = new TradingService({
     account: paper.demo,
     key: () => 'aggregate:ETHUSDT',
     title: () => 'ETH',
   });
-  await tradingService.close(KEY, () => {});
+  await tradingService.close(INSTRUMENT_KEY, () => {});
   await vi.advanceTimersByTimeAsync(0);
   expect(paper.demo().d.fills.flatMap(({ side, price }) => (side === 'sell' ? [price] : []))).toEqual(closedAt);
   const asked = expect.stringMatching(/^XEM: цены.* больше нет.* 97,00\s\$, /);
@@ -255,18 +257,18 @@ test('what is only asked for now and then trades at a price asked for after the 
     price: () => livePrice(key),
   });
   const buy = (): Promise<void> =>
-    tradingService.trade(key, () => void tradingService.send({ side: 'buy', type: 'market', qty: 1 }));
+    tradingService.trade(key, () => void tradingService.placeOrder({ side: 'buy', type: 'market', qty: 1 }));
   await Promise.all([buy(), buy()]);
   await buy();
   expect(quotes).toHaveBeenCalledTimes(2);
   expect(paper.demo().d.fills).toMatchObject([{ price: 110 }]);
 
   // The same applies to a pending order that is dragged across the current price.
-  const { moveOrderTo } = await import('../chart/bound-orders');
-  const { order } = tradingService.send({ side: 'buy', type: 'limit', qty: 1, price: 90 });
+  const { moveOrderToPrice } = await import('../chart/bound-orders');
+  const { order } = tradingService.placeOrder({ side: 'buy', type: 'limit', qty: 1, price: 90 });
   if (!order) throw new Error('no order');
   quotes.mockResolvedValueOnce(told(120));
-  moveOrderTo(tradingService, undefined, order, 115);
+  moveOrderToPrice(tradingService, undefined, order, 115);
   await vi.advanceTimersByTimeAsync(0);
   expect([order.price, order.status]).toEqual([115, 'open']);
 });

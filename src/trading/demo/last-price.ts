@@ -10,52 +10,54 @@ import { ex } from '../../market/ex';
 import { tv } from '../../market/shares/tv';
 import type { Account } from '../account/account';
 import { livePrice, splitInstrumentKey } from './prices';
-import { isPriceOnHold, isInOldUnits } from './split-guard';
+import { isPriceOnHold, hasUnknownSplit } from './split-guard';
 
 /** The record with the last prices of open positions. After a restart it is the only place with a price from before. */
-const FILE = 'qz-demo-prices';
-const WRITE_EVERY = 10 * MINUTE;
+const RECORD_NAME = 'qz-demo-prices';
+const WRITE_INTERVAL = 10 * MINUTE;
 
-const writtenAt = new Map<string, number>();
+const lastWrites = new Map<string, number>();
 
 export function saveLastPrice(instrumentKey: string, price: number): void {
-  if (!isOlderThan(writtenAt.get(instrumentKey), WRITE_EVERY)) return;
-  writtenAt.set(instrumentKey, Date.now());
-  const stored = store.loadAux(FILE);
-  store.saveAux(FILE, { ...recordOrEmpty(stored), [instrumentKey]: { p: price, ts: Date.now() } });
+  if (!isOlderThan(lastWrites.get(instrumentKey), WRITE_INTERVAL)) return;
+  lastWrites.set(instrumentKey, Date.now());
+  const stored = store.loadAux(RECORD_NAME);
+  store.saveAux(RECORD_NAME, { ...recordOrEmpty(stored), [instrumentKey]: { p: price, ts: Date.now() } });
 }
 
-function remembered(key: string): TimedPrice | null {
-  const stored = store.loadAux(FILE);
+function readStoredPrice(key: string): TimedPrice | null {
+  const stored = store.loadAux(RECORD_NAME);
   const { p, ts } = recordOrEmpty(recordOrEmpty(stored)[key]);
   return isPositive(p) && isPositive(ts) ? { p, ts } : null;
 }
 
 /** Returns a position's live price, or the stored one until the first price has been received. */
 export function getLastKnownPrice(instrumentKey: string): number | null {
-  return livePrice(instrumentKey) ?? (isPriceOnHold(instrumentKey) ? null : (remembered(instrumentKey)?.p ?? null));
+  return (
+    livePrice(instrumentKey) ?? (isPriceOnHold(instrumentKey) ? null : (readStoredPrice(instrumentKey)?.p ?? null))
+  );
 }
 
 /**
  * Whether an instrument is no longer traded: most exchanges answered, and none of them lists it. A single source that
  * doesn't respond proves nothing.
  */
-async function isUnquoted(account: Account, key: string): Promise<boolean> {
+async function isNoLongerQuoted(account: Account, key: string): Promise<boolean> {
   const [source = '', symbol = ''] = splitInstrumentKey(key) ?? [];
-  if (source === TRADINGVIEW) return tv.notFound[symbol] !== undefined || isInOldUnits(account, key);
+  if (source === TRADINGVIEW) return tv.notFound[symbol] !== undefined || hasUnknownSplit(account, key);
   const { listings, failures, ...rest } = await ex.listings(source, symbol);
   const isPriced = listings.some(({ p }) => p !== null);
   return !('unsupported' in rest) && !isPriced && failures.length < ex.LIST.length / 2;
 }
 
 /** Returns the last known price, or null if the instrument may still have a current one. */
-export async function lastPrice(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
-  if (!(await isUnquoted(account, instrumentKey))) return null;
+export async function findLastPriceOfUnquoted(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
+  if (!(await isNoLongerQuoted(account, instrumentKey))) return null;
   const lastFill = account.d.fills.find((fill) => fill.key === instrumentKey);
   // Daily candles of a share aren't used, because they may count in other units than the position after a split.
-  const lastCandle = instrumentKey.startsWith(TRADINGVIEW) ? null : candleArchive.rows(instrumentKey, '1D').at(-1);
+  const lastCandle = instrumentKey.startsWith(TRADINGVIEW) ? null : candleArchive.getRows(instrumentKey, '1D').at(-1);
   const candidates = [
-    remembered(instrumentKey),
+    readStoredPrice(instrumentKey),
     lastFill && { p: lastFill.price, ts: lastFill.at },
     lastCandle && { p: lastCandle[4], ts: lastCandle[0] },
   ];

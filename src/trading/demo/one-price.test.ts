@@ -3,9 +3,9 @@ import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { app } from '../../app/app';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { minutes } from '../../charts/fixture';
+import { createMinuteCandles } from '../../charts/fixture';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
-import { openDiary } from '../../charts/indicators/fixture';
+import { openTestDiary } from '../../charts/indicators/fixture';
 import { QZ } from '../../foundation/qz';
 import { store } from '../../foundation/store';
 import { MINUTE, SECOND } from '../../foundation/time/durations';
@@ -15,7 +15,7 @@ import { type LiveTrade, ticks } from '../../market/ticks';
 import type { Candle } from '../../market/types';
 import '../chartTrade';
 import type { OrderType, Side } from '../account/types';
-import { paper } from '../paper';
+import { paperModule } from '../paper';
 import { TradingService } from './trading-service';
 
 const NOW = Date.UTC(2026, 2, 10, 12);
@@ -47,7 +47,7 @@ const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW });
-  openDiary();
+  openTestDiary();
   [hearers, widgets, price] = [new Set(), [], 100];
   tests++;
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
@@ -56,7 +56,7 @@ beforeEach(() => {
   vi.spyOn(candles, 'direct').mockResolvedValue([]);
   vi.spyOn(candles, 'range').mockImplementation(async ({ src }) => {
     const now = Math.floor(Date.now() / MINUTE);
-    return minutes(now - 99, 100, price * (DEAR[src] ?? 1)) as Candle[];
+    return createMinuteCandles(now - 99, 100, price * (DEAR[src] ?? 1)) as Candle[];
   });
   vi.spyOn(ex, 'price').mockImplementation(async (key) => price * (DEAR[ex.parse(key).ex] ?? 1));
   vi.spyOn(ticks, 'open').mockImplementation((_, hear) => {
@@ -74,7 +74,7 @@ afterEach(() => {
 /** Returns the profit of all trades, computed from the fills and the current value of the position. */
 function earned(now: number): number {
   let [money, held] = [0, 0];
-  for (const { side, qty, price: paid, fee } of paper.demo().d.fills) {
+  for (const { side, qty, price: paid, fee } of paperModule.demo().d.fills) {
     const bought = side === 'buy' ? qty : -qty;
     money -= bought * paid + fee;
     held += bought;
@@ -84,8 +84,8 @@ function earned(now: number): number {
 
 function openDesk(fee = 0, tf = '1m'): TradingService {
   const tradingService = new TradingService(openChart({ tf }).tradeCtx());
-  paper.demo().fund(1000);
-  paper.demo().setFee(fee);
+  paperModule.demo().fund(1000);
+  paperModule.demo().setFee(fee);
   return tradingService;
 }
 
@@ -100,13 +100,13 @@ it.each(['1m', 'M1'])('trades that run ahead of the quotes make nobody rich: %s'
     trade();
     await pass(SECOND);
     expect(tradingService.mkt).toBeCloseTo(price);
-    tradingService.send({ side: 'buy', qty: 5, tp: price * 1.002 });
+    tradingService.placeOrder({ side: 'buy', qty: 5, tp: price * 1.002 });
     trade();
     await pass(5 * SECOND);
     expect(earned(tradingService.mkt ?? 0)).toBeCloseTo(0);
-    paper.demo().close(tradingService.key, tradingService.mkt);
+    paperModule.demo().close(tradingService.key, tradingService.mkt);
   }
-  expect(paper.demo().d.cash).toBeCloseTo(1000);
+  expect(paperModule.demo().d.cash).toBeCloseTo(1000);
 });
 
 it('the buttons show what is traded at, also between two quotes and over another exchange', async () => {
@@ -150,16 +150,16 @@ it('a position whose chart is closed still follows the trades wherever it can be
   const tradingService = openDesk();
   await pass(0);
   quote();
-  tradingService.send({ side: 'buy', qty: 5 });
+  tradingService.placeOrder({ side: 'buy', qty: 5 });
   const chart = widgets.pop() as AssetChart;
-  const panel = paper.panel(document.createElement('div'), chart.tradeCtx());
+  const panel = paperModule.panel(document.createElement('div'), chart.tradeCtx());
   chart.destroy();
   trade();
   await pass(SECOND);
   price *= 1.01;
   trade();
   await pass(SECOND);
-  expect(paper.livePrice(tradingService.key)).toBeCloseTo(price);
+  expect(paperModule.livePrice(tradingService.key)).toBeCloseTo(price);
   panel.destroy();
   expect(hearers.size).toBe(0);
 });
@@ -184,14 +184,14 @@ it("another exchange's chart fires no order and changes no price, but says whose
   await pass(0);
   quote();
   expect(widgets[0]?.priceName()).toBe('');
-  tradingService.send({ side: 'buy', qty: 5, sl: 99 });
+  tradingService.placeOrder({ side: 'buy', qty: 5, sl: 99 });
   for (const exchange of ['bingx', 'okx']) {
     widgets[0]?.setVenue({ ex: exchange, sym: 'X-USDT' });
     await pass(SECOND);
     expect(widgets[0]?.chart.points().at(-1)?.c).toBe(100 * (DEAR[exchange] ?? 1));
     expect([tradingService.mkt, widgets[0]?.priceName()]).toEqual([100, 'Средняя цена бирж']);
   }
-  expect(paper.demo().d.fills).toHaveLength(1);
+  expect(paperModule.demo().d.fills).toHaveLength(1);
 });
 
 type Act = (widget: AssetChart, tradingService: TradingService) => unknown;
@@ -225,7 +225,7 @@ const acts: fc.Arbitrary<Act> = fc.oneof(
     })
     .map(({ away, bracket, ...wish }): Act => (_, tradingService) => {
       const level = (tradingService.price ?? 0) * (1 + away / 100);
-      tradingService.send({ ...wish, price: level, [away > 0 ? 'tp' : 'sl']: level * (1 + bracket / 100) });
+      tradingService.placeOrder({ ...wish, price: level, [away > 0 ? 'tp' : 'sl']: level * (1 + bracket / 100) });
     }),
   fc.constant((_: AssetChart, { account, key, mkt }: TradingService) => account.close(key, mkt)),
 );
@@ -235,19 +235,22 @@ it('whatever happens and whatever a person does, an account gains by what it hol
   await fc.assert(
     fc.asyncProperty(sequence, async (steps) => {
       tests++;
-      openDiary();
+      openTestDiary();
       const desks = [openDesk(0.1), new TradingService(openChart().tradeCtx())] as const;
       await pass(0);
       quote();
       for (const [second, act] of steps) {
         const before = desks[0].price ?? 0;
-        const held = paper.demo().position(desks[0].key)?.qty ?? 0;
+        const held = paperModule.demo().position(desks[0].key)?.qty ?? 0;
         const had = earned(before);
         await act(widgets.at(second ? -1 : -2) as AssetChart, desks[second ? 1 : 0]);
         const now = desks[0].price ?? 0;
         expect(desks[1].price).toBe(now);
         expect(earned(now)).toBeLessThanOrEqual(had + held * (now - before) + 1e-6);
-        expect(paper.demo().d.cash + paper.demo().unrealized(desks[0].key, now)).toBeCloseTo(1000 + earned(now), 4);
+        expect(paperModule.demo().d.cash + paperModule.demo().unrealized(desks[0].key, now)).toBeCloseTo(
+          1000 + earned(now),
+          4,
+        );
       }
       for (const widget of widgets.splice(0)) widget.destroy();
     }),

@@ -5,26 +5,26 @@
  */
 import { app } from '../../app/app';
 import { QZ } from '../../foundation/qz';
-import { getCandleFeed, isTradingView, YAHOO_FEED } from '../../market/archive/instruments';
+import { getCandleFeed, isTradingView, YAHOO_FEED_PREFIX } from '../../market/archive/instruments';
 import { candles } from '../../market/candles';
 import { tv } from '../../market/shares/tv';
 import { ticks } from '../../market/ticks';
 import type { Instrument } from '../../market/types';
 import { splitInstrumentKey } from './prices';
 
-function instrumentOf(key: string): Instrument | null {
+function getInstrumentByKey(key: string): Instrument | null {
   const parts = splitInstrumentKey(key);
   return parts && candles.instrument(...parts);
 }
 
-export function isPolled(instrumentKey: string): boolean {
-  const instrument = instrumentOf(instrumentKey);
+export function isPricePolled(instrumentKey: string): boolean {
+  const instrument = getInstrumentByKey(instrumentKey);
   return instrument !== null && !ticks.supports(instrument);
 }
 
 /** Requests a new price. Returns whether the data source answered. */
-export async function refreshPrice(instrumentKey: string): Promise<boolean> {
-  const instrument = instrumentOf(instrumentKey);
+export async function requestNewPrice(instrumentKey: string): Promise<boolean> {
+  const instrument = getInstrumentByKey(instrumentKey);
   if (!instrument) return false;
   if (!isTradingView(instrument)) {
     // The run of the loop that is in progress may have requested its prices before the click, so a second run is
@@ -34,7 +34,7 @@ export async function refreshPrice(instrumentKey: string): Promise<boolean> {
     return true;
   }
   const feeds = [...new Set([getCandleFeed(instrument) ?? instrument.sym, instrument.sym])].filter(
-    (feed) => !feed.startsWith(YAHOO_FEED),
+    (feed) => !feed.startsWith(YAHOO_FEED_PREFIX),
   );
   const quotes = await tv.quotes(feeds);
   Object.assign(app.tvq, quotes);

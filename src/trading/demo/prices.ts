@@ -13,7 +13,7 @@ export function splitInstrumentKey(instrumentKey: string): [source: string, symb
 /** Returns the last price that was received for an instrument. */
 export function getLastReportedPrice(instrumentKey: string): TimedPrice | null {
   const parts = splitInstrumentKey(instrumentKey);
-  return parts && getRealTimePrice(candles.instrument(...parts)).now;
+  return parts && getRealTimePrice(candles.instrument(...parts)).latest;
 }
 
 /**
@@ -30,16 +30,16 @@ export function livePrice(instrumentKey: string): number | null {
 
 /** Subscribes to the live trades of instruments, so that their prices are as current as on a chart. */
 export class LivePriceSubscriptions {
-  private ends = new Map<string, () => void>();
+  private unsubscribers = new Map<string, () => void>();
 
   set(keys: readonly string[]): void {
-    const old = this.ends;
-    this.ends = new Map(keys.map((key) => [key, old.get(key) ?? follow(key)]));
-    for (const [key, unsubscribe] of old) if (!this.ends.has(key)) unsubscribe();
+    const old = this.unsubscribers;
+    this.unsubscribers = new Map(keys.map((key) => [key, old.get(key) ?? subscribeToPrice(key)]));
+    for (const [key, unsubscribe] of old) if (!this.unsubscribers.has(key)) unsubscribe();
   }
 }
 
-function follow(key: string): () => void {
+function subscribeToPrice(key: string): () => void {
   const parts = splitInstrumentKey(key);
   const instrument = parts && candles.instrument(...parts);
   return instrument && ticks.supports(instrument) ? getRealTimePrice(instrument).subscribeToMoves(() => {}) : () => {};

@@ -9,25 +9,25 @@ import { candleArchive } from '../../market/archive/device-archive';
 import { TRADINGVIEW } from '../../market/archive/instruments';
 import { isSplitSizedJump } from '../../market/archive/splits';
 import { candles } from '../../market/candles';
-import { syncDailyCandles, MAX_EXCHANGE_CLOSURE, SplitGuard, MAX_OVERNIGHT_CLOSURE } from '../../market/split-guard';
+import { syncDailyCandles, MAX_EXCHANGE_CLOSURE, SplitGuard, MIN_OVERNIGHT_CLOSURE } from '../../market/split-guard';
 import type { Account } from '../account/account';
-import { toastOnceSaved } from './toasts';
+import { showToastAfterSave } from './order-toasts';
 
-const doubts = new SplitGuard();
+const splitGuard = new SplitGuard();
 
 export function isPriceOnHold(instrumentKey: string): boolean {
-  return doubts.isOnHold(instrumentKey);
+  return splitGuard.isOnHold(instrumentKey);
 }
 
 /**
  * Whether a split probably happened that isn't in the candle archive: the price of the last trade doesn't fit the
  * candle of its day.
  */
-export function isInOldUnits({ d }: Account, instrumentKey: string): boolean {
+export function hasUnknownSplit({ d }: Account, instrumentKey: string): boolean {
   const lastFill = d.fills.find((fill) => fill.key === instrumentKey);
-  if (!lastFill || candleArchive.series(instrumentKey, '1D').splits) return false;
+  if (!lastFill || candleArchive.getSeries(instrumentKey, '1D').splits) return false;
   const dayCandle = candleArchive
-    .rows(instrumentKey, '1D', lastFill.at - MAX_EXCHANGE_CLOSURE, lastFill.at + 2 * HOUR)
+    .getRows(instrumentKey, '1D', lastFill.at - MAX_EXCHANGE_CLOSURE, lastFill.at + 2 * HOUR)
     .at(-1);
   return dayCandle !== undefined && isSplitSizedJump(lastFill.price, dayCandle[3], dayCandle[2]);
 }
@@ -37,12 +37,12 @@ export function canAcceptPrice(account: Account, instrumentKey: string, price: n
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
   const mayHaveSplit =
-    isTraded && instrumentKey.startsWith(`${TRADINGVIEW}:`) && isOlderThan(tradedAt, MAX_OVERNIGHT_CLOSURE);
-  if (!mayHaveSplit) doubts.drop(instrumentKey);
-  else if (doubts.shouldHoldPrice(instrumentKey, price, isInOldUnits(account, instrumentKey))) return false;
-  if (isTraded && account.split(instrumentKey, candles.splits(instrumentKey))) {
+    isTraded && instrumentKey.startsWith(`${TRADINGVIEW}:`) && isOlderThan(tradedAt, MIN_OVERNIGHT_CLOSURE);
+  if (!mayHaveSplit) splitGuard.drop(instrumentKey);
+  else if (splitGuard.shouldHoldPrice(instrumentKey, price, hasUnknownSplit(account, instrumentKey))) return false;
+  if (isTraded && account.applySplits(instrumentKey, candles.splits(instrumentKey))) {
     const { title } = account.position(instrumentKey) ?? account.openOrders(instrumentKey)[0] ?? {};
-    toastOnceSaved(account, T('{a}: {b}', { a: title || instrumentKey, b: T('Сплит акций') }));
+    showToastAfterSave(account, T('{a}: {b}', { a: title || instrumentKey, b: T('Сплит акций') }));
   }
   return true;
 }

@@ -15,16 +15,16 @@ import type { Account } from '../account/account';
 import type { IntendedTrade } from '../account/amounts';
 import { isPositiveNumber } from '../account/record';
 import type { OrderRequest, MaybePrice, OrderResult, Side } from '../account/types';
-import { refreshPrice, isPolled } from './polled-prices';
-import { lastPrice } from './last-price';
+import { requestNewPrice, isPricePolled } from './polled-prices';
+import { findLastPriceOfUnquoted } from './last-price';
 import { livePrice, getQuoteUnlessOnHold, splitInstrumentKey, getLastReportedPrice } from './prices';
 import { isPriceOnHold, canAcceptPriceAfterSync } from './split-guard';
-import { toastPositionClosed } from './toasts';
+import { showPositionClosedToast } from './order-toasts';
 
 export type OrderInput = Pick<OrderRequest, 'side' | 'type' | 'qty' | 'price' | 'tp' | 'sl'>;
 
 export class TradingService {
-  private asking = false;
+  private isRequestingPrice = false;
 
   constructor(private readonly context: TradeContext) {}
 
@@ -79,13 +79,13 @@ export class TradingService {
    * Formats a price. The chart's own format is used only for its own instrument, because it may contain a currency and
    * decimals that don't suit others.
    */
-  formatPriceOf = (key: string, price: number): string =>
+  formatPriceOfInstrument = (key: string, price: number): string =>
     key === this.key ? this.fmt(price) : splitInstrumentKey(key)?.[0] === 'tv' ? fmtPrice(price) : formatUsd(price);
 
   priceOf = (key: string): number | null => (key === this.key ? this.price : livePrice(key));
 
   /** Returns the liquidation price, or null if the position has no leverage and isolated margin. */
-  shownLiqPrice(key: string): number | null {
+  getShownLiquidationPrice(key: string): number | null {
     const { account } = this;
     const usesMargin = (account.position(key)?.lev ?? 1) > 1 || account.mode() === 'cross';
     return usesMargin ? account.liqPrice(key, this.priceOf) : null;
@@ -95,8 +95,8 @@ export class TradingService {
     return { account: this.account, key: this.key, priceOf: this.priceOf, price, side };
   }
 
-  private async isToldAnew(key: string): Promise<boolean> {
-    if (!(await refreshPrice(key))) return false;
+  private async hasFreshPrice(key: string): Promise<boolean> {
+    if (!(await requestNewPrice(key))) return false;
     const quote = getLastReportedPrice(key);
     return !quote || canAcceptPriceAfterSync(this.account, key, quote.p);
   }
@@ -111,11 +111,11 @@ export class TradingService {
     onNoPrice = (): void => toast(T('Нет текущей цены'), 'err'),
   ): Promise<void> {
     const { account } = this;
-    if (account.kind === 'replay' || !isPolled(key)) return onPrice();
-    if (this.asking) return;
-    this.asking = true;
-    const hasPrice = await this.isToldAnew(key).catch(() => false);
-    this.asking = false;
+    if (account.kind === 'replay' || !isPricePolled(key)) return onPrice();
+    if (this.isRequestingPrice) return;
+    this.isRequestingPrice = true;
+    const hasPrice = await this.hasFreshPrice(key).catch(() => false);
+    this.isRequestingPrice = false;
     // A replay may have started on the chart meanwhile.
     if (this.account !== account) return;
     if (hasPrice) onPrice();
@@ -129,16 +129,20 @@ export class TradingService {
   async close(key: string, onChange: () => void): Promise<void> {
     const { account } = this;
     const closeAt = (price: MaybePrice): void => {
-      toastPositionClosed(account, account.close(key, price, this.time));
+      showPositionClosedToast(account, account.close(key, price, this.time));
       onChange();
     };
     const offerLastPrice = async (): Promise<void> => {
-      if (this.asking) return;
-      this.asking = true;
-      const last = account.kind === 'demo' ? await lastPrice(account, key).catch(() => null) : null;
-      this.asking = false;
+      if (this.isRequestingPrice) return;
+      this.isRequestingPrice = true;
+      const last = account.kind === 'demo' ? await findLastPriceOfUnquoted(account, key).catch(() => null) : null;
+      this.isRequestingPrice = false;
       const t = account.position(key)?.title || key;
-      const details = last && { t, p: this.formatPriceOf(key, last.p), d: fmtDate(isoDate(new Date(last.ts))) };
+      const details = last && {
+        t,
+        p: this.formatPriceOfInstrument(key, last.p),
+        d: fmtDate(isoDate(new Date(last.ts))),
+      };
       const text =
         details && T('{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.', details);
       if (!text || (await askToConfirm(T('Закрыть позицию'), text, T('Закрыть'))))
@@ -151,7 +155,7 @@ export class TradingService {
     );
   }
 
-  send(request: OrderInput): OrderResult {
+  placeOrder(request: OrderInput): OrderResult {
     const { key, title, mkt, time, priceOf } = this;
     return this.account.place({ ...request, key, title, mkt, t: time, priceOf });
   }

@@ -10,10 +10,10 @@ import type { ChartTimeframe } from '../../market/bars/timeframes';
 import { candles } from '../../market/candles';
 import type { LiquidationFeed } from '../../market/liquidations/types';
 import { ticks } from '../../market/ticks';
-import { liqbot } from '../liqbot';
-import { paper } from '../paper';
+import { liquidationBotModule } from '../liqbot';
+import { paperModule } from '../paper';
 import '../replay';
-import { createBars, NOW, openChart, mockMarket, settle } from '../replay/fixture';
+import { createCandles, NOW, openChart, mockMarket, advanceTime } from '../replay/fixture';
 import type { LiquidationBot } from './bot';
 
 const SIGNAL_AT = NOW - 3 * DAY;
@@ -41,9 +41,9 @@ async function request(_: string, path: string): Promise<unknown> {
 }
 
 const avgCandles = async (_: string, tf: ChartTimeframe, from: number, to: number) =>
-  createBars(tf, from, to).map(toCandleRow);
+  createCandles(tf, from, to).map(toCandleRow);
 
-const set = (changes: object) => Object.assign(liqbot.settings(), changes);
+const set = (changes: object) => Object.assign(liquidationBotModule.settings(), changes);
 const event = (id: number, usd: number, side = 'long') =>
   ({ id, at: Date.now(), side, usd }) as LiquidationFeed['items'][number];
 const quote = (p: number): void => {
@@ -59,7 +59,7 @@ beforeEach(async () => {
   [recorded, since, feeds, polls] = [[{ t: SIGNAL_AT, side: 'long', usd: 5000.7 }], 0, [], []];
   QZ.server = { enabled: () => true, request, avgCandles } as unknown as NonNullable<typeof QZ.server>;
   widget = await openChart('1h');
-  bot = liqbot.open(widget)?.bot as LiquidationBot;
+  bot = liquidationBotModule.open(widget)?.bot as LiquidationBot;
 });
 
 afterEach(() => {
@@ -82,11 +82,11 @@ it('damaged settings are mended one by one, in the stored record', () => {
     from: '2026-02-30',
     risk: [],
   };
-  expect(liqbot.settings()).toBe(all.liqBot);
-  expect(all.liqBot).toEqual({ ...liqbot.DEFAULTS, dep: 250, tp: 0 });
+  expect(liquidationBotModule.settings()).toBe(all.liqBot);
+  expect(all.liqBot).toEqual({ ...liquidationBotModule.DEFAULTS, dep: 250, tp: 0 });
   for (const damaged of ['text', [], null]) {
     all.liqBot = damaged;
-    expect(liqbot.settings()).toEqual(liqbot.DEFAULTS);
+    expect(liquidationBotModule.settings()).toEqual(liquidationBotModule.DEFAULTS);
   }
 });
 
@@ -115,17 +115,17 @@ describe('on history', () => {
 
   it('covers only the time that was recorded, in pieces that count no candle twice', async () => {
     since = NOW - 9 * DAY;
-    recorded = createBars('1m', since).map(({ t }) => ({ t, side: 'short', usd: 1 }));
-    const { pts, liq, from } = await liqbot.history(widget, { tf: '1m', days: 10 });
+    recorded = createCandles('1m', since).map(({ t }) => ({ t, side: 'short', usd: 1 }));
+    const { pts, liq, from } = await liquidationBotModule.history(widget, { tf: '1m', days: 10 });
     expect([from, pts.length, liq.length]).toEqual([since, recorded.length, recorded.length]);
     expect(liq.every((one) => one?.s === 1)).toBe(true);
   });
 
   it("takes the chart's own candles when the server's fail, but none with holes", async () => {
     Object.assign(QZ.server ?? {}, { avgCandles: () => Promise.reject(new Error('busy')) });
-    expect((await liqbot.history(widget, 7)).pts).toHaveLength(7 * 24 - 1);
-    vi.mocked(candles.range).mockResolvedValue(Object.assign(createBars('1h'), { partial: true as const }));
-    await expect(liqbot.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
+    expect((await liquidationBotModule.history(widget, 7)).pts).toHaveLength(7 * 24 - 1);
+    vi.mocked(candles.range).mockResolvedValue(Object.assign(createCandles('1h'), { partial: true as const }));
+    await expect(liquidationBotModule.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
   });
 
   it('takes no single liquidations for all of them when their sums fail', async () => {
@@ -134,11 +134,11 @@ describe('on history', () => {
       if (path.startsWith('/liq/bars')) throw new Error('busy');
       return { items: [], last: 0, more: false };
     });
-    await expect(liqbot.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
+    await expect(liquidationBotModule.history(widget, 7)).rejects.toThrow(/^Нет данных$/);
   });
 
   it('a pick stores settings that give the result shown', async () => {
-    recorded = createBars('1h').map(({ t }, i) => ({
+    recorded = createCandles('1h').map(({ t }, i) => ({
       t,
       side: i % 2 ? 'long' : 'short',
       usd: 1000.7 + ((i * 37) % 101),
@@ -146,7 +146,7 @@ describe('on history', () => {
     await bot.auto();
     const shown = bot.res;
     await bot.run();
-    expect([bot.picked?.tried, liqbot.settings().thr % 1]).toEqual([3456, 0]);
+    expect([bot.picked?.tried, liquidationBotModule.settings().thr % 1]).toEqual([3456, 0]);
     expect(bot.res).toEqual(shown);
   });
 
@@ -154,16 +154,22 @@ describe('on history', () => {
     '%s that ends after its panel starts and stores nothing',
     async (start) => {
       const work = bot[start]();
-      liqbot.close(widget);
+      liquidationBotModule.close(widget);
       await work;
-      expect([liqbot.settings().thr, bot.res, bot.live, widget.onReplayBar, polls]).toEqual([0, null, null, null, []]);
+      expect([liquidationBotModule.settings().thr, bot.res, bot.live, widget.onReplayBar, polls]).toEqual([
+        0,
+        null,
+        null,
+        null,
+        [],
+      ]);
     },
   );
 });
 
 async function step(bars: number): Promise<void> {
   for (let bar = 0; bar < bars; bar++) widget.replayAction('step');
-  await settle();
+  await advanceTime();
 }
 
 describe('in the simulator', () => {
@@ -188,7 +194,7 @@ describe('in the simulator', () => {
     widget.replayAt(SIGNAL_AT - 10 * HOUR);
     await step(1);
     widget.setTf('15m');
-    await settle();
+    await advanceTime();
     await step(60);
     expect(widget.tradeTime()).toBeGreaterThan(SIGNAL_AT + HOUR);
     expect(widget.tradeAccount().d.fills).toEqual([]);
@@ -208,15 +214,15 @@ describe('live', () => {
   it('neither enters nor leaves at a price that has stopped coming', async () => {
     clearInterval(quotes);
     await bot.startLive();
-    await settle(MINUTE);
+    await advanceTime(MINUTE);
     feeds = [{ items: [event(1, 5000)], last: 1 }];
-    await settle(10_000);
-    expect([bot.live?.state, paper.demo().d.fills]).toEqual(['Бот ждёт свежую цену', []]);
+    await advanceTime(10_000);
+    expect([bot.live?.statusText, paperModule.demo().d.fills]).toEqual(['Бот ждёт свежую цену', []]);
     quote(160);
-    await settle(10 * MINUTE);
+    await advanceTime(10 * MINUTE);
     quote(161);
-    await settle(5000);
-    expect(paper.demo().d.fills).toMatchObject([{ price: 161 }, { price: 160 }]);
+    await advanceTime(5000);
+    expect(paperModule.demo().d.fills).toMatchObject([{ price: 161 }, { price: 160 }]);
   });
 
   it('enters at what the account was told last, not at the quote that the trades have left behind', async () => {
@@ -224,14 +230,14 @@ describe('live', () => {
     app.quotes[ether.paperKey()] = { p: 200, ts: Date.now() };
     QZ.emit('quotes');
     feeds = [{ last: 1 }, { items: [event(2, 5000)], last: 2 }];
-    await liqbot.open(ether)?.bot.startLive();
-    await settle(4000);
+    await liquidationBotModule.open(ether)?.bot.startLive();
+    await advanceTime(4000);
     for (const p of [201, 203.01]) {
       vi.mocked(ticks.open).mock.lastCall?.[1]([{ t: Date.now(), p, q: 1, buy: true, id: String(p), ex: 'okx' }]);
-      await settle(300);
+      await advanceTime(300);
     }
-    await settle(1000);
-    expect(paper.demo().d.fills).toMatchObject([{ price: 202 }]);
+    await advanceTime(1000);
+    expect(paperModule.demo().d.fills).toMatchObject([{ price: 202 }]);
     ether.destroy();
   });
 
@@ -239,31 +245,31 @@ describe('live', () => {
     feeds = [{ items: [event(5, 1e6)], last: 7, more: true }, { items: [event(8, 600)], last: 9 }, new Error('busy')];
     feeds.push({ items: [event(10, 600)], last: 10 }, { items: [event(11, 1e6)], last: 11 });
     await bot.startLive();
-    await settle(10_000);
-    expect([bot.live?.state, paper.demo().d.fills]).toEqual(['Нет связи с сервером: busy', []]);
-    await settle(6 * MINUTE);
+    await advanceTime(10_000);
+    expect([bot.live?.statusText, paperModule.demo().d.fills]).toEqual(['Нет связи с сервером: busy', []]);
+    await advanceTime(6 * MINUTE);
     expect(said()).toEqual(['Бот запущен', 'Вход', 'Выход по времени']);
-    expect(paper.demo().d.fills).toMatchObject([{ side: 'sell' }, { side: 'buy', qty: 5, price: 200 }]);
+    expect(paperModule.demo().d.fills).toMatchObject([{ side: 'sell' }, { side: 'buy', qty: 5, price: 200 }]);
   });
 
   it('follows the record through quiet times and gaps, and asks on at once while there is more', async () => {
     feeds = [{ last: 7 }, { last: 900, more: false }, { last: 40, more: true, gap: true }];
     feeds.push({ items: [event(41, 1)], last: 99, more: true }, { last: 99, more: false });
     await bot.startLive();
-    await settle(20_010);
+    await advanceTime(20_010);
     expect(polls).toEqual([null, '7', '900', '40', '41', '99']);
   });
 
   it("takes the live price under a replay, and trades from a purse of its own: the person's margin stays as it was", async () => {
-    const demo = paper.demo();
+    const demo = paperModule.demo();
     demo.fund(100_000);
     demo.setMargin(10, 'cross');
     demo.place({ key: 'aggregate:ETHUSDT', side: 'buy', type: 'market', qty: 1, mkt: 100 });
     feeds = [{ last: 1 }, { items: [event(2, 5000, 'short')], last: 2 }];
     await bot.startLive();
-    await settle();
+    await advanceTime();
     widget.replayAt(NOW - 5 * HOUR);
-    await settle(5000);
+    await advanceTime(5000);
     // The position is a fifth of the bot's own $1000 with fivefold leverage.
     const [made] = demo.d.fills;
     expect([demo.mode(), demo.lev(), made]).toMatchObject(['cross', 10, { side: 'sell', price: 200, qty: 5, lev: 5 }]);
@@ -276,7 +282,7 @@ describe('live', () => {
     expect([bot.err, bot.live]).toEqual(['Бот работает на свечах от 1 минуты', null]);
     const inst = candles.instrument('tv', 'NASDAQ:AAPL');
     const share = new AssetChart(document.createElement('div'), { inst, tf: '1h' });
-    const waiting = liqbot.open(share)?.bot;
+    const waiting = liquidationBotModule.open(share)?.bot;
     await waiting?.startLive();
     expect([waiting?.err, waiting?.live]).toEqual(['Нет данных о ликвидациях для этой монеты', null]);
     share.destroy();
@@ -285,10 +291,10 @@ describe('live', () => {
   it('says that the server has nothing, and stops with its chart', async () => {
     [since, feeds] = [null, [{ last: 1e12 }]];
     await bot.startLive();
-    await settle();
-    expect(bot.live?.state).toBe('Нет данных о ликвидациях');
+    await advanceTime();
+    expect(bot.live?.statusText).toBe('Нет данных о ликвидациях');
     widget.destroy();
-    await settle(MINUTE);
-    expect([polls.length, liqbot.panels()]).toEqual([1, []]);
+    await advanceTime(MINUTE);
+    expect([polls.length, liquidationBotModule.panels()]).toEqual([1, []]);
   });
 });

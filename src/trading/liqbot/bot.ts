@@ -4,32 +4,32 @@
  */
 import { save } from '../../app/save';
 import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
-import { errorMessage } from '../../foundation/helpers';
+import { getErrorMessage } from '../../foundation/helpers';
 import { T } from '../../foundation/i18n';
 import { isOlderThan } from '../../foundation/time/age';
 import { MINUTE } from '../../foundation/time/durations';
 import { isTradingView } from '../../market/archive/instruments';
-import { serverOn } from '../../market/requests/app-server';
+import { isServerEnabled } from '../../market/requests/app-server';
 import { getTimeframeLength } from '../../market/bars/timeframes';
 import { backtest } from './engine/backtest';
 import { optimize } from './engine/optimize';
 import { quantile } from './engine/signal';
-import type { BotHistory, RiskLevel, TestResult } from './engine/types';
-import { history } from './history';
-import { LiveBot } from './live';
+import type { LiquidationBotHistory, RiskLevel, TestResult } from './engine/types';
+import { history } from './bot-history';
+import { LiveBot } from './live-bot';
 import type { BotReporter } from './orders';
-import { settings } from './settings';
-import { SimulatorBot } from './simulator';
+import { settings } from './bot-settings';
+import { SimulatorBot } from './simulator-bot';
 import { toast } from '../../foundation/ui/toasts';
 
-const HISTORY_LASTS = 5 * MINUTE;
-const LOG_LENGTH = 30;
+const HISTORY_CACHE_DURATION = 5 * MINUTE;
+const MAX_LOG_ENTRIES = 30;
 
-export type ShownTestResult = TestResult & Pick<BotHistory, 'from' | 'to' | 'tf'>;
+export type ShownTestResult = TestResult & Pick<LiquidationBotHistory, 'from' | 'to' | 'tf'>;
 
 /** Returns why the bot can't trade live on this chart, or an empty text. */
-function obstacleOf({ source, state }: AssetChart): string {
-  if (!serverOn()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
+function findLiveTradingError({ source, state }: AssetChart): string {
+  if (!isServerEnabled()) return T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.');
   if (isTradingView(source.own)) return T('Нет данных о ликвидациях для этой монеты');
   return getTimeframeLength(settings().tf || state.tf) < MINUTE ? T('Бот работает на свечах от 1 минуты') : '';
 }
@@ -50,8 +50,8 @@ export class LiquidationBot implements BotReporter {
   /** The bot that trades in the replay, while it runs. */
   sim: SimulatorBot | null = null;
   /** The last loaded history, which is used again for a few minutes. */
-  hist: { key: string; at: number; history: BotHistory } | null = null;
-  private readonly life = new AbortController();
+  hist: { key: string; at: number; history: LiquidationBotHistory } | null = null;
+  private readonly abortController = new AbortController();
 
   constructor(
     readonly widget: AssetChart,
@@ -59,49 +59,49 @@ export class LiquidationBot implements BotReporter {
   ) {}
 
   draw(): void {
-    if (!this.life.signal.aborted) this.onChange();
+    if (!this.abortController.signal.aborted) this.onChange();
   }
 
   readonly say = (text: string): void => {
-    this.log = [{ at: Date.now(), text }, ...this.log].slice(0, LOG_LENGTH);
+    this.log = [{ at: Date.now(), text }, ...this.log].slice(0, MAX_LOG_ENTRIES);
   };
 
   /** Switches the chart to the bot's timeframe, so that the trades match its candles. */
-  private turnChart(): void {
+  private setChartTimeframe(): void {
     this.widget.setTf(settings().tf);
   }
 
-  private async data(): Promise<BotHistory> {
+  private async loadHistory(): Promise<LiquidationBotHistory> {
     const { widget, hist } = this;
     const cfg = settings();
-    this.turnChart();
+    this.setChartTimeframe();
     const key = [cfg.tf || widget.state.tf, cfg.days, ...(cfg.days > 0 ? [] : [cfg.from, cfg.to])].join('|');
-    if (hist?.key === key && !isOlderThan(hist.at, HISTORY_LASTS)) return hist.history;
+    if (hist?.key === key && !isOlderThan(hist.at, HISTORY_CACHE_DURATION)) return hist.history;
     const loaded = await history(widget, cfg);
-    this.life.signal.throwIfAborted();
+    this.abortController.signal.throwIfAborted();
     this.hist = { key, at: Date.now(), history: loaded };
     return loaded;
   }
 
   /** Loads the history and runs a job with it, one job at a time. Stops when the bot is closed. */
-  private async work(job: (history: BotHistory) => void | Promise<void>): Promise<void> {
+  private async runWithHistory(job: (history: LiquidationBotHistory) => void | Promise<void>): Promise<void> {
     if (this.busy) return;
     this.busy = T('Загрузка истории…');
     this.err = '';
     this.draw();
     try {
-      const history = await this.data();
-      this.life.signal.throwIfAborted();
+      const history = await this.loadHistory();
+      this.abortController.signal.throwIfAborted();
       await job(history);
     } catch (error) {
-      this.err = errorMessage(error);
+      this.err = getErrorMessage(error);
     }
     this.busy = '';
     this.draw();
   }
 
   /** If the user set no threshold, takes one from the history. Returns false if the history has no liquidations. */
-  private hasThreshold({ liq }: BotHistory): boolean {
+  private setMissingThreshold({ liq }: LiquidationBotHistory): boolean {
     const cfg = settings();
     if (cfg.thr > 0) return true;
     cfg.thr = Math.round(quantile(liq, 0.95));
@@ -109,8 +109,8 @@ export class LiquidationBot implements BotReporter {
     return cfg.thr > 0;
   }
 
-  private needThreshold(history: BotHistory): void {
-    if (!this.hasThreshold(history)) throw new Error(T('За этот период ликвидаций нет'));
+  private requireThreshold(history: LiquidationBotHistory): void {
+    if (!this.setMissingThreshold(history)) throw new Error(T('За этот период ликвидаций нет'));
   }
 
   show(result: ShownTestResult | null): void {
@@ -118,7 +118,7 @@ export class LiquidationBot implements BotReporter {
     this.widget.chart.draw();
   }
 
-  private test({ pts, liq, from, to, tf }: BotHistory): TestResult {
+  private runBacktest({ pts, liq, from, to, tf }: LiquidationBotHistory): TestResult {
     const result = { ...backtest(pts, liq, settings()), from, to, tf };
     this.show(result);
     return result;
@@ -126,42 +126,42 @@ export class LiquidationBot implements BotReporter {
 
   /** Tests the present settings on the history. */
   run(): Promise<void> {
-    return this.work((history) => {
-      this.needThreshold(history);
-      this.test(history);
+    return this.runWithHistory((history) => {
+      this.requireThreshold(history);
+      this.runBacktest(history);
     });
   }
 
   /** Finds the best settings for the chosen risk level, and stores them. */
   auto(): Promise<void> {
     const { risk, dep, fee } = settings();
-    return this.work(async (history) => {
+    return this.runWithHistory(async (history) => {
       const {
         cfg,
         tried,
         fits: fittingCount,
       } = await optimize(history.pts, history.liq, risk, { dep, fee }, (a, b) => {
-        this.life.signal.throwIfAborted();
+        this.abortController.signal.throwIfAborted();
         this.busy = T('Подбор стратегии: {a} из {b}', { a, b });
         this.draw();
       });
-      this.life.signal.throwIfAborted();
+      this.abortController.signal.throwIfAborted();
       if (!cfg) throw new Error(T('На этой истории стратегия не нашлась: мало сигналов. Выберите период длиннее.'));
       const { thr: threshold, dir, logic, lev, size, sl, tp, bars } = cfg;
       // Rounding up could set the threshold above the liquidations of the candle that it came from.
       Object.assign(settings(), { thr: Math.floor(threshold) || threshold, dir, logic, lev, size, sl, tp, bars });
       save();
-      this.picked = { risk, tried, fits: fittingCount, stats: this.test(history).stats };
+      this.picked = { risk, tried, fits: fittingCount, stats: this.runBacktest(history).stats };
     });
   }
 
   async startSim(): Promise<void> {
     const { widget } = this;
-    if (!widget.player) return this.refuse(T('Симулятор недоступен'));
-    await this.work(async (history) => {
+    if (!widget.player) return this.showError(T('Симулятор недоступен'));
+    await this.runWithHistory(async (history) => {
       await widget.loaded;
-      this.life.signal.throwIfAborted();
-      this.hasThreshold(history);
+      this.abortController.signal.throwIfAborted();
+      this.setMissingThreshold(history);
       this.show(null);
       this.sim = new SimulatorBot(widget, history, this);
       widget.replayStart();
@@ -175,19 +175,19 @@ export class LiquidationBot implements BotReporter {
   }
 
   async startLive(): Promise<void> {
-    const error = obstacleOf(this.widget);
-    if (error) return this.refuse(error);
+    const error = findLiveTradingError(this.widget);
+    if (error) return this.showError(error);
     this.err = '';
-    if (settings().thr > 0) return this.goLive();
-    await this.work((history) => {
-      this.needThreshold(history);
-      this.goLive();
+    if (settings().thr > 0) return this.startLiveBot();
+    await this.runWithHistory((history) => {
+      this.requireThreshold(history);
+      this.startLiveBot();
     });
   }
 
-  private goLive(): void {
+  private startLiveBot(): void {
     this.stopLive();
-    this.turnChart();
+    this.setChartTimeframe();
     this.live = new LiveBot(this.widget, this);
     this.draw();
   }
@@ -197,18 +197,18 @@ export class LiquidationBot implements BotReporter {
     this.live = null;
   }
 
-  private refuse(reason: string): void {
+  private showError(reason: string): void {
     this.err = reason;
     this.draw();
   }
 
   /** Returns a warning about what ends when the bot is closed, or null if it isn't trading live. */
-  loss(): string | null {
+  getStopWarning(): string | null {
     return this.live && T('Бот ликвидаций остановится. Его сделки и открытая позиция останутся на демо-счёте.');
   }
 
   destroy(): void {
-    this.life.abort();
+    this.abortController.abort();
     if (this.live) toast(T('Бот остановлен'));
     this.stopLive();
     this.stopSim();

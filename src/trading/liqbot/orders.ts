@@ -7,16 +7,16 @@ import type { Account } from '../account/account';
 import { LEVERAGES, roundToSignificantDigits, getSideSign } from '../account/record';
 import type { OrderResult } from '../account/types';
 import { livePrice } from '../demo/prices';
-import { getTradingTerms } from './engine/terms';
-import type { BotSettings, Side } from './engine/types';
+import { getTradingTerms } from './engine/trading-terms';
+import type { LiquidationBotSettings, Side } from './engine/types';
 import { fmtPrice, fmtQty } from '../../foundation/text/numbers';
 import { formatMoney } from '../../foundation/text/money';
 
-type Log = (text: string) => void;
+type LogMessage = (text: string) => void;
 
 /** Receives log messages and updates the panel while a bot trades. */
 export interface BotReporter {
-  say: Log;
+  say: LogMessage;
   draw(): void;
 }
 
@@ -37,8 +37,8 @@ export function enter(
   side: Side,
   price: number,
   time: number,
-  settings: Partial<BotSettings>,
-  log: Log,
+  settings: Partial<LiquidationBotSettings>,
+  log: LogMessage,
   maxFunds = Infinity,
 ): OrderResult {
   const key = widget.paperKey();
@@ -71,6 +71,6 @@ export function enter(
   return result;
 }
 
-export function exitPosition(account: Account, key: string, price: number, time: number, log: Log): void {
+export function exitPosition(account: Account, key: string, price: number, time: number, log: LogMessage): void {
   if (account.close(key, price, time)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
 }

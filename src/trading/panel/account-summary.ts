@@ -11,24 +11,24 @@ import { num, pct } from '../../foundation/text/numbers';
 import type { MenuItem } from '../../foundation/ui/menus/menus';
 import type { Account } from '../account/account';
 import { FEES, LEVERAGES } from '../account/record';
-import { getAccountName, signed, getProfitClass } from '../account/texts';
+import { getPaperAccountName, formatSignedDollars, getProfitClass } from '../account/texts';
 import type { TradingService } from '../demo/trading-service';
 import { pick } from '../../foundation/ui/choices';
 
-const FIRST_DEPOSITS = [1000, 10_000, 100_000];
+const SUGGESTED_DEPOSITS = [1000, 10_000, 100_000];
 
-interface Picker {
+interface SettingPicker {
   label: string;
   items: MenuItem[];
   value: string;
   choose(value: string): void;
 }
 
-function feeItem(rate: number): MenuItem {
+function createFeeItem(rate: number): MenuItem {
   return [String(rate), `${num(rate, rate === Number(rate.toFixed(2)) ? 2 : 3)} %`];
 }
 
-export function getAccountPickers(account: Account): Record<string, Picker> {
+export function getAccountPickers(account: Account): Record<string, SettingPicker> {
   const fee = account.d.fee ?? 0;
   return {
     lev: {
@@ -48,7 +48,7 @@ export function getAccountPickers(account: Account): Record<string, Picker> {
     },
     fee: {
       label: T('Комиссия'),
-      items: [...new Set([...FEES, fee])].toSorted((a, b) => a - b).map(feeItem),
+      items: [...new Set([...FEES, fee])].toSorted((a, b) => a - b).map(createFeeItem),
       value: String(fee),
       choose: (rate) => account.setFee(Number(rate)),
     },
@@ -56,43 +56,50 @@ export function getAccountPickers(account: Account): Record<string, Picker> {
 }
 
 export function renderFirstDepositForm(account: Account, depositField: NumberField): Markup {
-  const chips = FIRST_DEPOSITS.map(
+  const chips = SUGGESTED_DEPOSITS.map(
     (v) =>
       html`<button type="button" class="chip num" data-ppchip="${v}">${formatMoney(v, 'USD', { trim: true })}</button>`,
   );
   const box = depositField.renderInput({ label: T('Депозит, $'), unit: '$', placeholder: num(10_000, 0) });
-  return html`<form class="pp-fund"><b class="pp-kind">${getAccountName(account)}</b>
+  return html`<form class="pp-fund"><b class="pp-kind">${getPaperAccountName(account)}</b>
     <label class="sub" for="${depositField.id}">${T('Сколько демо-долларов у вас для торговли?')}</label>
     <div class="pp-fund-row">${box}<div class="pp-chips">${chips}</div><button class="btn primary">${T('Начать торговлю')}</button></div>
     <p class="hint">${T('Без депозита торговать нельзя. Сумму можно пополнить или уменьшить в любой момент.')}</p></form>`;
 }
 
-function figure(label: string, value: MarkupPart, cls = ''): Markup {
+function renderFigure(label: string, value: MarkupPart, cls = ''): Markup {
   return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
 }
 
-function moveButton(kind: string, label: string, iconName: string): Markup {
+function renderMoneyMoveButton(kind: string, label: string, iconName: string): Markup {
   return html`<button type="button" class="pp-move" data-ppmove="${kind}" title="${label}" aria-label="${label}">${icon(iconName)}</button>`;
 }
 
 export function renderAccountSummary({ account, priceOf }: TradingService): Markup {
   const { start, equity, cash, used, free, unrealized, pnl, pnlPct } = account.summary(priceOf);
   const { fees } = account.totals();
-  const moves = [moveButton('in', T('Пополнить депозит'), 'plus'), moveButton('out', T('Уменьшить депозит'), 'minus')];
+  const moves = [
+    renderMoneyMoveButton('in', T('Пополнить депозит'), 'plus'),
+    renderMoneyMoveButton('out', T('Уменьшить депозит'), 'minus'),
+  ];
   const all = [
-    figure(T('Депозит'), html`<span>${formatMoney(start)}</span>${moves}`),
-    figure(T('Эквити'), formatMoney(equity)),
-    figure(T('Баланс'), formatMoney(cash)),
-    figure(T('Маржа'), formatMoney(used)),
-    figure(T('Свободно'), formatMoney(free)),
-    figure(T('Открытый П/У'), signed(unrealized), getProfitClass(unrealized)),
-    figure(T('Комиссии'), formatMoney(fees), getProfitClass(-fees)),
-    figure(T('Итог'), html`<span>${signed(pnl)}</span> <small>${pct(pnlPct)}</small>`, getProfitClass(pnl)),
+    renderFigure(T('Депозит'), html`<span>${formatMoney(start)}</span>${moves}`),
+    renderFigure(T('Эквити'), formatMoney(equity)),
+    renderFigure(T('Баланс'), formatMoney(cash)),
+    renderFigure(T('Маржа'), formatMoney(used)),
+    renderFigure(T('Свободно'), formatMoney(free)),
+    renderFigure(T('Открытый П/У'), formatSignedDollars(unrealized), getProfitClass(unrealized)),
+    renderFigure(T('Комиссии'), formatMoney(fees), getProfitClass(-fees)),
+    renderFigure(
+      T('Итог'),
+      html`<span>${formatSignedDollars(pnl)}</span> <small>${pct(pnlPct)}</small>`,
+      getProfitClass(pnl),
+    ),
   ];
   const choices = Object.entries(getAccountPickers(account)).map(
     ([name, { label, items, value }]) => html`<label class="pp-pick">${label}${pick(name, value, items)}</label>`,
   );
   const reset = html`<button type="button" class="btn sm plain" data-ppreset title="${T('Начать заново с той же суммой')}">${T('Сбросить')}</button>`;
-  return html`<div class="pp-account"><b class="pp-kind">${getAccountName(account)}</b><dl class="pp-figures">${all}</dl>
+  return html`<div class="pp-account"><b class="pp-kind">${getPaperAccountName(account)}</b><dl class="pp-figures">${all}</dl>
     <div class="pp-picks">${choices}${reset}</div></div>`;
 }

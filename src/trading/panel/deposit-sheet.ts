@@ -14,7 +14,7 @@ export function openDepositSheet(tradingService: TradingService, isWithdrawal: b
   const body = el(html`<div class="pp-deposit"></div>`);
   const numberFields = new NumberFields(body, draw);
   const amountField = numberFields.add(null);
-  const v = formatMoney(isWithdrawal ? account.free(priceOf) : account.paidIn());
+  const v = formatMoney(isWithdrawal ? account.free(priceOf) : account.getDeposit());
   const note = isWithdrawal
     ? T('Свободно для вывода: {v}. Средства под маржей открытых позиций вывести нельзя.', { v })
     : T('Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.', { v });

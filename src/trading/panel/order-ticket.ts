@@ -11,21 +11,21 @@ import {
   toPositiveOrNaN,
   convertQuantityToUnit,
   convertAmountToQuantity,
-  getShareOfFreeMoney,
+  convertFreeFundsPercentToAmount,
 } from '../account/amounts';
 import { getTradeFee } from '../account/margin';
 import { isPositiveNumber, roundToSignificantDigits } from '../account/record';
 import { getSideVerb, getOrderTypeChoices, getUnitLabels } from '../account/texts';
 import type { OrderType, Side } from '../account/types';
 import type { TradingService } from '../demo/trading-service';
-import { getRefusalText, toastOrderResult } from '../demo/toasts';
+import { getRefusalText, showOrderResultToast } from '../demo/order-toasts';
 import { seg } from '../../foundation/ui/choices';
 import { haptic } from '../../foundation/ui/elements';
 
-const SHARES = [10, 25, 50, 100];
+const FUNDS_PERCENTS = [10, 25, 50, 100];
 const SIDES: readonly Side[] = ['buy', 'sell'];
 
-function bracket(field: NumberField, label: string): Markup {
+function renderBracketField(field: NumberField, label: string): Markup {
   return field.field({ label, placeholder: '—' });
 }
 
@@ -37,7 +37,7 @@ export class OrderTicket {
   private readonly fields: Record<'price' | 'amount' | 'tp' | 'sl', NumberField>;
 
   constructor(
-    private readonly desk: TradingService,
+    private readonly tradingService: TradingService,
     numberFields: NumberFields,
   ) {
     this.fields = {
@@ -49,36 +49,41 @@ export class OrderTicket {
   }
 
   /** Handlers of the form's buttons. The panel is drawn again after each click. */
-  readonly presses: ButtonHandlers = {
+  readonly clickHandlers: ButtonHandlers = {
     ppside: (side) => (this.side = side as Side),
     pptype: (type) => this.setType(type as OrderType),
-    ppunit: () => this.flipUnit(),
-    ppshare: (share) => this.offer(getShareOfFreeMoney(Number(share), this.unit, this.deal())),
+    ppunit: () => this.switchUnit(),
+    ppshare: (share) =>
+      this.setAmount(convertFreeFundsPercentToAmount(Number(share), this.unit, this.createIntendedTrade())),
   };
 
-  private deal(): IntendedTrade {
-    return this.desk.createIntendedTrade(this.type === 'market' ? this.desk.price : this.fields.price.value, this.side);
+  private createIntendedTrade(): IntendedTrade {
+    return this.tradingService.createIntendedTrade(
+      this.type === 'market' ? this.tradingService.price : this.fields.price.value,
+      this.side,
+    );
   }
 
-  qty(trade = this.deal()): number {
+  qty(trade = this.createIntendedTrade()): number {
     return convertAmountToQuantity(this.fields.amount.value, this.unit, trade);
   }
 
-  private offer(amount: number): void {
+  private setAmount(amount: number): void {
     if (amount > 0) this.fields.amount.set(amount);
   }
 
   private setType(type: OrderType): void {
     const { price } = this.fields;
     this.type = type;
-    if (type !== 'market' && !isPositiveNumber(price.value) && this.desk.price) price.set(roundPrice(this.desk.price));
+    if (type !== 'market' && !isPositiveNumber(price.value) && this.tradingService.price)
+      price.set(roundPrice(this.tradingService.price));
   }
 
-  private flipUnit(): void {
-    const trade = this.deal();
+  private switchUnit(): void {
+    const trade = this.createIntendedTrade();
     const qty = this.qty();
     this.unit = this.unit === 'qty' ? 'usd' : 'qty';
-    if (isPositiveNumber(trade.price)) this.offer(convertQuantityToUnit(qty, this.unit, trade));
+    if (isPositiveNumber(trade.price)) this.setAmount(convertQuantityToUnit(qty, this.unit, trade));
   }
 
   /** Places the order and returns whether the account accepted it. */
@@ -86,17 +91,17 @@ export class OrderTicket {
     const { side, type } = this;
     const { price, tp, sl } = this.fields;
     const brackets = { tp: toPositiveOrNaN(tp.value), sl: toPositiveOrNaN(sl.value) };
-    const result = this.desk.send({ side, type, qty: this.qty(), price: price.value, ...brackets });
+    const result = this.tradingService.placeOrder({ side, type, qty: this.qty(), price: price.value, ...brackets });
     this.error = result.ok ? '' : getRefusalText(result);
     if (!result.ok) return false;
     haptic();
-    toastOrderResult(this.desk.account, result);
+    showOrderResultToast(this.tradingService.account, result);
     tp.set(null);
     sl.set(null);
     return true;
   }
 
-  private cost(qty: number, { account, price }: IntendedTrade): string {
+  private getCostText(qty: number, { account, price }: IntendedTrade): string {
     if (!isPositiveNumber(price) || qty <= 0) return '';
     return [
       T('Позиция ≈ {v}', { v: formatMoney(qty * price) }),
@@ -105,20 +110,20 @@ export class OrderTicket {
     ].join(' · ');
   }
 
-  private order(qty: number, { account, price }: IntendedTrade): string {
+  private getButtonText(qty: number, { account, price }: IntendedTrade): string {
     if (!account.funded()) return T('Сначала укажите депозит');
     const size = qty > 0 ? ` ${fmtQty(roundToSignificantDigits(qty, 6))}` : '';
-    const level = this.type !== 'market' && isPositiveNumber(price) ? ` @ ${this.desk.fmt(price)}` : '';
+    const level = this.type !== 'market' && isPositiveNumber(price) ? ` @ ${this.tradingService.fmt(price)}` : '';
     return getSideVerb(this.side) + size + level;
   }
 
-  markup(): Markup {
+  render(): Markup {
     const { price, amount, tp, sl } = this.fields;
-    const trade = this.deal();
+    const trade = this.createIntendedTrade();
     const qty = this.qty();
     const unit = getUnitLabels(this.unit);
     const sides = SIDES.map((side) => [side, getSideVerb(side)] as const);
-    const percentButtons = SHARES.map(
+    const percentButtons = FUNDS_PERCENTS.map(
       (share) => html`<button type="button" class="chip" data-ppshare="${share}">${share}%</button>`,
     );
     const unitButton = html`<button type="button" class="btn" data-ppunit title="${T('Количество или сумма в долларах (USDT)')}">${unit.button}</button>`;
@@ -127,9 +132,9 @@ export class OrderTicket {
       <div ${this.type === 'market' && html`hidden`}>${price.field({ label: T('Цена') })}</div>
       <div class="pp-amount">${amount.field({ label: unit.field })}${unitButton}</div>
       <div class="pp-chips">${percentButtons}</div>
-      <div class="pp-pair">${bracket(tp, T('Тейк-профит'))}${bracket(sl, T('Стоп-лосс'))}</div>
-      <p class="hint pp-cost">${this.cost(qty, trade)}</p>
-      <button class="btn trade-${this.side}" ${disabledAttribute}>${this.order(qty, trade)}</button>
+      <div class="pp-pair">${renderBracketField(tp, T('Тейк-профит'))}${renderBracketField(sl, T('Стоп-лосс'))}</div>
+      <p class="hint pp-cost">${this.getCostText(qty, trade)}</p>
+      <button class="btn trade-${this.side}" ${disabledAttribute}>${this.getButtonText(qty, trade)}</button>
       <p class="form-error" aria-live="polite">${this.error}</p></form>`;
   }
 }

@@ -1,16 +1,16 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import { QZ } from '../../foundation/qz';
 import { addDays, dayStartMs, dayNow } from '../../foundation/time/days';
 import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
 import { CAL_FROM } from '../../market/bars/timeframes';
-import { period } from './period';
-import { prices } from './prices';
-import { run, SWEEP_THRESHOLDS } from './run';
-import { conf, fromPortfolio, createWeightedAsset } from './settings';
+import { period } from './simulation-period';
+import { prices } from './closing-prices';
+import { runRebalancingSimulation, SWEEP_THRESHOLDS } from './run-simulation';
+import { conf, fromPortfolio, createWeightedAsset } from './rebalance-settings';
 import { simulate } from './simulate';
-import { stats } from './stats';
+import { stats } from './performance';
 import type { RebalanceCategory, ValueHistory, RebalanceStrategy } from './types';
 
 /** A Friday. */
@@ -133,15 +133,17 @@ it('a period stays within what the server keeps', () => {
 
 describe('the settings', () => {
   it('are made from the coins that are held, or are an example', () => {
-    engine.set(diary());
+    engine.set(createDiary());
     expect(fromPortfolio()).toMatchObject({
       cats: [{ target: 0.5 }, { target: 0.2 }, { target: 0.15 }],
       fund: { target: 0.15 },
     });
-    const doc = diary({ days: [closed(FIRST, { BTC: 300, ETH: 100, SAP: 5 })] });
+    const doc = createDiary({ days: [createClosedDay(FIRST, { BTC: 300, ETH: 100, SAP: 5 })] });
     Object.assign(doc.assets.at(-1) ?? {}, { source: 'aggregate' });
-    doc.assets.push(coin('SAP', { source: 'tv', tv: 'XETR:SAP' }));
-    doc.ops = ['BTC', 'ETH', 'SAP'].map((asset) => op(FIRST, 'deposit', { asset, qty: 1, price: 1, cat: 'BTC' }));
+    doc.assets.push(createCoin('SAP', { source: 'tv', tv: 'XETR:SAP' }));
+    doc.ops = ['BTC', 'ETH', 'SAP'].map((asset) =>
+      createOperation(FIRST, 'deposit', { asset, qty: 1, price: 1, cat: 'BTC' }),
+    );
     Object.assign(doc.categories.find(({ name }) => name === 'BTC') ?? {}, { plan: 0.7 });
     engine.set(doc);
     expect(fromPortfolio().cats).toEqual([
@@ -150,7 +152,7 @@ describe('the settings', () => {
   });
 
   it('are mended entry by entry', () => {
-    const { settings } = engine.set(diary());
+    const { settings } = engine.set(createDiary());
     const cats = [
       null,
       { name: 'A', target: '0.6', assets: [7, { sym: 'AUSDT', w: '5' }, { sym: 'BUSDT', w: 'x' }] },
@@ -193,7 +195,7 @@ function serve(listed: Record<string, number>) {
 }
 
 function strategy() {
-  engine.set(diary());
+  engine.set(createDiary());
   return Object.assign(conf(), { cats: [cat('A', 0.5), cat('B', 0.3)], from: addDays(dayNow(), -200) });
 }
 
@@ -201,7 +203,7 @@ describe('a run', () => {
   it('begins with its youngest coin, on the settings as they were at its start', async () => {
     serve({ AUSDT: 0, BUSDT: Date.now() - 100 * DAY });
     const settings = strategy();
-    const running = run(settings, SWEEP_THRESHOLDS.pp);
+    const running = runRebalancingSimulation(settings, SWEEP_THRESHOLDS.pp);
     settings.capital = 50;
     settings.cats.length = 0;
     const pageAnswers = vi.fn<() => void>();
@@ -223,7 +225,7 @@ describe('a run', () => {
     [{ AUSDT: 0, BUSDT: Date.now() - 9 * DAY }, /меньше месяца/],
   ])('ends without a result on %j', async (listed, message) => {
     serve(listed);
-    expect(await run(strategy())).toEqual({ result: { err: expect.stringMatching(message) } });
+    expect(await runRebalancingSimulation(strategy())).toEqual({ result: { err: expect.stringMatching(message) } });
   });
 
   it('loads long periods in pages, and remembers only a few past ones', async () => {

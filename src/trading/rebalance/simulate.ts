@@ -1,7 +1,7 @@
 /** Simulates a portfolio whose categories are kept at their target shares, with past closing prices. */
 import { sum } from '../../foundation/lists';
 import { addDays, parseIso } from '../../foundation/time/days';
-import { mapClosesByStep, getStepDay, momentOf } from './simulation-steps';
+import { mapClosesByStep, getStepDay, getStepTime } from './simulation-steps';
 import type {
   RebalanceCategory,
   ClosesByPair,
@@ -13,8 +13,8 @@ import type {
 } from './types';
 
 /** In dollars. Smaller trades aren't made, and a category isn't bought for less than `MIN_PURCHASE`. */
-const LEAST_TRADE = 0.01;
-const LEAST_PURCHASE = 1;
+const MIN_TRADE = 0.01;
+const MIN_PURCHASE = 1;
 
 /** A coin of one category. The same coin in two categories has two holdings. */
 interface Holding {
@@ -26,7 +26,7 @@ interface Holding {
   units: number;
 }
 
-interface Basket {
+interface SimulatedCategory {
   name: string;
   target: number;
   holdings: Holding[];
@@ -37,47 +37,47 @@ export function getTradedCategories(cats: readonly RebalanceCategory[]): Rebalan
 }
 
 /** Returns a key of the period between two checks. The portfolio is checked when the key changes. */
-function roundOf(step: SimulationStep, freq: RebalanceStrategy['freq']): SimulationStep {
+function getCheckPeriod(step: SimulationStep, freq: RebalanceStrategy['freq']): SimulationStep {
   if (freq === 'bar') return step;
   const day = getStepDay(step);
   if (freq === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
   return freq === 'M' ? day.slice(0, 7) : day;
 }
 
-class Portfolio {
+class SimulatedPortfolio {
   fees = 0;
   readonly trades: RebalanceTrade[] = [];
 
   constructor(
-    readonly baskets: readonly Basket[],
+    readonly categories: readonly SimulatedCategory[],
     public cash: number,
-    private readonly rate: number,
+    private readonly feeRate: number,
     public step: SimulationStep,
   ) {}
 
-  private priceOf({ closes }: Holding): number {
+  private getPrice({ closes }: Holding): number {
     return closes.get(this.step) ?? 0;
   }
 
-  worth(holdings: readonly Holding[]): number {
-    return sum(holdings, (holding) => holding.units * this.priceOf(holding));
+  getValue(holdings: readonly Holding[]): number {
+    return sum(holdings, (holding) => holding.units * this.getPrice(holding));
   }
 
-  total(): number {
-    return this.cash + sum(this.baskets, ({ holdings }) => this.worth(holdings));
+  getTotalValue(): number {
+    return this.cash + sum(this.categories, ({ holdings }) => this.getValue(holdings));
   }
 
   private trade(side: RebalanceTrade['side'], holding: Holding, amount: number): void {
-    const price = this.priceOf(holding);
-    if (!(price > 0 && amount > LEAST_TRADE)) return;
+    const price = this.getPrice(holding);
+    if (!(price > 0 && amount > MIN_TRADE)) return;
     const sold = Math.min(holding.units, amount / price);
     const usd = side === 'buy' ? amount : sold * price;
-    const fee = usd * this.rate;
+    const fee = usd * this.feeRate;
     holding.units += side === 'buy' ? (usd - fee) / price : -sold;
     this.cash += side === 'buy' ? -usd : usd - fee;
     this.fees += fee;
     this.trades.push({
-      t: momentOf(this.step),
+      t: getStepTime(this.step),
       d: getStepDay(this.step),
       side,
       sym: holding.sym,
@@ -87,13 +87,13 @@ class Portfolio {
     });
   }
 
-  buy({ holdings }: Basket, amount: number): void {
+  buy({ holdings }: SimulatedCategory, amount: number): void {
     for (const holding of holdings) this.trade('buy', holding, amount * holding.share);
   }
 
-  sell({ holdings }: Basket, amount: number): void {
-    const value = this.worth(holdings);
-    for (const holding of holdings) this.trade('sell', holding, (amount * this.worth([holding])) / value);
+  sell({ holdings }: SimulatedCategory, amount: number): void {
+    const value = this.getValue(holdings);
+    for (const holding of holdings) this.trade('sell', holding, (amount * this.getValue([holding])) / value);
   }
 }
 
@@ -101,24 +101,24 @@ class Portfolio {
  * Sells from categories above their target, and then buys for those below, beginning with the one furthest below.
  * Purchases leave the fund at its own target.
  */
-function rebalance(portfolio: Portfolio, { threshold, mode, fund }: RebalanceStrategy): void {
+function rebalanceCategories(portfolio: SimulatedPortfolio, { threshold, mode, fund }: RebalanceStrategy): void {
   const allowedDeviation = Math.max(0, threshold / 100);
   const measureDeviations = (total: number) =>
-    portfolio.baskets.map((category) => {
-      const value = portfolio.worth(category.holdings);
+    portfolio.categories.map((category) => {
+      const value = portfolio.getValue(category.holdings);
       const deviation = mode === 'rel' ? value / total / category.target - 1 : value / total - category.target;
       return { basket: category, off: deviation, over: value - category.target * total };
     });
 
-  for (const { basket: category, off: deviation, over: excess } of measureDeviations(portfolio.total()))
+  for (const { basket: category, off: deviation, over: excess } of measureDeviations(portfolio.getTotalValue()))
     if (deviation > allowedDeviation) portfolio.sell(category, excess);
 
-  const total = portfolio.total();
+  const total = portfolio.getTotalValue();
   const reserve = Math.max(0, fund?.target ?? 0) * total;
   const categoriesToBuy = measureDeviations(total).filter(({ off: deviation }) => deviation < -allowedDeviation);
   for (const { basket: category, over: excess } of categoriesToBuy.toSorted((a, b) => a.off - b.off)) {
     const amount = Math.min(-excess, portfolio.cash - reserve);
-    if (amount > LEAST_PURCHASE) portfolio.buy(category, amount);
+    if (amount > MIN_PURCHASE) portfolio.buy(category, amount);
   }
 }
 
@@ -143,7 +143,7 @@ export function simulate(
     return { name, target, holdings };
   });
 
-  const portfolio = new Portfolio(categories, capital, Math.max(0, strategy.fee / 100), first);
+  const portfolio = new SimulatedPortfolio(categories, capital, Math.max(0, strategy.fee / 100), first);
   for (const category of categories) portfolio.buy(category, capital * category.target);
   for (const trade of portfolio.trades) trade.start = true;
   const initialHoldings = categories.flatMap(({ holdings }) => holdings.map((holding) => ({ ...holding })));
@@ -151,20 +151,20 @@ export function simulate(
 
   const equity: ValueHistory = [];
   const hold: ValueHistory = [];
-  let checkPeriod = roundOf(first, strategy.freq);
+  let checkPeriod = getCheckPeriod(first, strategy.freq);
   for (const step of steps) {
     const before = checkPeriod;
     portfolio.step = step;
-    checkPeriod = roundOf(step, strategy.freq);
-    if (checkPeriod !== before) rebalance(portfolio, strategy);
-    const time = momentOf(step);
-    equity.push([time, portfolio.total()]);
-    hold.push([time, firstCash + portfolio.worth(initialHoldings)]);
+    checkPeriod = getCheckPeriod(step, strategy.freq);
+    if (checkPeriod !== before) rebalanceCategories(portfolio, strategy);
+    const time = getStepTime(step);
+    equity.push([time, portfolio.getTotalValue()]);
+    hold.push([time, firstCash + portfolio.getValue(initialHoldings)]);
   }
 
-  const final = portfolio.total();
+  const final = portfolio.getTotalValue();
   const alloc: Simulation['alloc'] = Object.create(null);
-  for (const { name, holdings } of categories) alloc[name] = portfolio.worth(holdings) / final;
+  for (const { name, holdings } of categories) alloc[name] = portfolio.getValue(holdings) / final;
   if (strategy.fund) alloc[strategy.fund.name] = portfolio.cash / final;
   const { trades, fees } = portfolio;
   return { equity, hold, trades, fees, final, holdFinal: hold.at(-1)?.[1] ?? final, alloc, capital };

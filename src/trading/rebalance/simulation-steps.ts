@@ -2,24 +2,26 @@
 import { dayStartMs, isoDate } from '../../foundation/time/days';
 import type { ClosesByPair, ValueHistory, SimulationStep } from './types';
 
-const dateOf = (time: number): string => isoDate(new Date(time));
+const toLocalDay = (time: number): string => isoDate(new Date(time));
 
-export const momentOf = (step: SimulationStep): number => (typeof step === 'string' ? dayStartMs(step) : step);
-export const getStepDay = (step: SimulationStep): string => (typeof step === 'string' ? step : dateOf(step));
+export const getStepTime = (step: SimulationStep): number => (typeof step === 'string' ? dayStartMs(step) : step);
+export const getStepDay = (step: SimulationStep): string => (typeof step === 'string' ? step : toLocalDay(step));
 
 /** Returns the closing prices by step. If a day has two, the later one counts. */
 export function mapClosesByStep(closes: ValueHistory | undefined, isDaily: boolean): Map<SimulationStep, number> {
-  return new Map(closes?.map(([time, close]) => [isDaily ? dateOf(time) : time, close]));
+  return new Map(closes?.map(([time, close]) => [isDaily ? toLocalDay(time) : time, close]));
 }
 
-function common(closes: ClosesByPair, pairs: readonly string[], isDaily: boolean): SimulationStep[] {
+function getCommonSteps(closes: ClosesByPair, pairs: readonly string[], isDaily: boolean): SimulationStep[] {
   const [first, ...others] = pairs.map((sym) => mapClosesByStep(closes[sym], isDaily));
   const shared = [...(first?.keys() ?? [])].filter((step) => others.every((table) => table.has(step)));
   return shared.toSorted((a, b) => (a < b ? -1 : 1));
 }
 
 /** Returns the days for which all pairs have a closing price. */
-export const days = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] => common(closes, pairs, true);
+export const days = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] =>
+  getCommonSteps(closes, pairs, true);
 
 /** Returns the candle times for which all pairs have a closing price. */
-export const steps = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] => common(closes, pairs, false);
+export const steps = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] =>
+  getCommonSteps(closes, pairs, false);

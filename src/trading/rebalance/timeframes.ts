@@ -10,8 +10,8 @@ export const TF = {
   '1D': { ms: DAY, keep: 0 },
 } as const;
 
-export type BotTimeframe = keyof typeof TF;
+export type RebalanceTimeframe = keyof typeof TF;
 
-export function parseBotTimeframe(code: unknown): BotTimeframe {
-  return typeof code === 'string' && Object.hasOwn(TF, code) ? (code as BotTimeframe) : '1D';
+export function parseRebalanceTimeframe(code: unknown): RebalanceTimeframe {
+  return typeof code === 'string' && Object.hasOwn(TF, code) ? (code as RebalanceTimeframe) : '1D';
 }

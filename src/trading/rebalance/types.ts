@@ -1,4 +1,4 @@
-import type { BotTimeframe } from './timeframes';
+import type { RebalanceTimeframe } from './timeframes';
 
 export interface WeightedAsset {
   /** The pair with USDT on the default exchange. */
@@ -33,7 +33,7 @@ export interface RebalanceStrategy {
 }
 
 export interface RebalanceSettings extends Required<RebalanceStrategy> {
-  tf: BotTimeframe;
+  tf: RebalanceTimeframe;
   from: string;
   /** The last day; if empty, today. */
   to: string;

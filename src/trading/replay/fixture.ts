@@ -3,7 +3,7 @@
  * agree.
  */
 import { vi } from 'vitest';
-import { openDiary, createWanderingCandles } from '../../charts/indicators/fixture';
+import { openTestDiary, createRandomCandles } from '../../charts/indicators/fixture';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
 import { store } from '../../foundation/store';
@@ -15,17 +15,24 @@ import { candles } from '../../market/candles';
 import { ticks } from '../../market/ticks';
 import type { Candle } from '../../market/types';
 
-export const BEGIN = Date.UTC(2026, 2, 2);
-export const NOW = BEGIN + 10 * DAY;
+export const MARKET_START = Date.UTC(2026, 2, 2);
+export const NOW = MARKET_START + 10 * DAY;
 
 /** Reduces price movements, so that prices stay realistic over ten days. */
-const calm = (price: number): number => 100 * (price / 100) ** 0.1;
-const MINUTES = createWanderingCandles((NOW - BEGIN) / MINUTE).map(({ o, h, l, c }, i) =>
-  toCandleRow({ t: BEGIN + i * MINUTE, o: calm(o), h: calm(h), l: calm(l), c: calm(c), v: 1 }),
+const reduceMovement = (price: number): number => 100 * (price / 100) ** 0.1;
+const MINUTE_CANDLES = createRandomCandles((NOW - MARKET_START) / MINUTE).map(({ o, h, l, c }, i) =>
+  toCandleRow({
+    t: MARKET_START + i * MINUTE,
+    o: reduceMovement(o),
+    h: reduceMovement(h),
+    l: reduceMovement(l),
+    c: reduceMovement(c),
+    v: 1,
+  }),
 );
 
-export function createBars(tf: ChartTimeframe, from = 0, to?: number | null): Candle[] {
-  return aggregate(MINUTES, tf).filter(({ t }) => t >= from && t < (to ?? Infinity));
+export function createCandles(tf: ChartTimeframe, from = 0, to?: number | null): Candle[] {
+  return aggregate(MINUTE_CANDLES, tf).filter(({ t }) => t >= from && t < (to ?? Infinity));
 }
 
 /**
@@ -33,24 +40,24 @@ export function createBars(tf: ChartTimeframe, from = 0, to?: number | null): Ca
  */
 export function mockMarket(settings: Record<string, unknown> = {}): string[] {
   vi.useFakeTimers({ now: NOW });
-  openDiary(settings);
+  openTestDiary(settings);
   const toasts = captureToasts();
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   vi.spyOn(store, 'saveAux').mockReturnValue(true);
   vi.spyOn(ticks, 'open').mockReturnValue({ close() {}, exchange: () => 'okx' });
   vi.spyOn(candles, 'rangeCached').mockReturnValue([]);
-  vi.spyOn(candles, 'range').mockImplementation(async (_, tf, from, to) => createBars(tf, from, to));
+  vi.spyOn(candles, 'range').mockImplementation(async (_, tf, from, to) => createCandles(tf, from, to));
   vi.spyOn(candles, 'direct').mockImplementation(async (_, tf, from, to) =>
-    tf === '1s' ? [] : createBars(tf, from, to),
+    tf === '1s' ? [] : createCandles(tf, from, to),
   );
   return toasts;
 }
 
-export const settle = (ms = 0): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
+export const advanceTime = (ms = 0): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
 export async function openChart(tf: ChartTimeframe, options: Partial<AssetChartOptions> = {}): Promise<AssetChart> {
   const host = document.body.appendChild(document.createElement('div'));
   const widget = new AssetChart(host, { sym: 'BTCUSDT', tf, ...options });
-  await settle();
+  await advanceTime();
   return widget;
 }

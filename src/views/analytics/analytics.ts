@@ -2,7 +2,7 @@
  * The analytics screen: cards about the portfolio's history, each with its own period, in the order that the user has
  * chosen.
  */
-import { attempt } from '../../app/attempt';
+import { runOrLogError } from '../../app/run-or-log-error';
 import { rerender } from '../../app/pages/navigation';
 import { views } from '../../app/views';
 import { handleButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
@@ -13,66 +13,66 @@ import { QZ } from '../../foundation/qz';
 import { html, setInnerHtml } from '../../foundation/text/markup';
 import { isOlderThan } from '../../foundation/time/age';
 import { SECOND } from '../../foundation/time/durations';
-import { configure } from './frame/configure';
-import { startDrag } from './frame/drag';
-import { saveCardOrder, getVisibleCards, swapCards } from './frame/order';
-import { ctx, CardSlot } from './frame/card-slot';
+import { openCardVisibilitySheet } from './frame/card-visibility-sheet';
+import { startCardDrag } from './frame/card-drag';
+import { saveCardOrder, getVisibleCards, swapCards } from './frame/card-order';
+import { getAnalyticsData, CardSlot } from './frame/card-slot';
 import type { AnalyticsData } from './parts/card';
 import './analytics.css';
 import { fitAll } from '../../foundation/ui/fit-text';
 import { $$, haptic } from '../../foundation/ui/elements';
 
 /** The number of cards that are built at once when the screen opens. The others follow one by one. */
-const AT_ONCE = 3;
+const INITIAL_CARD_COUNT = 3;
 /** The pause before the next card is built, in milliseconds. */
-const NEXT_IN = 16;
-const REFRESH_EVERY = 30 * SECOND;
+const CARD_BUILD_DELAY = 16;
+const REFRESH_INTERVAL = 30 * SECOND;
 
 /** The state of the open screen. */
-interface Shown {
+interface AnalyticsScreen {
   host: HTMLElement;
   list: HTMLElement;
   slots: CardSlot[];
-  context: AnalyticsData;
-  life: AbortController;
-  lastBuild: number;
+  data: AnalyticsData;
+  abortController: AbortController;
+  refreshedAt: number;
   /** Whether days were closed after the cards were built. */
-  outdated?: true;
-  next?: ReturnType<typeof setTimeout>;
+  isOutdated?: true;
+  buildTimer?: ReturnType<typeof setTimeout>;
   /** Cancels the current drag of a card. */
-  dragging?: () => void;
+  cancelDrag?: () => void;
 }
 
-let shown: Shown | null = null;
+let currentScreen: AnalyticsScreen | null = null;
 
 function rebuildCard(id: string): void {
-  shown?.slots.find(({ card }) => card.id === id)?.fill(ctx());
+  currentScreen?.slots.find(({ card }) => card.id === id)?.build(getAnalyticsData());
 }
 
-function slotOf(element: Element | null): CardSlot | undefined {
-  return shown?.slots.find(({ el }) => el.contains(element));
+function findCardSlot(element: Element | null): CardSlot | undefined {
+  return currentScreen?.slots.find(({ el }) => el.contains(element));
 }
 
 /** Runs the action for every card. An error in one card doesn't stop the others. */
-function eachSlot(action: (slot: CardSlot) => unknown): void {
-  for (const slot of shown?.slots ?? []) attempt(slot.card.id, () => action(slot));
+function forEachSlot(action: (slot: CardSlot) => unknown): void {
+  for (const slot of currentScreen?.slots ?? []) runOrLogError(slot.card.id, () => action(slot));
 }
 
-function buildNext(screen: Shown, count: number): void {
+function buildNextCards(screen: AnalyticsScreen, count: number): void {
   const waiting = screen.slots.filter(({ isFillRequested: begun }) => !begun);
-  for (const slot of waiting.slice(0, count)) slot.fill(screen.context);
-  if (waiting.length > count) screen.next = setTimeout(() => buildNext(screen, 1), NEXT_IN);
+  for (const slot of waiting.slice(0, count)) slot.build(screen.data);
+  if (waiting.length > count) screen.buildTimer = setTimeout(() => buildNextCards(screen, 1), CARD_BUILD_DELAY);
 }
 
 function redraw(): void {
-  eachSlot(({ built }) => built.redraw?.());
+  forEachSlot(({ controller: built }) => built.redraw?.());
 }
 
 /**
  * Disables "up" on the first card and "down" on the last one. When the focused button gets disabled, the card's other
  * button receives the focus.
  */
-function markEnds(list: HTMLElement): void {
+function updateMoveButtons(list: HTMLElement): void {
   const cards = $$('[data-card]', list);
   for (const [at, card] of cards.entries()) {
     const [up, down] = $$<HTMLButtonElement>('[data-move]', card);
@@ -90,28 +90,28 @@ function markEnds(list: HTMLElement): void {
  * button would lose the focus otherwise.
  */
 function moveCard(arrow: Element, isMovingUp: boolean): void {
-  const slot = slotOf(arrow);
-  const other = slot && slotOf(isMovingUp ? slot.el.previousElementSibling : slot.el.nextElementSibling);
+  const slot = findCardSlot(arrow);
+  const other = slot && findCardSlot(isMovingUp ? slot.el.previousElementSibling : slot.el.nextElementSibling);
   if (!slot || !other) return;
   swapCards(slot.card.id, other.card.id);
   if (isMovingUp) slot.el.after(other.el);
   else slot.el.before(other.el);
-  if (shown) markEnds(shown.list);
+  if (currentScreen) updateMoveButtons(currentScreen.list);
   haptic();
   slot.el.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }
 
-function pickUp(screen: Shown, event: PointerEvent): void {
-  const slot = slotOf((event.target as Element).closest('.drag-handle'));
-  if (!slot || screen.dragging || event.button !== 0) return;
-  screen.dragging = startDrag(event, {
+function handleDragStart(screen: AnalyticsScreen, event: PointerEvent): void {
+  const slot = findCardSlot((event.target as Element).closest('.drag-handle'));
+  if (!slot || screen.cancelDrag || event.button !== 0) return;
+  screen.cancelDrag = startCardDrag(event, {
     card: slot.el,
     list: screen.list,
-    view: screen.host,
-    dropped() {
-      screen.dragging = undefined;
+    scrollContainer: screen.host,
+    onDrop() {
+      screen.cancelDrag = undefined;
       saveCardOrder($$('[data-card]', screen.list).map(({ dataset }) => dataset['card'] ?? ''));
-      markEnds(screen.list);
+      updateMoveButtons(screen.list);
       redraw();
     },
   });
@@ -126,26 +126,33 @@ function render(host: HTMLElement): void {
   const list = requireElement(host, '.an-cards');
   const slots = getVisibleCards().map((card) => new CardSlot(card, () => rebuildCard(card.id)));
   list.append(...slots.map(({ el }) => el));
-  markEnds(list);
-  const screen: Shown = { host, list, slots, context: ctx(), life: new AbortController(), lastBuild: Date.now() };
-  shown = screen;
-  const unsubscribe = QZ.on('days:closed', () => (screen.outdated = true));
-  screen.life.signal.addEventListener('abort', unsubscribe);
-  host.addEventListener('pointerdown', (press) => pickUp(screen, press));
-  handleButtonClicks(host, screen.life.signal, {
-    configure: () => configure(rerender),
-    help: (_, button) => slotOf(button)?.help(),
-    fullscreen: (_, button) => slotOf(button)?.built.fullscreen?.(),
+  updateMoveButtons(list);
+  const screen: AnalyticsScreen = {
+    host,
+    list,
+    slots,
+    data: getAnalyticsData(),
+    abortController: new AbortController(),
+    refreshedAt: Date.now(),
+  };
+  currentScreen = screen;
+  const unsubscribe = QZ.on('days:closed', () => (screen.isOutdated = true));
+  screen.abortController.signal.addEventListener('abort', unsubscribe);
+  host.addEventListener('pointerdown', (press) => handleDragStart(screen, press));
+  handleButtonClicks(host, screen.abortController.signal, {
+    configure: () => openCardVisibilitySheet(rerender),
+    help: (_, button) => findCardSlot(button)?.showHelp(),
+    fullscreen: (_, button) => findCardSlot(button)?.controller.fullscreen?.(),
     move: (step, arrow) => moveCard(arrow, Number(step) < 0),
     filter(_, button) {
-      const slot = slotOf(button);
-      slot?.card.filter?.(ctx(), slot.rebuild);
+      const slot = findCardSlot(button);
+      slot?.card.openFilter?.(getAnalyticsData(), slot.rebuild);
     },
   });
-  buildNext(screen, AT_ONCE);
+  buildNextCards(screen, INITIAL_CARD_COUNT);
 }
 
-function unpriced(view: LiveView | null): number {
+function countAssetsWithoutLivePrice(view: LiveView | null): number {
   return view ? Object.values(view.a).filter(({ live }) => !live).length : Infinity;
 }
 
@@ -154,27 +161,27 @@ function unpriced(view: LiveView | null): number {
  * the user's zoom and position.
  */
 function update(live: LiveView): void {
-  if (!shown) return;
+  if (!currentScreen) return;
   // The cards were built before the first prices arrived, so today's figures were only estimates.
-  const hasNewLivePrices = unpriced(live) < unpriced(shown.context.live);
-  if (!shown.dragging && (hasNewLivePrices || shown.outdated)) return rerender();
-  eachSlot(({ built }) => built.live?.(live));
-  if (shown.dragging || !isOlderThan(shown.lastBuild, REFRESH_EVERY)) return;
-  shown.lastBuild = Date.now();
-  const data = ctx();
-  eachSlot(({ built }) => built.refresh?.(data));
-  const { list } = shown;
+  const hasNewLivePrices = countAssetsWithoutLivePrice(live) < countAssetsWithoutLivePrice(currentScreen.data.live);
+  if (!currentScreen.cancelDrag && (hasNewLivePrices || currentScreen.isOutdated)) return rerender();
+  forEachSlot(({ controller: built }) => built.live?.(live));
+  if (currentScreen.cancelDrag || !isOlderThan(currentScreen.refreshedAt, REFRESH_INTERVAL)) return;
+  currentScreen.refreshedAt = Date.now();
+  const data = getAnalyticsData();
+  forEachSlot(({ controller: built }) => built.refresh?.(data));
+  const { list } = currentScreen;
   requestAnimationFrame(() => fitAll(list));
 }
 
 function destroy(): void {
-  if (!shown) return;
-  clearTimeout(shown.next);
-  shown.life.abort();
-  shown.dragging?.();
-  eachSlot((slot) => slot.rememberHeight());
-  eachSlot((slot) => slot.free());
-  shown = null;
+  if (!currentScreen) return;
+  clearTimeout(currentScreen.buildTimer);
+  currentScreen.abortController.abort();
+  currentScreen.cancelDrag?.();
+  forEachSlot((slot) => slot.saveHeight());
+  forEachSlot((slot) => slot.dispose());
+  currentScreen = null;
 }
 
 views['analytics'] = { render, update, redraw, destroy };

@@ -5,18 +5,18 @@ import { views } from '../../app/views';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
-import { recordMissedSplit, renderSplitNotice } from '../../forms/asset-sheet/split-note';
-import { isLocked, getLockReason } from '../../forms/manual-entry';
+import { correctMissedSplit, renderSplitNotice } from '../../forms/asset-sheet/split-notice';
+import { isManualEntryLocked, getManualEntryLockReason } from '../../forms/manual-entry';
 import { forms } from '../../forms/forms';
-import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { QZ } from '../../foundation/qz';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
-import { emptyState } from '../../foundation/ui/empty-state';
-import { groupByCategory, searchAssetRows } from './search';
-import { getFigureSort } from './sort';
+import { renderEmptyState } from '../../foundation/ui/empty-state';
+import { groupByCategory, searchAssetRows } from './asset-search';
+import { getAssetSortOrder } from './asset-sort';
 import './assets.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -24,18 +24,18 @@ import { fitAll } from '../../foundation/ui/fit-text';
 import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-let shown: HTMLElement | null = null;
-let sight: VisibleItemsRenderer | null = null;
+let screenElement: HTMLElement | null = null;
+let visibleItems: VisibleItemsRenderer | null = null;
 /** The search text. It stays when the user leaves the screen and returns. */
 let query = '';
 
-function layout(): Markup {
+function renderLayout(): Markup {
   const search = T('Поиск по активам…');
   return html`<div class="win totals" id="as-head"></div>
     <div class="win"><section class="card" id="as-card">
-      <div class="card-head"><h2 class="title">${T('Все активы')}</h2>${!isLocked() && html`<button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button>`}</div>
+      <div class="card-head"><h2 class="title">${T('Все активы')}</h2>${!isManualEntryLocked() && html`<button type="button" class="btn primary sm" data-newasset>${icon('plus')}${T('Актив')}</button>`}</div>
       <div id="as-splits"></div>
       <div class="as-tools" ${!app.live && html`hidden`}><label class="in search">${icon('search')}<input type="search" id="as-query" autocomplete="off" placeholder="${search}" aria-label="${search}" value="${query}"></label><div id="as-sort"></div></div>
       <div id="as-list"></div>
@@ -43,78 +43,83 @@ function layout(): Markup {
     <div id="as-staking"></div>`;
 }
 
-function nothing(title: string, text?: string): Markup {
-  return emptyState('assets', { title, text });
+function renderNothingFound(title: string, text?: string): Markup {
+  return renderEmptyState('assets', { title, text });
 }
 
-function dayText({ dayAbs, dayPct }: ReturnType<typeof vc.assetTotals>, live: LiveView): string {
+function formatDayChange({ dayAbs, dayPct }: ReturnType<typeof vc.assetTotals>, live: LiveView): string {
   return engine.get()?.settings.assetsDayPct ? pct(dayPct) : vc.money(dayAbs, live, undefined, { sign: true });
 }
 
-function figure(action: Markup, label: string, text: string, cls = ''): Markup {
+function renderFigureButton(action: Markup, label: string, text: string, cls = ''): Markup {
   return html`<button type="button" class="card" ${action}><span class="kpi-l">${label}</span><span class="kpi-v fig ${cls}" data-fit="12"><span class="num">${text}</span></span></button>`;
 }
 
-function head(rows: readonly AssetRow[], live: LiveView): Markup {
+function renderTotals(rows: readonly AssetRow[], live: LiveView): Markup {
   const totals = vc.assetTotals(rows, live);
-  const dayChange = dayText(totals, live);
-  return html`${figure(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
-    ${figure(html`data-daymode`, T('Изменение за день'), dayChange, signClass(getFormattedNumberSign(dayChange)))}`;
+  const dayChange = formatDayChange(totals, live);
+  return html`${renderFigureButton(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
+    ${renderFigureButton(html`data-daymode`, T('Изменение за день'), dayChange, signClass(getFormattedNumberSign(dayChange)))}`;
 }
 
-function groups(rows: readonly AssetRow[], allRows: readonly AssetRow[], direction: string, live: LiveView): Markup {
+function renderCategoryGroups(
+  rows: readonly AssetRow[],
+  allRows: readonly AssetRow[],
+  direction: string,
+  live: LiveView,
+): Markup {
   const total = sum(allRows, ({ v }) => v);
   return vc.groupedBlock(
     groupByCategory(rows, direction).map(({ cat: category, worth: value, rows: members }) => ({
       rows: members,
-      head: html`<span class="grp-n">${colorSwatch(sanitizeColor(engine.catColor(category)))}<span class="ell">${T(category)}</span>
+      head: html`<span class="grp-n">${renderColorSwatch(sanitizeColor(engine.catColor(category)))}<span class="ell">${T(category)}</span>
       <b class="num">${vc.money(value, live)}</b><span class="num">${pct(total ? value / total : 0, 1, false)}</span></span>`,
     })),
     live,
-    sight?.later,
+    visibleItems?.deferItem,
   );
 }
 
-function list(allRows: readonly AssetRow[], live: LiveView): Markup {
-  const sort = getFigureSort();
+function renderAssetList(allRows: readonly AssetRow[], live: LiveView): Markup {
+  const sort = getAssetSortOrder();
   const rows = query ? searchAssetRows(allRows, query) : allRows;
-  if (rows.length === 0) return nothing(T('Ничего не найдено'));
-  if (sort?.group) return groups(rows, allRows, sort.dir, live);
-  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(allRows, live), sight?.later);
+  if (rows.length === 0) return renderNothingFound(T('Ничего не найдено'));
+  if (sort?.group) return renderCategoryGroups(rows, allRows, sort.dir, live);
+  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(allRows, live), visibleItems?.deferItem);
 }
 
 function update(live: LiveView): void {
-  const listElement = shown && $('#as-list', shown);
-  const sort = getFigureSort();
-  if (!shown || !listElement || !sort) return;
-  $('.as-tools', shown)?.removeAttribute('hidden');
-  const sortBar = $('#as-sort', shown);
+  const listElement = screenElement && $('#as-list', screenElement);
+  const sort = getAssetSortOrder();
+  if (!screenElement || !listElement || !sort) return;
+  $('.as-tools', screenElement)?.removeAttribute('hidden');
+  const sortBar = $('#as-sort', screenElement);
   if (renew(sortBar, vc.sortBar(sort))) vc.centerSort(sortBar);
   const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
-  renew($('#as-head', shown), head(rows, live));
-  renew($('#as-splits', shown), html`${rows.map(({ asset }) => renderSplitNotice(asset))}`);
-  renew(listElement, list(rows, live));
-  sight?.draw(listElement);
+  renew($('#as-head', screenElement), renderTotals(rows, live));
+  renew($('#as-splits', screenElement), html`${rows.map(({ asset }) => renderSplitNotice(asset))}`);
+  renew(listElement, renderAssetList(rows, live));
+  visibleItems?.render(listElement);
   const staking = QZ.staking?.cardHtml();
-  if (staking) renew($('#as-staking', shown), staking);
+  if (staking) renew($('#as-staking', screenElement), staking);
   // Texts are fitted in the next frame, which computes the layout anyway.
-  requestAnimationFrame(() => shown && fitAll(shown));
+  requestAnimationFrame(() => screenElement && fitAll(screenElement));
 }
 
 function refresh(): void {
   if (app.live) update(app.live);
 }
 
-function press(event: Event): void {
+function handleClick(event: Event): void {
   const { target } = event;
   if (!(target instanceof Element)) return;
-  const asset = closestTarget(event, '[data-asset]')?.dataset['asset'];
+  const asset = findClosestTarget(event, '[data-asset]')?.dataset['asset'];
   const settings = engine.get()?.settings;
-  const split = closestTarget(event, '[data-split]')?.dataset['split'];
-  if (split) void recordMissedSplit(split);
-  else if (closestTarget(event, '[data-newasset]')) forms.assetForm();
-  else if (closestTarget(event, '[data-cur]')) vc.cycleCur();
-  else if (closestTarget(event, '[data-daymode]') && settings) {
+  const split = findClosestTarget(event, '[data-split]')?.dataset['split'];
+  if (split) void correctMissedSplit(split);
+  else if (findClosestTarget(event, '[data-newasset]')) forms.assetForm();
+  else if (findClosestTarget(event, '[data-cur]')) vc.cycleCur();
+  else if (findClosestTarget(event, '[data-daymode]') && settings) {
     settings.assetsDayPct = !settings.assetsDayPct;
     app.save();
     haptic();
@@ -124,10 +129,10 @@ function press(event: Event): void {
 
 views['assets'] = {
   render(host) {
-    shown = host;
-    sight = new VisibleItemsRenderer('asset');
-    setHtml(host, layout());
-    host.addEventListener('click', press);
+    screenElement = host;
+    visibleItems = new VisibleItemsRenderer('asset');
+    setHtml(host, renderLayout());
+    host.addEventListener('click', handleClick);
     $<HTMLInputElement>('#as-query', host)?.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement) query = target.value;
       refresh();
@@ -136,15 +141,17 @@ views['assets'] = {
     if (card) vc.bindSort(card, refresh);
     if (app.live) update(app.live);
     else {
-      const hint = isLocked() ? getLockReason() : T('Добавьте первый актив кнопкой «Актив» выше.');
-      renew($('#as-list', host), nothing(T('Активов пока нет'), hint));
+      const hint = isManualEntryLocked()
+        ? getManualEntryLockReason()
+        : T('Добавьте первый актив кнопкой «Актив» выше.');
+      renew($('#as-list', host), renderNothingFound(T('Активов пока нет'), hint));
     }
   },
   update,
   redraw: refresh,
   destroy() {
-    shown = null;
-    sight?.destroy();
-    sight = null;
+    screenElement = null;
+    visibleItems?.destroy();
+    visibleItems = null;
   },
 };

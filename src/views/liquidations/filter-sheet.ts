@@ -1,30 +1,30 @@
-import type { FormFields } from '../../forms/fields/fields';
+import type { FormFields } from '../../forms/fields/form-fields';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';
 import { liq } from '../../market/liq';
 import { updateLiquidationFilter, filt, resetLiquidationFilter } from '../../market/liquidations/filter';
-import { getStoredCoins } from '../../market/liquidations/requests';
+import { loadLiquidatedCoins } from '../../market/liquidations/requests';
 import type { LiquidationSummary } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
 import {
   openFormSheet,
-  renderSelectOptions,
+  renderOptionPairs,
   renderSideOptions,
   readFormField,
   readAmountField,
-} from '../markets/kit/form';
+} from '../markets/kit/form-sheet';
 
-function coinList(selectedCoin: string, summary: LiquidationSummary | null): Markup {
-  const known = [...getStoredCoins(), ...(summary?.top ?? []).map(({ sym }) => sym)];
+function renderCoinOptions(selectedCoin: string, summary: LiquidationSummary | null): Markup {
+  const known = [...loadLiquidatedCoins(), ...(summary?.top ?? []).map(({ sym }) => sym)];
   const coins = new Set(selectedCoin && !known.includes(selectedCoin) ? [selectedCoin, ...known] : known);
-  return renderSelectOptions([['', T('Все активы')], ...[...coins].map((sym) => [sym, sym] as const)]);
+  return renderOptionPairs([['', T('Все активы')], ...[...coins].map((sym) => [sym, sym] as const)]);
 }
 
-function content(fields: FormFields, summary: LiquidationSummary | null): Markup {
+function renderFilterForm(fields: FormFields, summary: LiquidationSummary | null): Markup {
   const { sym, ex, side, min, from, to } = filt();
-  const exchanges = renderSelectOptions([['', T('Все биржи')], ...liq.EXS]);
-  return html`<div class="two">${fields.select('sym', T('Актив'), coinList(sym, summary), sym)}
+  const exchanges = renderOptionPairs([['', T('Все биржи')], ...liq.EXS]);
+  return html`<div class="two">${fields.select('sym', T('Актив'), renderCoinOptions(sym, summary), sym)}
       ${fields.select('ex', T('Биржа'), exchanges, ex.length < liq.EXS.length ? ex[0] : '')}</div>
     <div class="two">${fields.select('side', T('Позиция'), renderSideOptions('all'), side)}
       ${fields.amount('min', T('Размер от, $'), min || null, { placeholder: T('любой') })}</div>
@@ -32,7 +32,7 @@ function content(fields: FormFields, summary: LiquidationSummary | null): Markup
 }
 
 /** Saves the entered filter. Returns false if the amount isn't a number. */
-function take(sheet: Sheet): boolean {
+function saveFilterForm(sheet: Sheet): boolean {
   const min = readAmountField(sheet, 'min');
   if (Number.isNaN(min)) {
     toast(T('Укажите сумму числом'), 'err');
@@ -64,10 +64,10 @@ export function openLiquidationFilter(summary: LiquidationSummary | null, onAppl
   }
 
   function save(sheet: Sheet): void {
-    if (take(sheet)) finish(sheet);
+    if (saveFilterForm(sheet)) finish(sheet);
   }
 
-  openFormSheet(T('Фильтры ликвидаций'), (fields) => content(fields, summary), [
+  openFormSheet(T('Фильтры ликвидаций'), (fields) => renderFilterForm(fields, summary), [
     { text: T('Сбросить'), onClick: reset },
     { text: T('Применить'), cls: 'primary', onClick: save },
   ]);

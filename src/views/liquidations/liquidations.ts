@@ -4,19 +4,19 @@ import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { SECOND } from '../../foundation/time/durations';
 import type { ClickHandlers } from '../../foundation/ui/click-delegation';
-import { serverOn } from '../../market/requests/app-server';
+import { isServerEnabled } from '../../market/requests/app-server';
 import { liq } from '../../market/liq';
 import {
   updateLiquidationFilter,
   filt,
   PAGE_SIZES,
-  PERIODS,
+  SUMMARY_PERIODS,
   resetLiquidationFilter,
 } from '../../market/liquidations/filter';
 import { loadStoredSummary, fetchFilteredSummary } from '../../market/liquidations/page-summary';
-import { PagedFeed } from '../../market/liquidations/paged-feed';
-import { refreshStoredCoins } from '../../market/liquidations/requests';
-import { renderMissingData, renderSingleCard } from '../markets/kit/pieces';
+import { PagedLiquidationFeed } from '../../market/liquidations/paged-feed';
+import { refreshLiquidatedCoins } from '../../market/liquidations/requests';
+import { renderMissingData, renderSingleCard } from '../markets/kit/page-markup';
 import { updateScrollShadows, bindTableEvents } from '../markets/kit/table';
 import {
   registerMarketPage,
@@ -24,11 +24,11 @@ import {
   getTimingOverride,
   type PageSession,
 } from '../markets/kit/page-session';
-import { LiqChart } from './chart';
-import { renderLiquidationFeed } from './feed';
+import { LiquidationChart } from './liquidation-chart';
+import { renderLiquidationFeed } from './liquidation-feed';
 import { openLiquidationFilter } from './filter-sheet';
 import { openOnChart } from './open-on-chart';
-import { openRules, ruleForm } from './rules';
+import { openRules, ruleForm } from './liquidation-alerts';
 import { renderSummaryCard, renderSummaryTables } from './summary';
 import './liquidations.css';
 import { setHtml, $ } from '../../foundation/ui/elements';
@@ -36,98 +36,98 @@ import { menu } from '../../foundation/ui/menus/menus';
 import { fitAll } from '../../foundation/ui/fit-text';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-const SUMMARY_EVERY = 30 * SECOND;
+const SUMMARY_INTERVAL = 30 * SECOND;
 
 const LAYOUT = html`<div class="liq-page"><div class="mk-page"><div class="win"><section class="card" id="liq-sum"></section><section class="card" id="liq-chart"></section></div>
   <div class="win" id="liq-tables"></div></div><div class="win"><section class="card" id="liq-feed"></section></div></div>`;
 
 class LiquidationsPage {
-  private sum = loadStoredSummary(filt());
+  private summary = loadStoredSummary(filt());
   /** Whether the visible summary still belongs to the previous filter. */
-  private outdated = false;
-  private failed = false;
-  private request = 0;
-  private feed: PagedFeed;
-  private readonly chart: LiqChart;
+  private isOutdated = false;
+  private hasFailed = false;
+  private latestRequest = 0;
+  private feed: PagedLiquidationFeed;
+  private readonly chart: LiquidationChart;
 
-  constructor(private readonly visit: PageSession) {
-    setHtml(visit.host, LAYOUT);
-    this.chart = new LiqChart(visit, this.part('chart'));
-    this.feed = this.newFeed();
+  constructor(private readonly session: PageSession) {
+    setHtml(session.host, LAYOUT);
+    this.chart = new LiquidationChart(session, this.getElement('chart'));
+    this.feed = this.createFeed();
     void this.feed.start();
     void this.loadSummary();
-    void refreshStoredCoins();
-    bindClickHandlers(visit.host, this.presses());
-    bindTableEvents(visit.host);
-    visit.every(getTimingOverride('QZ_LIQ_POLL_MS', 3 * SECOND), () => document.hidden || this.feed.tick());
-    visit.onEnd(() => this.feed.stop());
+    void refreshLiquidatedCoins();
+    bindClickHandlers(session.host, this.createClickHandlers());
+    bindTableEvents(session.host);
+    session.runEvery(getTimingOverride('QZ_LIQ_POLL_MS', 3 * SECOND), () => document.hidden || this.feed.loadNewRows());
+    session.onClose(() => this.feed.stop());
   }
 
-  private part(name: string): HTMLElement {
-    return $(`#liq-${name}`, this.visit.host) ?? this.visit.host;
+  private getElement(name: string): HTMLElement {
+    return $(`#liq-${name}`, this.session.host) ?? this.session.host;
   }
 
-  private newFeed(): PagedFeed {
-    return new PagedFeed(
+  private createFeed(): PagedLiquidationFeed {
+    return new PagedLiquidationFeed(
       filt(),
-      () => renderLiquidationFeed(this.part('feed'), this.feed),
+      () => renderLiquidationFeed(this.getElement('feed'), this.feed),
       getTimingOverride('QZ_LIQ_RETRY_MS', 5 * SECOND),
     );
   }
 
   private drawSummary(): void {
-    if (this.visit.over) return;
-    const { host } = this.visit;
-    renew(this.part('sum'), renderSummaryCard(filt(), this.sum, this.failed));
-    renew(this.part('tables'), this.sum ? renderSummaryTables(this.sum, host.clientWidth) : html``);
-    host.classList.toggle('liq-outdated', this.outdated);
+    if (this.session.isClosed) return;
+    const { host } = this.session;
+    renew(this.getElement('sum'), renderSummaryCard(filt(), this.summary, this.hasFailed));
+    renew(this.getElement('tables'), this.summary ? renderSummaryTables(this.summary, host.clientWidth) : html``);
+    host.classList.toggle('liq-outdated', this.isOutdated);
     fitAll(host);
     updateScrollShadows(host);
   }
 
   private async loadSummary(): Promise<void> {
-    const request = ++this.request;
+    const request = ++this.latestRequest;
     this.drawSummary();
-    this.visit.after(SUMMARY_EVERY, () => request === this.request && this.loadSummary());
+    this.session.runAfter(SUMMARY_INTERVAL, () => request === this.latestRequest && this.loadSummary());
     const response = await fetchFilteredSummary(filt()).catch(() => null);
-    if (request !== this.request) return;
-    if (response || this.outdated) this.sum = response;
-    this.failed = !response;
-    this.outdated = false;
+    if (request !== this.latestRequest) return;
+    if (response || this.isOutdated) this.summary = response;
+    this.hasFailed = !response;
+    this.isOutdated = false;
     this.drawSummary();
   }
 
-  private renewSummary(): void {
+  private reloadSummary(): void {
     app.save();
-    this.outdated = true;
-    this.failed = false;
+    this.isOutdated = true;
+    this.hasFailed = false;
     void this.loadSummary();
   }
 
-  private renewFeed(): void {
+  private reloadFeed(): void {
     app.save();
     this.feed.stop();
-    this.feed = this.newFeed();
+    this.feed = this.createFeed();
     void this.feed.load(1);
   }
 
   private applyFilter(): void {
     // The page may have been drawn again while the filter was open.
-    if (this.visit.over) {
+    if (this.session.isClosed) {
       app.save();
       if (app.view === 'mk-liq') app.rerender();
       return;
     }
-    this.renewSummary();
-    this.renewFeed();
+    this.reloadSummary();
+    this.reloadFeed();
     this.chart.showRange();
   }
 
-  private pick(name: string, button: HTMLElement): void {
+  private openChoiceMenu(name: string, button: HTMLElement): void {
     if (name === 'period')
-      menu(button, PERIODS, filt().h, (periodHours) => {
+      menu(button, SUMMARY_PERIODS, filt().h, (periodHours) => {
         updateLiquidationFilter({ h: periodHours });
-        this.renewSummary();
+        this.reloadSummary();
       });
     else
       menu(
@@ -136,12 +136,12 @@ class LiquidationsPage {
         `${filt().size}`,
         (size) => {
           updateLiquidationFilter({ size });
-          this.renewFeed();
+          this.reloadFeed();
         },
       );
   }
 
-  private presses(): ClickHandlers {
+  private createClickHandlers(): ClickHandlers {
     return {
       coin: (ticker) => {
         updateLiquidationFilter({ sym: ticker === filt().sym ? '' : ticker });
@@ -151,12 +151,12 @@ class LiquidationsPage {
         resetLiquidationFilter();
         this.applyFilter();
       },
-      filter: () => openLiquidationFilter(this.sum, () => this.applyFilter()),
-      uipick: (name, button) => this.pick(name, button),
+      filter: () => openLiquidationFilter(this.summary, () => this.applyFilter()),
+      uipick: (name, button) => this.openChoiceMenu(name, button),
       page: (index) => {
         if (Number(index) + 1 === this.feed.page) return;
         void this.feed.load(Number(index) + 1);
-        this.part('feed').scrollIntoView({ behavior: 'smooth', block: 'start' });
+        this.getElement('feed').scrollIntoView({ behavior: 'smooth', block: 'start' });
       },
       rules: () => openRules(() => this.drawSummary()),
       liq: (id, _, event) =>
@@ -164,13 +164,13 @@ class LiquidationsPage {
           this.feed.items.find((item) => `${item.id}` === id),
           event,
         ),
-      biggest: (_value, _pressed, event) => openOnChart(this.sum?.biggest, event),
+      biggest: (_value, _pressed, event) => openOnChart(this.summary?.biggest, event),
     };
   }
 }
 
 registerMarketPage('mk-liq', (visit) =>
-  serverOn()
+  isServerEnabled()
     ? new LiquidationsPage(visit)
     : setHtml(
         visit.host,
@@ -181,5 +181,5 @@ registerMarketPage('mk-liq', (visit) =>
 );
 
 /** The members that this page adds to the module `liq`. */
-export const liqScreens = { openOnChart, openRules, ruleForm };
-Object.assign(liq, liqScreens);
+export const liquidationPageFunctions = { openOnChart, openRules, ruleForm };
+Object.assign(liq, liquidationPageFunctions);

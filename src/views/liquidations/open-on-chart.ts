@@ -1,8 +1,14 @@
 import { vc } from '../../app/vc';
-import { setLiqFocus } from '../../charts/widgets/notes/lines';
+import { setLiqFocus } from '../../charts/widgets/notes/reference-lines';
 import { QZ } from '../../foundation/qz';
 import { ex } from '../../market/ex';
-import { baseOf, getPricePerCoin, exName, formatLiquidationTitle, timeOf } from '../../market/liquidations/texts';
+import {
+  getContractCoin,
+  getPricePerCoin,
+  exName,
+  formatLiquidationTitle,
+  timeOf,
+} from '../../market/liquidations/texts';
 import type { Liquidation } from '../../market/liquidations/types';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtPrice } from '../../foundation/text/numbers';
@@ -13,7 +19,7 @@ export function openOnChart(
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
 ): void {
   if (!liquidation) return;
-  const ticker = baseOf(liquidation.sym);
+  const ticker = getContractCoin(liquidation.sym);
   const exchange = ex.is(liquidation.ex) ? liquidation.ex : 'binance';
   const quote = { src: exchange, sym: ex.symFor(exchange, ticker, 'USDT'), name: ticker };
   const price = getPricePerCoin(liquidation);

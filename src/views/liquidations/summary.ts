@@ -4,19 +4,19 @@ import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { liq } from '../../market/liq';
 import { hasNoLiveFeed, isFeedDown, isSummaryUnknown } from '../../market/liquidations/day-total';
-import { type LiquidationPageFilter, PERIODS } from '../../market/liquidations/filter';
+import { type LiquidationPageFilter, SUMMARY_PERIODS } from '../../market/liquidations/filter';
 import type { LiquidationTotals, LiquidationSummary } from '../../market/liquidations/types';
 import {
   renderMissingData,
-  card,
+  renderMarketCard,
   renderOfflineNotice,
   renderLongShortBar,
   renderToolButton,
   renderMarketWarning,
-} from '../markets/kit/pieces';
-import { type TableColumn, table } from '../markets/kit/table';
-import { renderSideBadge } from './feed';
-import { getLiquidationRules } from './rules';
+} from '../markets/kit/page-markup';
+import { type TableColumn, renderTable } from '../markets/kit/table';
+import { renderSideBadge } from './liquidation-feed';
+import { listLiquidationAlerts } from './liquidation-alerts';
 import { pick } from '../../foundation/ui/choices';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 import { num, pct } from '../../foundation/text/numbers';
@@ -25,22 +25,22 @@ import { fmtDate } from '../../foundation/time/date-text';
 
 const TOP_COINS = 10;
 /** The page's width in pixels up to which tables show shortened figures. */
-const NARROW = 600;
-const NONE: LiquidationTotals = { usd: 0, long: 0, short: 0 };
+const MAX_NARROW_WIDTH = 600;
+const NO_LIQUIDATIONS: LiquidationTotals = { usd: 0, long: 0, short: 0 };
 
-const shareOf = (part: number, { usd: dollars }: LiquidationTotals): string =>
+const formatShare = (part: number, { usd: dollars }: LiquidationTotals): string =>
   pct(dollars ? part / dollars : null, 1, false);
 
-const bar = ({ long, short }: LiquidationTotals): MarkupPart =>
+const renderSplitBar = ({ long, short }: LiquidationTotals): MarkupPart =>
   long + short > 0 ? renderLongShortBar(long / (long + short)) : html`<span class="mix split"></span>`;
 
-function periodText({ from, to, h }: LiquidationPageFilter): string {
+function describePeriod({ from, to, h }: LiquidationPageFilter): string {
   if (from || to) return T('Ликвидировано с {a} по {b}', { a: fmtDate(from) || '…', b: fmtDate(to) || T('сегодня') });
   if (h === 'all') return T('Ликвидировано за всё время');
-  return T('Ликвидировано за {p}', { p: T(PERIODS.find(([hours]) => hours === h)?.[1] ?? '') });
+  return T('Ликвидировано за {p}', { p: T(SUMMARY_PERIODS.find(([hours]) => hours === h)?.[1] ?? '') });
 }
 
-function biggest({ biggest: liquidation }: LiquidationSummary): Markup | false {
+function renderLargestLiquidation({ biggest: liquidation }: LiquidationSummary): Markup | false {
   if (!liquidation) return false;
   const details = renderDotSeparatedList([
     html`<b>${liquidation.sym}</b> ${renderSideBadge(liquidation.side)}`,
@@ -51,15 +51,15 @@ function biggest({ biggest: liquidation }: LiquidationSummary): Markup | false {
     <b class="liq-v num" data-fit="12">${liq.usd(liquidation.usd)}</b><span class="hint">${details}</span></button>`;
 }
 
-function totals(filter: LiquidationPageFilter, summary: LiquidationSummary): Markup {
+function renderTotals(filter: LiquidationPageFilter, summary: LiquidationSummary): Markup {
   const side = (label: string, size: number, cls: string): Markup =>
-    html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${shareOf(size, summary)}</span></div>`;
+    html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${formatShare(size, summary)}</span></div>`;
   const noConnectionText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
   if (isSummaryUnknown(summary)) return renderMissingData(noConnectionText, 'cloud');
   const feedWarning = hasNoLiveFeed(summary) && renderMarketWarning(noConnectionText);
-  return html`<div class="liq-totals"><p class="liq-l">${periodText(filter)}</p>
-    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: num(summary.n, 0) })}</small></p>${bar(summary)}
-    <div class="liq-sides">${side(T('Лонги'), summary.long, 'neg')}${side(T('Шорты'), summary.short, 'pos')}${biggest(summary)}</div>${feedWarning}</div>`;
+  return html`<div class="liq-totals"><p class="liq-l">${describePeriod(filter)}</p>
+    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: num(summary.n, 0) })}</small></p>${renderSplitBar(summary)}
+    <div class="liq-sides">${side(T('Лонги'), summary.long, 'neg')}${side(T('Шорты'), summary.short, 'pos')}${renderLargestLiquidation(summary)}</div>${feedWarning}</div>`;
 }
 
 export function renderSummaryCard(
@@ -68,11 +68,11 @@ export function renderSummaryCard(
   hasFailed: boolean,
 ): Markup {
   const activeFilters = liq.activeOf(filter);
-  const rules = getLiquidationRules().filter(({ enabled }) => enabled).length;
+  const rules = listLiquidationAlerts().filter(({ enabled }) => enabled).length;
   const tools = [
     filter.from || filter.to
       ? html`<span class="hint">${T('за даты фильтра')}</span>`
-      : pick('period', filter.h, PERIODS),
+      : pick('period', filter.h, SUMMARY_PERIODS),
     renderToolButton('filter', 'filter', T('Фильтры'), activeFilters.length > 0, activeFilters.length),
     renderToolButton('rules', 'bell', T('Уведомления'), rules > 0, rules),
   ];
@@ -82,25 +82,25 @@ export function renderSummaryCard(
   const placeholder = hasFailed ? renderOfflineNotice() : renderMissingData(T('Загрузка…'));
   const outdatedWarning =
     summary && hasFailed && renderMarketWarning(T('Нет связи с сервером — показаны последние данные.'));
-  return html`<div class="card-head"><h2 class="title" data-fit="13">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${summary ? totals(filter, summary) : placeholder}${outdatedWarning}`;
+  return html`<div class="card-head"><h2 class="title" data-fit="13">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${summary ? renderTotals(filter, summary) : placeholder}${outdatedWarning}`;
 }
 
-type Row = LiquidationTotals & { name: Markup; sym?: string };
+type SummaryRow = LiquidationTotals & { name: Markup; sym?: string };
 
-function columns(head: string, summary: LiquidationSummary, width: number): TableColumn<Row>[] {
-  const formatDollars = width <= NARROW ? liq.usdS : liq.usd;
+function createColumns(head: string, summary: LiquidationSummary, width: number): TableColumn<SummaryRow>[] {
+  const formatDollars = width <= MAX_NARROW_WIDTH ? liq.usdS : liq.usd;
   const amount = (dollars: number): string => formatDollars(isSummaryUnknown(summary) ? null : dollars);
   return [
     { key: 'n', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
     { key: 'long', head: T('Лонги'), cell: ({ long }) => amount(long) },
     { key: 'short', head: T('Шорты'), cell: ({ short }) => amount(short) },
-    { key: 'split', head: '', cell: bar },
+    { key: 'split', head: '', cell: renderSplitBar },
     { key: 'usd', head: T('Всего'), cell: ({ usd: dollars }) => html`<b>${amount(dollars)}</b>` },
-    { key: 'share', head: T('Доля'), cell: ({ usd: dollars }) => shareOf(dollars, summary) },
+    { key: 'share', head: T('Доля'), cell: ({ usd: dollars }) => formatShare(dollars, summary) },
   ];
 }
 
-function keeping({ since, keepDays = 365 }: LiquidationSummary): Markup | false {
+function renderStorageNote({ since, keepDays = 365 }: LiquidationSummary): Markup | false {
   if (!since) return false;
   const d = fmtDate(isoDate(new Date(since)));
   const kept = T('Сервер хранит ликвидации с {d}: итоги по часам — всегда, каждую ликвидацию — {n} дней.', {
@@ -111,19 +111,22 @@ function keeping({ since, keepDays = 365 }: LiquidationSummary): Markup | false 
 }
 
 export function renderSummaryTables(summary: LiquidationSummary, width: number): Markup {
-  const exchanges = liq.EXS.map(([id, name]): Row => {
+  const exchanges = liq.EXS.map(([id, name]): SummaryRow => {
     const connectionWarning =
       isFeedDown(summary, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
-    return { ...(summary.byEx?.[id] ?? NONE), name: html`${liq.exIcon(id)}<b>${name}</b>${connectionWarning}` };
+    return {
+      ...(summary.byEx?.[id] ?? NO_LIQUIDATIONS),
+      name: html`${liq.exIcon(id)}<b>${name}</b>${connectionWarning}`,
+    };
   });
-  const coins = (summary.top ?? []).slice(0, TOP_COINS).map((coin): Row => ({
+  const coins = (summary.top ?? []).slice(0, TOP_COINS).map((coin): SummaryRow => ({
     ...coin,
     name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${num(coin.n, 0)}</span>`,
   }));
-  const byExchange = table(exchanges, columns(T('Биржа'), summary, width), { cls: 'liq-tbl' });
-  const byCoin = table(coins, columns(T('Монета'), summary, width), {
-    cls: 'liq-tbl',
-    press: ({ sym }) => html`data-coin="${sym}"`,
+  const byExchange = renderTable(exchanges, createColumns(T('Биржа'), summary, width), { className: 'liq-tbl' });
+  const byCoin = renderTable(coins, createColumns(T('Монета'), summary, width), {
+    className: 'liq-tbl',
+    getRowAttributes: ({ sym }) => html`data-coin="${sym}"`,
   });
-  return html`${card(T('По биржам'), null, byExchange)}${coins.length > 0 && card(T('По монетам'), null, byCoin)}${keeping(summary)}`;
+  return html`${renderMarketCard(T('По биржам'), null, byExchange)}${coins.length > 0 && renderMarketCard(T('По монетам'), null, byCoin)}${renderStorageNote(summary)}`;
 }

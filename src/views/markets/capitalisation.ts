@@ -2,21 +2,28 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
-import { findLowestAndHighest, inRange } from '../../market/documents/history';
-import { capFill, capLong } from '../../market/documents/long-capitalisation';
+import { findLowestAndHighest, filterByRange } from '../../market/documents/history';
+import { fetchOlderCapitalisation, addOlderCapitalisation } from '../../market/documents/long-capitalisation';
 import { fUsd, isKnownNumber } from '../../market/documents/texts';
 import type { Capitalisation, DayValue } from '../../market/documents/types';
-import { HISTORY_RANGES, createLinePlot, toChartPoints } from './kit/day-plots';
-import { card, type LabelledFigure, cells, choices, hero, signed } from './kit/pieces';
-import { type ChartRenderer, SourcePage } from './kit/source-page';
+import { HISTORY_RANGES, createLinePlot, toChartPoints } from './kit/daily-plots';
+import {
+  renderMarketCard,
+  type LabelledFigure,
+  renderMarketFigures,
+  renderChoiceButtons,
+  renderMainFigureCard,
+  renderColoredFigure,
+} from './kit/page-markup';
+import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
-import { TopCard, topHelp } from './top-coins';
+import { TopCoinsCard, openTopCoinsHelp } from './top-coins-card';
 import { pct, num } from '../../foundation/text/numbers';
 import { fmtDate } from '../../foundation/time/date-text';
 
-const range = createChoiceSetting('mkCapRange', HISTORY_RANGES, 'ALL');
+const historyRange = createChoiceSetting('mkCapRange', HISTORY_RANGES, 'ALL');
 
-function today({ now = {} }: Capitalisation): Markup {
+function renderToday({ now = {} }: Capitalisation): Markup {
   const { cap, ch24, chDay, vol, btcD, ethD, coins } = now;
   const change = ch24 ?? chDay;
   const since = isKnownNumber(ch24) ? T('Изменение за 24 часа') : T('Изменение с начала дня (UTC)');
@@ -27,42 +34,52 @@ function today({ now = {} }: Capitalisation): Markup {
     [T('Монет'), num(coins || null, 0)],
   ];
   const figure = [fUsd(cap), isKnownNumber(change) && vc.pctPill(change)];
-  const knownFigures = cells(facts.filter(([, text]) => text !== '—'));
-  return hero(T('Капитализация рынка'), vc.helpBtn('mkcap'), figure, isKnownNumber(change) && since, knownFigures);
+  const knownFigures = renderMarketFigures(facts.filter(([, text]) => text !== '—'));
+  return renderMainFigureCard(
+    T('Капитализация рынка'),
+    vc.helpBtn('mkcap'),
+    figure,
+    isKnownNumber(change) && since,
+    knownFigures,
+  );
 }
 
-function statistics(rows: readonly DayValue[]): Markup | false {
+function renderStatistics(rows: readonly DayValue[]): Markup | false {
   const [first, last] = [rows[0], rows.at(-1)];
   if (!first || !last || rows.length < 2) return false;
   const [day, most] = findLowestAndHighest(rows).highest;
-  const since = range.now() === 'ALL' && html`<span>${T('История с {d}', { d: fmtDate(first[0]) })}</span>`;
-  return html`<p class="mk-facts"><span>${T('За период')} ${signed(pct(last[1] / first[1] - 1))}</span>
+  const since = historyRange.now() === 'ALL' && html`<span>${T('История с {d}', { d: fmtDate(first[0]) })}</span>`;
+  return html`<p class="mk-facts"><span>${T('За период')} ${renderColoredFigure(pct(last[1] / first[1] - 1))}</span>
     <span>${T('Максимум')} <b class="num">${fUsd(most * 1e9)}</b> · ${fmtDate(day, 'short')}</span>${since}</p>`;
 }
 
-function worthPlot(rows: readonly DayValue[]): PlotOptions {
+function createCapitalisationPlot(rows: readonly DayValue[]): PlotOptions {
   const series = { name: T('Капитализация'), color: '#16C784', area: true, points: toChartPoints(rows, 1000) };
   return createLinePlot(series, { fmt: (trillions) => fUsd(trillions * 1e12) });
 }
 
-function sharePlot(rows: readonly DayValue[]): PlotOptions {
+function createBitcoinSharePlot(rows: readonly DayValue[]): PlotOptions {
   const series = { name: T('Доля Bitcoin'), color: '#F7931A', points: toChartPoints(rows, 100) };
   return createLinePlot(series, { mode: 'pct', fmt: (share) => pct(share, 1, false) });
 }
 
-function histories({ history = [], dom = [] }: Capitalisation, renderChart: ChartRenderer): Markup {
-  const rows = inRange(history, range.now());
+function renderHistories({ history = [], dom = [] }: Capitalisation, renderChart: ChartRenderer): Markup {
+  const rows = filterByRange(history, historyRange.now());
   // The length is part of the version, because the history of earlier years arrives later than the document.
-  const plotVersion = `${range.now()} ${history.length}`;
-  const capitalisationContent = [renderChart('worth', 'lines', plotVersion, () => worthPlot(rows)), statistics(rows)];
+  const plotVersion = `${historyRange.now()} ${history.length}`;
+  const capitalisationContent = [
+    renderChart('worth', 'lines', plotVersion, () => createCapitalisationPlot(rows)),
+    renderStatistics(rows),
+  ];
   const shareContent =
-    dom.length > 2 && renderChart('share', 'lines', plotVersion, () => sharePlot(inRange(dom, range.now())));
-  return html`<div class="win mk-pair">${card(T('Капитализация'), choices(range, 'range'), capitalisationContent)}${shareContent && card(T('Доля Bitcoin'), null, shareContent)}</div>`;
+    dom.length > 2 &&
+    renderChart('share', 'lines', plotVersion, () => createBitcoinSharePlot(filterByRange(dom, historyRange.now())));
+  return html`<div class="win mk-pair">${renderMarketCard(T('Капитализация'), renderChoiceButtons(historyRange, 'range'), capitalisationContent)}${shareContent && renderMarketCard(T('Доля Bitcoin'), null, shareContent)}</div>`;
 }
 
-function aboutHistory(data: Capitalisation): string {
+function describeHistory(data: Capitalisation): string {
   const historySource = data.histSource ?? data.source;
-  const isExtended = capLong(data).history?.length !== data.history?.length;
+  const isExtended = addOlderCapitalisation(data).history?.length !== data.history?.length;
   return [
     historySource && T('Графики — по данным {s}.', { s: historySource.name }),
     isExtended && T('Ранние годы — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D).'),
@@ -71,8 +88,8 @@ function aboutHistory(data: Capitalisation): string {
     .join(' ');
 }
 
-function capHelp(data: Capitalisation = {}): void {
-  const history = aboutHistory(data);
+function openCapitalisationHelp(data: Capitalisation = {}): void {
+  const history = describeHistory(data);
   vc.helpSheet(T('Капитализация рынка'), [
     [
       T('Капитализация.'),
@@ -91,17 +108,17 @@ function capHelp(data: Capitalisation = {}): void {
 }
 
 registerMarketPage('mk-mcap', (session) => {
-  const topCoinsCard = new TopCard(session, () => page.paint());
-  const page = new SourcePage(
+  const topCoinsCard = new TopCoinsCard(session, () => page.render());
+  const page = new MarketPage(
     session,
     'mcap',
     (data, renderChart) =>
-      html`<div class="win">${today(data)}</div>${histories(capLong(data), renderChart)}<div class="win">${topCoinsCard.markup()}</div>`,
+      html`<div class="win">${renderToday(data)}</div>${renderHistories(addOlderCapitalisation(data), renderChart)}<div class="win">${topCoinsCard.render()}</div>`,
   );
-  page.onPress({
-    help: (id) => (id === 'mktop' ? topHelp() : capHelp(page.data)),
-    range: range.choose,
-    ...topCoinsCard.presses,
+  page.handleClicks({
+    help: (id) => (id === 'mktop' ? openTopCoinsHelp() : openCapitalisationHelp(page.data)),
+    range: historyRange.choose,
+    ...topCoinsCard.clickHandlers,
   });
-  void capFill().then(() => page.paint());
+  void fetchOlderCapitalisation().then(() => page.render());
 });

@@ -5,19 +5,19 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { WEEK } from '../../foundation/time/durations';
 import { getRangeStartDay } from '../../market/documents/history';
-import { fHash, fT, isKnownNumber } from '../../market/documents/texts';
+import { formatHashRate, fT, isKnownNumber } from '../../market/documents/texts';
 import type { DifficultyAdjustment, DayValue, NetworkDifficulty } from '../../market/documents/types';
-import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/day-plots';
-import { card, choices } from './kit/pieces';
-import type { ChartRenderer } from './kit/source-page';
+import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/daily-plots';
+import { renderMarketCard, renderChoiceButtons } from './kit/page-markup';
+import type { ChartRenderer } from './kit/market-page';
 import { createChoiceSetting, type PlotOptions } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
-const AT_FIRST = 8;
+const INITIAL_ROWS = 8;
 
-export const range = createChoiceSetting(
+export const difficultyRange = createChoiceSetting(
   'mkDiffRange',
   [
     ['1Y', '1 год'],
@@ -27,10 +27,10 @@ export const range = createChoiceSetting(
   'ALL',
 );
 
-export const block = (height: number | null | undefined): string =>
+export const formatBlockHeight = (height: number | null | undefined): string =>
   height ? T('блок {h}', { h: num(height, 0) }) : '';
 
-function difficultyPlot(rows: readonly DifficultyAdjustment[], next: NetworkDifficulty['next']): PlotOptions {
+function createDifficultyPlot(rows: readonly DifficultyAdjustment[], next: NetworkDifficulty['next']): PlotOptions {
   const past = toChartPoints(
     rows.map(({ d, difficulty }) => [d, difficulty]),
     1e12,
@@ -45,32 +45,32 @@ function difficultyPlot(rows: readonly DifficultyAdjustment[], next: NetworkDiff
   return createFullRangePlot({ series, forecast: true, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
 }
 
-function changesPlot(rows: readonly DifficultyAdjustment[]): PlotOptions {
+function createChangesPlot(rows: readonly DifficultyAdjustment[]): PlotOptions {
   const points = toChartPoints(
     rows.flatMap(({ d, change }): DayValue[] => (isKnownNumber(change) ? [[d, change]] : [])),
   );
   return createFullRangePlot({ points, mode: 'pct', fmt: pct, label: T('Изменение'), signed: true, tfMs: 2 * WEEK });
 }
 
-function hashPlot(rows: readonly DayValue[]): PlotOptions {
-  const first = getRangeStartDay(range.now());
+function createHashratePlot(rows: readonly DayValue[]): PlotOptions {
+  const first = getRangeStartDay(difficultyRange.now());
   const points = toChartPoints(
     rows.filter(([day]) => day >= first),
     1e18,
   );
   const series = { name: T('Хешрейт'), color: '#2F80FF', area: true, points };
-  return createLinePlot(series, { tfMs: WEEK, fmt: (value) => fHash(value * 1e18) });
+  return createLinePlot(series, { tfMs: WEEK, fmt: (value) => formatHashRate(value * 1e18) });
 }
 
-function list(rows: readonly DifficultyAdjustment[], showsAll: boolean): Markup {
-  const items = (showsAll ? rows : rows.slice(-AT_FIRST))
+function renderAdjustments(rows: readonly DifficultyAdjustment[], showsAll: boolean): Markup {
+  const items = (showsAll ? rows : rows.slice(-INITIAL_ROWS))
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
-        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${renderDotSeparatedList([fT(difficulty), block(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
+        html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${renderDotSeparatedList([fT(difficulty), formatBlockHeight(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
     );
   const toggleText = showsAll ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
-  return html`<ul class="rows mk-adjustments">${items}</ul>${rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${toggleText}</button>`}`;
+  return html`<ul class="rows mk-adjustments">${items}</ul>${rows.length > INITIAL_ROWS && html`<button type="button" class="link more" data-fold>${toggleText}</button>`}`;
 }
 
 export function renderDifficultyCharts(
@@ -79,13 +79,16 @@ export function renderDifficultyCharts(
   showsAll: boolean,
   renderChart: ChartRenderer,
 ): Markup {
-  const selectedRange = range.now();
+  const selectedRange = difficultyRange.now();
   const first = getRangeStartDay(selectedRange);
   const rowsInRange = rows.filter(({ d }) => d >= first);
   const plottedRows = rowsInRange.length > 0 ? rowsInRange : rows.slice(-2);
-  const difficulty = renderChart('difficulty', 'lines', selectedRange, () => difficultyPlot(plottedRows, next));
-  const hash = hashHist.length > 2 && renderChart('hash', 'lines', selectedRange, () => hashPlot(hashHist));
-  const changes = [renderChart('changes', 'bars', selectedRange, () => changesPlot(plottedRows)), list(rows, showsAll)];
-  return html`<div class="win mk-pair">${card(T('График сложности'), choices(range, 'range'), difficulty)}${hash && card(T('Хешрейт сети'), null, hash)}</div>
-    <div class="win">${card(T('Изменения сложности'), null, changes)}</div>`;
+  const difficulty = renderChart('difficulty', 'lines', selectedRange, () => createDifficultyPlot(plottedRows, next));
+  const hash = hashHist.length > 2 && renderChart('hash', 'lines', selectedRange, () => createHashratePlot(hashHist));
+  const changes = [
+    renderChart('changes', 'bars', selectedRange, () => createChangesPlot(plottedRows)),
+    renderAdjustments(rows, showsAll),
+  ];
+  return html`<div class="win mk-pair">${renderMarketCard(T('График сложности'), renderChoiceButtons(difficultyRange, 'range'), difficulty)}${hash && renderMarketCard(T('Хешрейт сети'), null, hash)}</div>
+    <div class="win">${renderMarketCard(T('Изменения сложности'), null, changes)}</div>`;
 }

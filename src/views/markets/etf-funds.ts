@@ -2,17 +2,17 @@
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { listReportedDays } from '../../market/documents/etf-flows';
-import { type Fund, type FundPeriod, summarizeFunds } from '../../market/documents/etf-funds';
+import { type EtfFund, type FundPeriod, summarizeFunds } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
-import { renderMissingData, card, choices, signed } from './kit/pieces';
-import { type TableColumn, toggleSort, type TableSort, sorted, table } from './kit/table';
+import { renderMissingData, renderMarketCard, renderChoiceButtons, renderColoredFigure } from './kit/page-markup';
+import { type TableColumn, toggleSort, type TableSort, sortTableRows, renderTable } from './kit/table';
 import { createChoiceSetting } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { pct, num } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
 
-const NO_COLOUR = '#3A4A6B';
+const DEFAULT_COLOR = '#3A4A6B';
 const ISSUERS = new Map<string, readonly [name: string, colour: string]>([
   ['IBIT', ['BlackRock', '#000000']],
   ['FBTC', ['Fidelity', '#368727']],
@@ -26,16 +26,16 @@ const ISSUERS = new Map<string, readonly [name: string, colour: string]>([
   ['GBTC', ['Grayscale', '#2B2C6C']],
   ['BTC', ['Grayscale Mini', '#2B2C6C']],
   ['DEFI', ['Hashdex', '#6B4BD6']],
-  ['MSBT', ['Morgan Stanley', NO_COLOUR]],
+  ['MSBT', ['Morgan Stanley', DEFAULT_COLOR]],
 ]);
-const FLOW_HEADS = { D: 'За день', W: 'За 7 дней', M: 'За 30 дней', A: 'За всё время' };
+const FLOW_HEADERS = { D: 'За день', W: 'За 7 дней', M: 'За 30 дней', A: 'За всё время' };
 /** A row for all funds that the source doesn't list one by one. */
-const OTHERS: Fund = { name: '', flow: null, aum: null, btc: null, isEstimated: false, share: null };
+const OTHER_FUNDS: EtfFund = { name: '', flow: null, aum: null, btc: null, isEstimated: false, share: null };
 
 /** Sorts by the size of the flow, whether it is an inflow or an outflow. */
 export const SORT_BY_FLOW_SIZE: TableSort = { k: 'flow', dir: -1 };
 
-export const period = createChoiceSetting<FundPeriod>(
+export const flowPeriod = createChoiceSetting<FundPeriod>(
   'mkEtfFp',
   [
     ['D', 'Последний день'],
@@ -46,37 +46,42 @@ export const period = createChoiceSetting<FundPeriod>(
   'M',
 );
 
-function named({ name }: Fund): MarkupPart {
+function renderFundName({ name }: EtfFund): MarkupPart {
   if (!name) return html`<span class="sub">${T('Остальные фонды')}</span>`;
-  const [issuer, colour] = ISSUERS.get(name) ?? ['', NO_COLOUR];
+  const [issuer, colour] = ISSUERS.get(name) ?? ['', DEFAULT_COLOR];
   return html`<span class="as-n"><span class="fund-badge" aria-hidden="true" style="--c:${colour}">${name.slice(0, 4)}</span><span><b>${name}</b><small>${issuer}</small></span></span>`;
 }
 
-function flowCell(flow: number | null, maxFlow: number): Markup {
+function renderFlowCell(flow: number | null, maxFlow: number): Markup {
   if (flow === null) return html`<span class="hint">—</span>`;
   const width = ((Math.abs(flow) / maxFlow) * 50).toFixed(1);
-  return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${signed(fM(flow))}</span>`;
+  return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${renderColoredFigure(fM(flow))}</span>`;
 }
 
-const bitcoins = ({ btc, isEstimated: estimated }: Fund): string => `${btc && estimated ? '≈ ' : ''}${num(btc, 0)}`;
+const formatBitcoins = ({ btc, isEstimated: estimated }: EtfFund): string =>
+  `${btc && estimated ? '≈ ' : ''}${num(btc, 0)}`;
 
-function holding(key: 'aum' | 'btc' | 'share', header: string, formatValue: (fund: Fund) => string): TableColumn<Fund> {
+function createHoldingColumn(
+  key: 'aum' | 'btc' | 'share',
+  header: string,
+  formatValue: (fund: EtfFund) => string,
+): TableColumn<EtfFund> {
   return { key, head: header, cell: (fund) => fund.name && formatValue(fund), value: (fund) => fund[key] };
 }
 
-function columns(maxFlow = 1, isSortedBySize = false): TableColumn<Fund>[] {
+function createFundColumns(maxFlow = 1, isSortedBySize = false): TableColumn<EtfFund>[] {
   return [
     { key: 'r', head: '', cell: ({ name }, position) => name && position },
-    { key: 'n', head: T('Фонд'), cell: named, value: ({ name }) => name, rising: true },
+    { key: 'n', head: T('Фонд'), cell: renderFundName, value: ({ name }) => name, isAscendingFirst: true },
     {
       key: 'flow',
-      head: T(FLOW_HEADS[period.now()]),
-      cell: ({ flow }) => flowCell(flow, maxFlow),
+      head: T(FLOW_HEADERS[flowPeriod.now()]),
+      cell: ({ flow }) => renderFlowCell(flow, maxFlow),
       value: ({ flow }) => (isSortedBySize ? flow && Math.abs(flow) : flow),
     },
-    holding('aum', T('Активы'), ({ aum }) => fM(aum, false)),
-    holding('btc', 'BTC', bitcoins),
-    holding('share', T('Доля'), ({ share }) => pct(share, 1, false)),
+    createHoldingColumn('aum', T('Активы'), ({ aum }) => fM(aum, false)),
+    createHoldingColumn('btc', 'BTC', formatBitcoins),
+    createHoldingColumn('share', T('Доля'), ({ share }) => pct(share, 1, false)),
   ];
 }
 
@@ -86,24 +91,28 @@ function columns(maxFlow = 1, isSortedBySize = false): TableColumn<Fund>[] {
  */
 export function toggleFundSort(currentSort: TableSort, key: string): TableSort {
   if (key === 'flow' && currentSort.k === key && currentSort.dir === 1) return SORT_BY_FLOW_SIZE;
-  return toggleSort(columns(), currentSort === SORT_BY_FLOW_SIZE ? null : currentSort, key);
+  return toggleSort(createFundColumns(), currentSort === SORT_BY_FLOW_SIZE ? null : currentSort, key);
 }
 
 export function renderFundsCard(data: EtfFlows, sort: TableSort, bitcoinPrice: number | null): Markup {
-  const { funds, others, lateStart } = summarizeFunds(data, period.now(), bitcoinPrice);
-  const otherFundsRow = others !== null && funds.some(({ flow }) => flow !== null) ? [{ ...OTHERS, flow: others }] : [];
+  const { funds, others, lateStart } = summarizeFunds(data, flowPeriod.now(), bitcoinPrice);
+  const otherFundsRow =
+    others !== null && funds.some(({ flow }) => flow !== null) ? [{ ...OTHER_FUNDS, flow: others }] : [];
   const maxFlow = Math.max(1e-4, ...[...funds, ...otherFundsRow].map(({ flow }) => Math.abs(flow ?? 0)));
   const isSortedBySize = sort === SORT_BY_FLOW_SIZE;
-  const allColumns = columns(maxFlow, isSortedBySize);
-  const lastDay = period.now() === 'D' && listReportedDays(data).at(-1)?.[0];
+  const allColumns = createFundColumns(maxFlow, isSortedBySize);
+  const lastDay = flowPeriod.now() === 'D' && listReportedDays(data).at(-1)?.[0];
   const note = lastDay
     ? T('За {d}', { d: fmtDate(lastDay) })
     : lateStart && T('Разбивка по фондам — с {d}', { d: fmtDate(lateStart) });
-  const rows = table([...sorted(funds, allColumns, sort), ...otherFundsRow], allColumns, {
-    cls: 'fund-tbl',
+  const rows = renderTable([...sortTableRows(funds, allColumns, sort), ...otherFundsRow], allColumns, {
+    className: 'fund-tbl',
     sort,
-    mark: isSortedBySize && '|↓|',
+    sortMark: isSortedBySize && '|↓|',
   });
   const content = funds.length > 0 ? rows : renderMissingData(T('Нет данных'), 'bank');
-  return card(T('По фондам'), choices(period, 'period'), [content, note && html`<p class="hint mk-under">${note}</p>`]);
+  return renderMarketCard(T('По фондам'), renderChoiceButtons(flowPeriod, 'period'), [
+    content,
+    note && html`<p class="hint mk-under">${note}</p>`,
+  ]);
 }

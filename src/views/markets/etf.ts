@@ -13,23 +13,29 @@ import {
   sumFlowsByInterval,
   hasEveryTradingDay,
 } from '../../market/documents/etf-flows';
-import { etfAum, etfBtc } from '../../market/documents/etf-funds';
+import { getEtfAssets, getEtfBitcoins } from '../../market/documents/etf-funds';
 import { fM } from '../../market/documents/texts';
 import type { EtfFlows } from '../../market/documents/types';
-import { bellBtn, mkAlerts } from './alert-form';
-import { SORT_BY_FLOW_SIZE, renderFundsCard, toggleFundSort, period } from './etf-funds';
-import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/day-plots';
-import { card, cells, choices, hero, signed } from './kit/pieces';
-import { type ChartRenderer, SourcePage } from './kit/source-page';
+import { renderAlertButton, marketAlertForms } from './market-alert-form';
+import { SORT_BY_FLOW_SIZE, renderFundsCard, toggleFundSort, flowPeriod } from './etf-funds';
+import { createLinePlot, toChartPoints, createFullRangePlot } from './kit/daily-plots';
+import {
+  renderMarketCard,
+  renderMarketFigures,
+  renderChoiceButtons,
+  renderMainFigureCard,
+  renderColoredFigure,
+} from './kit/page-markup';
+import { type ChartRenderer, MarketPage } from './kit/market-page';
 import { createChoiceSetting, registerMarketPage, type PlotOptions } from './kit/page-session';
 import { fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
-const LAUNCH = '2024-01-11';
-const STEP_DAYS = { D: 1, W: 7, M: 30 };
-const DAYS_IN_VIEW = 92;
+const FIRST_TRADING_DAY = '2024-01-11';
+const DAYS_PER_INTERVAL = { D: 1, W: 7, M: 30 };
+const INITIAL_DAYS = 92;
 
-const step = createChoiceSetting<FlowInterval>(
+const flowInterval = createChoiceSetting<FlowInterval>(
   'mkEtfTf',
   [
     ['D', 'День'],
@@ -39,7 +45,7 @@ const step = createChoiceSetting<FlowInterval>(
   'D',
 );
 
-function btcPx(): number | null {
+function findBitcoinPrice(): number | null {
   const quotedPrices = Object.entries(app.quotes).flatMap(([key, quote]) =>
     /(?:^|:)BTCUSDT$/.test(key) ? [quote?.p] : [],
   );
@@ -48,8 +54,8 @@ function btcPx(): number | null {
   );
 }
 
-function holdings(data: EtfFlows): Markup | false {
-  const [totalAssets, totalBitcoins] = [etfAum(data), etfBtc(data, btcPx())];
+function renderHoldings(data: EtfFlows): Markup | false {
+  const [totalAssets, totalBitcoins] = [getEtfAssets(data), getEtfBitcoins(data, findBitcoinPrice())];
   const coins =
     totalBitcoins && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${num(totalBitcoins, 0)} BTC</b></span>`;
   return (
@@ -58,68 +64,72 @@ function holdings(data: EtfFlows): Markup | false {
   );
 }
 
-function countedSince({ cum }: EtfFlows, { first, byMonths }: EtfStats): string {
+function describeTotalStart({ cum }: EtfFlows, { first, byMonths }: EtfStats): string {
   if (!first) return '';
   const d = fmtDate(first);
-  if (cum?.length || first <= LAUNCH) return T('«Всего» — с запуска фондов, {d}', { d });
+  if (cum?.length || first <= FIRST_TRADING_DAY) return T('«Всего» — с запуска фондов, {d}', { d });
   if (byMonths) return T('«Всего» — по месяцам с {d}', { d: fmtDate(first, 'since') });
   return T('«Всего» — с {d}: раньше этих дней у сервера нет', { d });
 }
 
-function today(data: EtfFlows): Markup {
+function renderToday(data: EtfFlows): Markup {
   const stats = etfStats(data);
   const { last, partial } = stats;
   const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
   const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
   const formatPeriodFlow = (days: number, sum: number): Markup =>
-    signed(fM(hasEveryTradingDay(data, days) ? sum : null));
-  const sums = cells([
+    renderColoredFigure(fM(hasEveryTradingDay(data, days) ? sum : null));
+  const sums = renderMarketFigures([
     [T('За 7 дней'), formatPeriodFlow(7, stats.w)],
     [T('За 30 дней'), formatPeriodFlow(30, stats.m)],
     [T('За квартал'), formatPeriodFlow(91, stats.q)],
     [T('За год'), formatPeriodFlow(365, stats.y)],
-    [T('Всего'), signed(fM(stats.all))],
+    [T('Всего'), renderColoredFigure(fM(stats.all))],
   ]);
-  const since = html`<p class="hint mk-under">${countedSince(data, stats)}</p>`;
-  return hero(label, bellBtn('mkEtf'), signed(fM(last?.[1])), note, [sums, holdings(data), since]);
+  const since = html`<p class="hint mk-under">${describeTotalStart(data, stats)}</p>`;
+  return renderMainFigureCard(label, renderAlertButton('mkEtf'), renderColoredFigure(fM(last?.[1])), note, [
+    sums,
+    renderHoldings(data),
+    since,
+  ]);
 }
 
-function flowsPlot(data: EtfFlows, interval: FlowInterval): PlotOptions {
+function createFlowsPlot(data: EtfFlows, interval: FlowInterval): PlotOptions {
   const points = toChartPoints(sumFlowsByInterval(data, interval));
   const plot = createFullRangePlot({
     points,
     fmt: (millions) => fM(millions),
     label: T('Приток'),
     signed: true,
-    tfMs: STEP_DAYS[interval] * DAY,
+    tfMs: DAYS_PER_INTERVAL[interval] * DAY,
   });
-  const from = (points.at(-1)?.t ?? 0) - DAYS_IN_VIEW * DAY;
+  const from = (points.at(-1)?.t ?? 0) - INITIAL_DAYS * DAY;
   return interval === 'D' ? { ...plot, view: { range: { from } } } : plot;
 }
 
-function sumPlot(data: EtfFlows): PlotOptions {
+function createTotalFlowPlot(data: EtfFlows): PlotOptions {
   const series = { name: T('Накоплено'), color: '#2F80FF', area: true, points: toChartPoints(etfCum(data), 1000) };
   return createLinePlot(series, { fmt: (billions) => fM(billions * 1000, false) });
 }
 
-function histories(data: EtfFlows, renderChart: ChartRenderer): Markup {
-  const flows = renderChart('flows', 'bars', step.now(), () => flowsPlot(data, step.now()));
-  const sum = renderChart('sum', 'lines', '', () => sumPlot(data));
-  return html`<div class="win mk-pair">${card(T('Притоки'), choices(step, 'step'), flows)}${card(T('Накопленный приток'), null, sum)}</div>`;
+function renderHistories(data: EtfFlows, renderChart: ChartRenderer): Markup {
+  const flows = renderChart('flows', 'bars', flowInterval.now(), () => createFlowsPlot(data, flowInterval.now()));
+  const sum = renderChart('sum', 'lines', '', () => createTotalFlowPlot(data));
+  return html`<div class="win mk-pair">${renderMarketCard(T('Притоки'), renderChoiceButtons(flowInterval, 'step'), flows)}${renderMarketCard(T('Накопленный приток'), null, sum)}</div>`;
 }
 
 registerMarketPage('mk-etf', (session) => {
   let sort = SORT_BY_FLOW_SIZE;
-  const page = new SourcePage(
+  const page = new MarketPage(
     session,
     'etf',
     (data, renderChart) =>
-      html`<div class="win">${today(data)}</div>${histories(data, renderChart)}<div class="win">${renderFundsCard(data, sort, btcPx())}</div>`,
+      html`<div class="win">${renderToday(data)}</div>${renderHistories(data, renderChart)}<div class="win">${renderFundsCard(data, sort, findBitcoinPrice())}</div>`,
   );
-  page.onPress({
-    mkbell: () => mkAlerts.form('mkEtf', () => page.paint()),
-    step: step.choose,
-    period: period.choose,
+  page.handleClicks({
+    mkbell: () => marketAlertForms.form('mkEtf', () => page.render()),
+    step: flowInterval.choose,
+    period: flowPeriod.choose,
     order: (key) => (sort = toggleFundSort(sort, key)),
   });
 });

@@ -7,15 +7,15 @@ import { html, type Markup, type MarkupPart } from '../../foundation/text/markup
 import { MINUTE } from '../../foundation/time/durations';
 import { fngName } from '../../market/documents/fear-and-greed';
 import { fetchList, kept, findDocumentSummary } from '../../market/documents/document-cache';
-import { fM, fT, fUsd, isKnownNumber, left } from '../../market/documents/texts';
-import type { MarketDocumentId, Summaries } from '../../market/documents/types';
+import { fM, fT, fUsd, isKnownNumber, formatTimeLeft } from '../../market/documents/texts';
+import type { MarketDocumentId, DocumentSummaries } from '../../market/documents/types';
 import { liq } from '../../market/liq';
 import './capitalisation';
 import './difficulty';
 import './etf';
 import { renderIndexValue } from './fear-and-greed';
-import { signed } from './kit/pieces';
-import { COLLECTING_RETRY } from './kit/source-page';
+import { renderColoredFigure } from './kit/page-markup';
+import { COLLECTING_RETRY } from './kit/market-page';
 import { registerMarketPage, bindClickHandlers } from './kit/page-session';
 import './markets.css';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -23,9 +23,9 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
-function lineOf<Id extends MarketDocumentId>(
+function createSummaryRenderer<Id extends MarketDocumentId>(
   id: Id,
-  renderSummary: (summary: Summaries[Id]) => MarkupPart,
+  renderSummary: (summary: DocumentSummaries[Id]) => MarkupPart,
 ): () => MarkupPart {
   return () => {
     const summary = findDocumentSummary(kept('list')?.items, id);
@@ -33,16 +33,16 @@ function lineOf<Id extends MarketDocumentId>(
   };
 }
 
-const ITEMS = [
+const MARKET_PAGES = [
   {
     view: 'mk-mcap',
     icon: 'globe',
     colour: '#16C784',
     title: 'Капитализация рынка',
     about: 'Стоимость всех криптовалют, объём торгов и доля Bitcoin — сейчас и за всю историю',
-    line: lineOf('mcap', ({ cap, ch24, chDay, btcD }) => {
+    line: createSummaryRenderer('mcap', ({ cap, ch24, chDay, btcD }) => {
       const change = ch24 ?? chDay;
-      const figure = html`<b>${fUsd(cap)}</b> ${isKnownNumber(change) && signed(pct(change))}`;
+      const figure = html`<b>${fUsd(cap)}</b> ${isKnownNumber(change) && renderColoredFigure(pct(change))}`;
       return (
         isKnownNumber(cap) && renderDotSeparatedList([figure, isKnownNumber(btcD) && `BTC ${pct(btcD, 1, false)}`])
       );
@@ -54,7 +54,7 @@ const ITEMS = [
     colour: '#F5A524',
     title: 'Индекс страха и жадности',
     about: 'Настроение криптовалютного рынка от 0 до 100 — сегодня и каждый день с 2018 года',
-    line: lineOf(
+    line: createSummaryRenderer(
       'fng',
       ({ v, c, prev }) =>
         isKnownNumber(v) &&
@@ -71,10 +71,10 @@ const ITEMS = [
     colour: '#F7931A',
     title: 'Сложность сети Bitcoin',
     about: 'Сложность майнинга, её изменения и прогноз следующего пересчёта',
-    line: lineOf('difficulty', ({ difficulty, next }) => {
-      const timeLeft = next?.eta && ` ${T('через {t}', { t: left(next.eta - Date.now()) })}`;
+    line: createSummaryRenderer('difficulty', ({ difficulty, next }) => {
+      const timeLeft = next?.eta && ` ${T('через {t}', { t: formatTimeLeft(next.eta - Date.now()) })}`;
       const forecast = isKnownNumber(next?.change) && [
-        translateWithMarkup('прогноз {c}', { c: signed(pct(next.change)) }),
+        translateWithMarkup('прогноз {c}', { c: renderColoredFigure(pct(next.change)) }),
         timeLeft,
       ];
       return renderDotSeparatedList([html`<b>${fT(difficulty)}</b>`, forecast]);
@@ -86,9 +86,10 @@ const ITEMS = [
     colour: '#2F80FF',
     title: 'Притоки в спотовые Bitcoin-ETF',
     about: 'Сколько денег пришло в биржевые фонды биткоина в США — по дням и по фондам',
-    line: lineOf(
+    line: createSummaryRenderer(
       'etf',
-      ({ d, total }) => d && translateWithMarkup('{a}: {b}', { a: fmtDate(d, 'short'), b: signed(fM(total)) }),
+      ({ d, total }) =>
+        d && translateWithMarkup('{a}: {b}', { a: fmtDate(d, 'short'), b: renderColoredFigure(fM(total)) }),
     ),
   },
   {
@@ -102,7 +103,7 @@ const ITEMS = [
   },
 ];
 
-function tile(item: (typeof ITEMS)[number]): Markup | false {
+function renderTile(item: (typeof MARKET_PAGES)[number]): Markup | false {
   const { visible = true, hidden = false } = QZ.cond?.feature(item.view) ?? {};
   const hiddenMark =
     hidden && html`<span class="mk-unseen" title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
@@ -116,12 +117,13 @@ function tile(item: (typeof ITEMS)[number]): Markup | false {
 
 registerMarketPage('markets', (session) => {
   let collectingRetries = 0;
-  const render = (): unknown => session.over || renew(session.host, html`<div class="win">${ITEMS.map(tile)}</div>`);
+  const render = (): unknown =>
+    session.isClosed || renew(session.host, html`<div class="win">${MARKET_PAGES.map(renderTile)}</div>`);
 
   async function refresh(): Promise<void> {
     const list = await fetchList().catch(() => null);
     const isCollecting = list?.items.some(({ summary, failAt }) => !summary && !failAt);
-    if (isCollecting && collectingRetries++ < COLLECTING_RETRY.times) session.after(COLLECTING_RETRY.pause, refresh);
+    if (isCollecting && collectingRetries++ < COLLECTING_RETRY.times) session.runAfter(COLLECTING_RETRY.delay, refresh);
     render();
   }
 
@@ -129,5 +131,5 @@ registerMarketPage('markets', (session) => {
   render();
   void refresh();
   void liq.refreshTile().then(render);
-  session.every(MINUTE, refresh);
+  session.runEvery(MINUTE, refresh);
 });

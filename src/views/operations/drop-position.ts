@@ -12,7 +12,7 @@ export interface Point {
   y: number;
 }
 
-export function isInside({ x, y }: Point, { left, top, width, height }: TileBounds): boolean {
+export function isPointInside({ x, y }: Point, { left, top, width, height }: TileBounds): boolean {
   return x >= left && x <= left + width && y >= top && y <= top + height;
 }
 

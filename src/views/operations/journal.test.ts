@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { engine } from '../../diary/engine';
-import { diary, op } from '../../diary/fixture';
+import { createDiary, createOperation } from '../../diary/fixture';
 import '../../app/vc';
 import { journal } from './journal';
 
@@ -14,11 +14,11 @@ const figures = (markup: unknown): string[] =>
 test('a head is the sum of its rows: also where roubles paid at two rates have bought dollars', () => {
   const paid = { asset: 'USDT', cat: 'Валютный фонд', cur: 'RUB', price: 1 };
   const ops = [
-    op(DAY, 'deposit', { ...paid, qty: 500, rub: 40_000 }),
-    op(DAY, 'deposit', { ...paid, qty: 1490, rub: 120_000 }),
-    op(DAY, 'withdraw', { asset: 'USDT', cat: 'Валютный фонд', qty: 100 }),
+    createOperation(DAY, 'deposit', { ...paid, qty: 500, rub: 40_000 }),
+    createOperation(DAY, 'deposit', { ...paid, qty: 1490, rub: 120_000 }),
+    createOperation(DAY, 'withdraw', { asset: 'USDT', cat: 'Валютный фонд', qty: 100 }),
   ];
-  const doc = diary({ ops });
+  const doc = createDiary({ ops });
   Object.assign(doc.settings, {
     fxMode: 'cbr',
     fxCbr: { value: 80, ts: 1 },

@@ -2,29 +2,37 @@
 import { app } from '../../app/app';
 import { getJournalMoney } from '../../app/kit/operations/amounts';
 import type { JournalRecord } from '../../app/kit/operations/journal';
-import { formatMoneyIn } from '../../app/kit/format-money';
+import { formatMoneyInCurrency } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import { UNIT_EPSILON, MONEY_EPSILON } from '../../diary/ledger/allocation';
-import { isLocked } from '../../forms/manual-entry';
+import { isManualEntryLocked } from '../../forms/manual-entry';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { colorSwatch } from '../../foundation/pictures/colors';
+import { renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty-state';
-import { arrange, groupRecords, groupKey, type JournalGrouping, sorted, typeName, calculateNetUnits } from './groups';
+import { renderEmptyState } from '../../foundation/ui/empty-state';
+import {
+  arrange,
+  groupRecords,
+  groupKey,
+  type JournalGrouping,
+  sorted,
+  getRecordTypePhrase,
+  calculateNetUnits,
+} from './group-records';
 import { fmtQty, MINUS } from '../../foundation/text/numbers';
 import { signClass } from '../../foundation/helpers';
 import { fmtDate } from '../../foundation/time/date-text';
 import { addDays, dayNow } from '../../foundation/time/days';
 import { sum } from '../../foundation/lists';
 
-interface Head {
+interface GroupHeader {
   label: Markup | string;
   figure?: Markup | false;
 }
 
-function dayHead(day: string, members: readonly JournalRecord[]): Head {
+function createDayHeader(day: string, members: readonly JournalRecord[]): GroupHeader {
   const today = dayNow();
   const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : fmtDate(day);
   const flow = sum(
@@ -35,19 +43,19 @@ function dayHead(day: string, members: readonly JournalRecord[]): Head {
     label,
     figure:
       Math.abs(flow) > MONEY_EPSILON &&
-      html`<b class="num ${signClass(flow)}">${formatMoneyIn(app.displayCur(), flow, { sign: true })}</b>`,
+      html`<b class="num ${signClass(flow)}">${formatMoneyInCurrency(app.displayCur(), flow, { sign: true })}</b>`,
   };
 }
 
-function typeHead(type: string, members: readonly JournalRecord[]): Head {
+function createTypeHeader(type: string, members: readonly JournalRecord[]): GroupHeader {
   const turnover = sum(members, (record) => Math.abs(getJournalMoney(record) ?? 0));
   return {
-    label: html`${colorSwatch(vc.opColor(type))}${T(typeName(type))}`,
-    figure: turnover > MONEY_EPSILON && html`<b class="num">${formatMoneyIn(app.displayCur(), turnover)}</b>`,
+    label: html`${renderColorSwatch(vc.opColor(type))}${T(getRecordTypePhrase(type))}`,
+    figure: turnover > MONEY_EPSILON && html`<b class="num">${formatMoneyInCurrency(app.displayCur(), turnover)}</b>`,
   };
 }
 
-function assetHead(key: string, members: readonly JournalRecord[]): Head {
+function createAssetHeader(key: string, members: readonly JournalRecord[]): GroupHeader {
   const id = key.slice(2);
   if (key.startsWith('c:')) return { label: T(id) };
   const asset = key.startsWith('a:') ? engine.asset(id) : null;
@@ -62,10 +70,10 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
   };
 }
 
-const HEADS = { day: dayHead, type: typeHead, asset: assetHead } as const;
+const HEADER_CREATORS = { day: createDayHeader, type: createTypeHeader, asset: createAssetHeader } as const;
 
-function head(key: string, grouping: JournalGrouping, members: readonly JournalRecord[]): Markup {
-  const { label, figure } = HEADS[grouping](key, members);
+function renderHeader(key: string, grouping: JournalGrouping, members: readonly JournalRecord[]): Markup {
+  const { label, figure } = HEADER_CREATORS[grouping](key, members);
   return html`<h3 class="grp-h"><span class="ell">${label}</span><span class="badge num">${members.length}</span>${figure}</h3>`;
 }
 
@@ -85,16 +93,16 @@ export function journal(
   );
   const lists = [...visibleGroups].map(
     ([key, records]) =>
-      html`${head(key, grouping, groups.get(key) ?? records)}<div class="rows">${records.map((record) => vc.opRow(record, grouping !== 'day'))}</div>`,
+      html`${renderHeader(key, grouping, groups.get(key) ?? records)}<div class="rows">${records.map((record) => vc.opRow(record, grouping !== 'day'))}</div>`,
   );
   return html`${lists}`;
 }
 
 export function renderEmptyJournal(): Markup {
   const hint = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
-  return emptyState('operations', { title: T('Операций нет'), ...(!isLocked() && { text: hint }) });
+  return renderEmptyState('operations', { title: T('Операций нет'), ...(!isManualEntryLocked() && { text: hint }) });
 }
 
 /** The functions that other screens use. */
-export const opsJournal = { sorted, arrange, journal, groupKey };
-QZ.opsJournal = opsJournal;
+export const journalFunctions = { sorted, arrange, journal, groupKey };
+QZ.opsJournal = journalFunctions;

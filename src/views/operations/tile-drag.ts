@@ -1,18 +1,18 @@
 /** Lets the user drag tiles to another place, with a finger or a mouse. */
 import { app } from '../../app/app';
 import { isOlderThan } from '../../foundation/time/age';
-import { isInside, findDropPosition, type Point } from './drop-position';
+import { isPointInside, findDropPosition, type Point } from './drop-position';
 import { $, $$, haptic } from '../../foundation/ui/elements';
 
-const HOLD_MS = 300;
+const LONG_PRESS_MS = 300;
 /** How many pixels a finger or a mouse may move before the movement counts. */
-const FINGER_SLOP = 10;
-const MOUSE_SLOP = 6;
+const TOUCH_TOLERANCE = 10;
+const MOUSE_TOLERANCE = 6;
 /** Clicks within this time after a drag are ignored, because the browser sends one when the tile is released. */
-const CLICK_MS = 400;
+const CLICK_SUPPRESSION_MS = 400;
 /** The distance from the edge at which the page scrolls, and how far it scrolls with each movement, in pixels. */
-const EDGE = 40;
-const SCROLL = 15;
+const SCROLL_ZONE = 40;
+const SCROLL_STEP = 15;
 
 export interface TileDrag {
   area: HTMLElement;
@@ -33,29 +33,29 @@ export interface TileDrag {
 
 export interface TileDragCallbacks {
   /** Called when the tiles are in a new order. */
-  placed(): void;
+  onDropped(): void;
   /** Called when the tiles must return to their previous order. */
-  cancelled(): void;
+  onCancelled(): void;
 }
 
-let drag: TileDrag | null = null;
-let endedAt = 0;
-let answers: TileDragCallbacks | null = null;
+let currentDrag: TileDrag | null = null;
+let dragEndedAt = 0;
+let dragCallbacks: TileDragCallbacks | null = null;
 
 /** Returns the tile that is pressed or dragged now. */
-export function held(): TileDrag | null {
-  return drag;
+export function getCurrentDrag(): TileDrag | null {
+  return currentDrag;
 }
 
 /** Whether a drag has just ended. A click at this moment belongs to the drag and must be ignored. */
 export function wasJustDragged(): boolean {
-  return !isOlderThan(endedAt, CLICK_MS);
+  return !isOlderThan(dragEndedAt, CLICK_SUPPRESSION_MS);
 }
 
-function pickUp(): void {
-  if (!drag || drag.on) return;
-  const { tile, grid } = drag;
-  clearTimeout(drag.timer);
+function pickUpTile(): void {
+  if (!currentDrag || currentDrag.on) return;
+  const { tile, grid } = currentDrag;
+  clearTimeout(currentDrag.timer);
   // The finger moves the tile from now on, so the app's swipe gesture is cancelled.
   app.swipeReset();
   haptic();
@@ -68,12 +68,12 @@ function pickUp(): void {
   document.body.append(ghost);
   grid.classList.add('dragging');
   tile.classList.add('held');
-  Object.assign(drag, { on: true, ghost });
+  Object.assign(currentDrag, { on: true, ghost });
 }
 
-function forget(): TileDrag | null {
-  const endedDrag = drag;
-  drag = null;
+function endDrag(): TileDrag | null {
+  const endedDrag = currentDrag;
+  currentDrag = null;
   if (!endedDrag) return null;
   clearTimeout(endedDrag.timer);
   endedDrag.ghost?.remove();
@@ -83,17 +83,17 @@ function forget(): TileDrag | null {
 }
 
 export function cancelDrag(): void {
-  if (!forget()?.moved) return;
-  endedAt = Date.now();
-  answers?.cancelled();
+  if (!endDrag()?.moved) return;
+  dragEndedAt = Date.now();
+  dragCallbacks?.onCancelled();
 }
 
-function release(event: Event): void {
-  const endedDrag = forget();
+function dropTile(event: Event): void {
+  const endedDrag = endDrag();
   if (!endedDrag?.on || !endedDrag.moved) return;
   event.preventDefault();
-  endedAt = Date.now();
-  answers?.placed();
+  dragEndedAt = Date.now();
+  dragCallbacks?.onDropped();
 }
 
 function scrollNearEdge(area: HTMLElement, y: number): void {
@@ -108,13 +108,13 @@ function scrollNearEdge(area: HTMLElement, y: number): void {
     )
       continue;
     const { top, bottom } = scrollParent.getBoundingClientRect();
-    if (y > bottom - EDGE) scrollParent.scrollTop += SCROLL;
-    else if (y < top + EDGE) scrollParent.scrollTop -= SCROLL;
+    if (y > bottom - SCROLL_ZONE) scrollParent.scrollTop += SCROLL_STEP;
+    else if (y < top + SCROLL_ZONE) scrollParent.scrollTop -= SCROLL_STEP;
     return;
   }
 }
 
-function carry(drag: TileDrag, pointer: Point): void {
+function moveTile(drag: TileDrag, pointer: Point): void {
   const { area, tile, ghost, x0, y0 } = drag;
   if (ghost) ghost.style.transform = `translate(${pointer.x - x0}px, ${pointer.y - y0}px) scale(1.04)`;
   const groupUnderPointer = document.elementFromPoint(pointer.x, pointer.y)?.closest<HTMLElement>('.op-group');
@@ -122,7 +122,7 @@ function carry(drag: TileDrag, pointer: Point): void {
   if (!section) return;
   for (const other of $$('.op-group', area)) other.classList.toggle('drop', other === section);
   const grid = $('.op-actions', section);
-  if (!grid || (tile.parentElement === grid && isInside(pointer, tile.getBoundingClientRect()))) return;
+  if (!grid || (tile.parentElement === grid && isPointInside(pointer, tile.getBoundingClientRect()))) return;
   const otherTiles = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
   const dropPosition = findDropPosition(
     pointer,
@@ -137,69 +137,69 @@ function carry(drag: TileDrag, pointer: Point): void {
   scrollNearEdge(area, pointer.y);
 }
 
-function move(event: Event, pointer: Point): void {
-  if (!drag) return;
-  const { x0, y0, mouse } = drag;
+function handleMove(event: Event, pointer: Point): void {
+  if (!currentDrag) return;
+  const { x0, y0, mouse } = currentDrag;
   const distance = Math.hypot(pointer.x - x0, pointer.y - y0);
-  if (!drag.on) {
-    if (distance <= (mouse ? MOUSE_SLOP : FINGER_SLOP)) return;
+  if (!currentDrag.on) {
+    if (distance <= (mouse ? MOUSE_TOLERANCE : TOUCH_TOLERANCE)) return;
     if (!mouse) {
-      forget();
+      endDrag();
       return;
     }
-    pickUp();
+    pickUpTile();
   }
   event.preventDefault();
-  drag.moved ||= distance > (mouse ? MOUSE_SLOP : FINGER_SLOP);
-  if (!drag.moved) return;
+  currentDrag.moved ||= distance > (mouse ? MOUSE_TOLERANCE : TOUCH_TOLERANCE);
+  if (!currentDrag.moved) return;
   event.stopPropagation();
-  carry(drag, pointer);
+  moveTile(currentDrag, pointer);
 }
 
-function press(area: HTMLElement, target: EventTarget | null, { x, y }: Point, isMouse: boolean): void {
-  if (drag && (!drag.tile.isConnected || drag.area !== area)) cancelDrag();
+function startPress(area: HTMLElement, target: EventTarget | null, { x, y }: Point, isMouse: boolean): void {
+  if (currentDrag && (!currentDrag.tile.isConnected || currentDrag.area !== area)) cancelDrag();
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-action]') : null;
   const grid = tile?.closest<HTMLElement>('.op-actions');
-  if (drag || !tile || !grid) return;
-  drag = {
+  if (currentDrag || !tile || !grid) return;
+  currentDrag = {
     area,
     tile,
     grid,
     x0: x,
     y0: y,
     mouse: isMouse,
-    timer: setTimeout(pickUp, HOLD_MS),
+    timer: setTimeout(pickUpTile, LONG_PRESS_MS),
     on: false,
     moved: false,
     ghost: null,
   };
 }
 
-function finger({ touches }: TouchEvent): Point | null {
+function getSingleTouch({ touches }: TouchEvent): Point | null {
   const [touch] = touches;
   return touch && touches.length === 1 ? { x: touch.clientX, y: touch.clientY } : null;
 }
 
-let watching = false;
+let isWatchingWindow = false;
 
 /**
  * Listens to the whole window, because a mouse may leave the tiles while its button is pressed. The listeners are added
  * only once.
  */
 function watchWindow(): void {
-  if (watching) return;
-  watching = true;
+  if (isWatchingWindow) return;
+  isWatchingWindow = true;
   addEventListener('mousemove', (event) => {
-    if (drag?.mouse) move(event, { x: event.clientX, y: event.clientY });
+    if (currentDrag?.mouse) handleMove(event, { x: event.clientX, y: event.clientY });
   });
   addEventListener('mouseup', (event) => {
-    if (drag?.mouse) release(event);
+    if (currentDrag?.mouse) dropTile(event);
   });
   addEventListener('blur', cancelDrag);
   addEventListener(
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || !drag) return;
+      if (event.key !== 'Escape' || !currentDrag) return;
       event.preventDefault();
       event.stopPropagation();
       cancelDrag();
@@ -209,31 +209,31 @@ function watchWindow(): void {
 }
 
 /** Lets the user drag the tiles of an area. */
-export function dragTiles(area: HTMLElement, callbacks: TileDragCallbacks): void {
-  answers = callbacks;
+export function enableTileDrag(area: HTMLElement, callbacks: TileDragCallbacks): void {
+  dragCallbacks = callbacks;
   watchWindow();
   area.addEventListener('mousedown', (event) => {
-    if (event.button === 0) press(area, event.target, { x: event.clientX, y: event.clientY }, true);
+    if (event.button === 0) startPress(area, event.target, { x: event.clientX, y: event.clientY }, true);
   });
   area.addEventListener(
     'touchstart',
     (event) => {
-      const point = finger(event);
-      if (point) press(area, event.target, point, false);
+      const point = getSingleTouch(event);
+      if (point) startPress(area, event.target, point, false);
     },
     { passive: true },
   );
   area.addEventListener(
     'touchmove',
     (event) => {
-      const point = finger(event);
-      if (point && drag && !drag.mouse) move(event, point);
+      const point = getSingleTouch(event);
+      if (point && currentDrag && !currentDrag.mouse) handleMove(event, point);
     },
     { passive: false },
   );
-  area.addEventListener('touchend', release);
+  area.addEventListener('touchend', dropTile);
   area.addEventListener('touchcancel', cancelDrag);
   area.addEventListener('contextmenu', (event) => {
-    if (drag) event.preventDefault();
+    if (currentDrag) event.preventDefault();
   });
 }

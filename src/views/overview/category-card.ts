@@ -1,5 +1,5 @@
 /** The card of one category. By default this is the cash fund, which pays for purchases. */
-import { formatMoneyIn } from '../../app/kit/format-money';
+import { formatMoneyInCurrency } from '../../app/kit/format-money';
 import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import type { Category, LiveView } from '../../diary/types';
@@ -7,9 +7,9 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import {
-  calculateCategoryMix,
+  calculateAssetShares,
   calculateCategoryValue,
-  isFund,
+  isCashFund,
   type AssetShare,
   getDisplayedCategory,
   type CategoryValueOnDay,
@@ -23,66 +23,74 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { signClass } from '../../foundation/helpers';
 import { pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 
-const IN_BAR = 6;
-const IN_LEGEND = 2;
+const MAX_BAR_PARTS = 6;
+const MAX_LEGEND_PARTS = 2;
 
-function shareText(share: number): string {
+function formatShare(share: number): string {
   return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : pct(share, 0, false);
 }
 
-function mix(assetShares: readonly AssetShare[]): Markup {
+function renderAssetShares(assetShares: readonly AssetShare[]): Markup {
   const bar = assetShares
-    .slice(0, IN_BAR)
+    .slice(0, MAX_BAR_PARTS)
     .map(({ share, color }) => html`<i style="width:${(share * 100).toFixed(1)}%;background:${color}"></i>`);
   const legend = assetShares
-    .slice(0, IN_LEGEND)
+    .slice(0, MAX_LEGEND_PARTS)
     .map(
       ({ ticker, share, color }) =>
-        html`<span><i style="background:${color}"></i>${ticker} <b class="num">${shareText(share)}</b></span>`,
+        html`<span><i style="background:${color}"></i>${ticker} <b class="num">${formatShare(share)}</b></span>`,
     );
-  const hiddenCount = assetShares.length - IN_LEGEND;
+  const hiddenCount = assetShares.length - MAX_LEGEND_PARTS;
   const legendOrNote = assetShares.length > 0 ? legend : html`<span class="hint">${T('Пусто')}</span>`;
   return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${legendOrNote}${hiddenCount > 0 && html`<span class="hint">+${hiddenCount}</span>`}</p></div>`;
 }
 
 /** Returns the value in the display currency, at the exchange rate of that day. */
-function shownWorth({ worth: value, view }: CategoryValueOnDay): number {
+function getDisplayedValue({ worth: value, view }: CategoryValueOnDay): number {
   return vc.conv(value, view) ?? NaN;
 }
 
-function change(days: readonly CategoryValueOnDay[], currency: string): Markup | false {
+function renderMonthlyChange(days: readonly CategoryValueOnDay[], currency: string): Markup | false {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last || days.length < 2) return false;
-  const text = formatMoneyIn(currency, shownWorth(last) - shownWorth(first), { dec: decimalsOf(currency), sign: true });
+  const text = formatMoneyInCurrency(currency, getDisplayedValue(last) - getDisplayedValue(first), {
+    dec: getDecimals(currency),
+    sign: true,
+  });
   return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b></p>`;
 }
 
-function card(category: Category, days: readonly CategoryValueOnDay[], live: LiveView, currency: string): Markup {
-  const value = vc.money(calculateCategoryValue(category, live), live, currency, { dec: decimalsOf(currency) });
-  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
+function renderCategoryCard(
+  category: Category,
+  days: readonly CategoryValueOnDay[],
+  live: LiveView,
+  currency: string,
+): Markup {
+  const value = vc.money(calculateCategoryValue(category, live), live, currency, { dec: getDecimals(currency) });
+  return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isCashFund(category) ? 'database' : 'layers')}</button></p>
     <p class="kpi-v fig" data-fit="12" data-category><span class="num">${value}</span></p>
-    ${mix(calculateCategoryMix(category, live))}${change(days, currency)}`;
+    ${renderAssetShares(calculateAssetShares(category, live))}${renderMonthlyChange(days, currency)}`;
 }
 
-function decimalsOf(currency: string): number {
+function getDecimals(currency: string): number {
   return currency === 'BTC' ? 5 : 2;
 }
 
 export function updateCategoryCard(host: HTMLElement, live: LiveView, currency: string): void {
   const category = getDisplayedCategory();
-  renew($('#kpi-fund-in', host), card(category, listCategoryValues(category, live), live, currency));
+  renew($('#kpi-fund-in', host), renderCategoryCard(category, listCategoryValues(category, live), live, currency));
 }
 
 export function drawCategoryLine(host: HTMLElement, live: LiveView, currency: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
   const theme = charts.theme();
   const days = listCategoryValues(getDisplayedCategory(), live);
-  const values = days.map(shownWorth);
+  const values = days.map(getDisplayedValue);
   const isKnown = values.length > 1 && values.every(Number.isFinite);
-  drawSparkline(canvas, isKnown ? values : [], { color: theme.accent, decimals: decimalsOf(currency) });
+  drawSparkline(canvas, isKnown ? values : [], { color: theme.accent, decimals: getDecimals(currency) });
   sparkTip(canvas, (i) => {
     const day = days[i];
-    const dec = decimalsOf(currency);
+    const dec = getDecimals(currency);
     return day
       ? { t: day.d ? fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) }
       : null;

@@ -2,38 +2,38 @@ import { app } from '../../app/app';
 import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { Category } from '../../diary/types';
-import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { calculateCategoryValue, isFund, getDisplayedCategory } from './category-value';
+import { calculateCategoryValue, isCashFund, getDisplayedCategory } from './category-value';
 import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 
-function row(category: Category, index: number, isSelected: boolean): Markup {
+function renderCategoryRow(category: Category, index: number, isSelected: boolean): Markup {
   const { live } = app;
-  return html`<button type="button" class="row pick" data-pick="${index}" aria-pressed="${String(isSelected)}">${colorSwatch(sanitizeColor(category.color))}
+  return html`<button type="button" class="row pick" data-pick="${index}" aria-pressed="${String(isSelected)}">${renderColorSwatch(sanitizeColor(category.color))}
     <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(calculateCategoryValue(category, live), live)}</span>${isSelected ? icon('check') : html`<i></i>`}</button>`;
 }
 
 /**
  * Opens a sheet in which the user selects the category for the overview's card. `onChange` is called after the choice.
  */
-export function pickCategory(onChange: () => void): void {
+export function openCategoryPicker(onChange: () => void): void {
   const categories = engine.get()?.categories ?? [];
   const selectedName = getDisplayedCategory().name;
   const sheet = openSheet({
     title: T('Карточка в «Обзоре»'),
     body: html`<p class="sub">${T('Какую категорию показывать рядом с доходностью.')}</p>
-      <div class="rows picks">${categories.map((category, i) => row(category, i, category.name === selectedName))}</div>`,
+      <div class="rows picks">${categories.map((category, i) => renderCategoryRow(category, i, category.name === selectedName))}</div>`,
   });
   sheet.body.addEventListener('click', (event) => {
-    const button = closestTarget(event, '[data-pick]');
+    const button = findClosestTarget(event, '[data-pick]');
     const category = categories[Number(button?.dataset['pick'])];
     const settings = engine.get()?.settings;
     if (!category || !settings) return;
-    settings.kpiCat = isFund(category) ? null : category.name;
+    settings.kpiCat = isCashFund(category) ? null : category.name;
     app.save();
     sheet.close();
     haptic();

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, diary, op } from '../../diary/fixture';
+import { createClosedDay, createDiary, createOperation } from '../../diary/fixture';
 import {
-  calculateCategoryMix,
+  calculateAssetShares,
   calculateCategoryValue,
   getDisplayedCategory,
   listCategoryValues,
@@ -14,14 +14,14 @@ const FUND = 'Валютный фонд';
 const yesterday = addDays(dayNow(), -1);
 
 function open(settings: object = {}): void {
-  const doc = diary({
+  const doc = createDiary({
     ops: [
-      op(yesterday, 'deposit', { asset: 'USDT', qty: 1000 }),
-      op(yesterday, 'deposit', { asset: 'BTC', qty: 1, price: 500, cat: FUND }),
-      op(dayNow(), 'deposit', { asset: 'USDT', qty: 300, cat: 'BTC' }),
-      op(dayNow(), 'buy', { asset: 'ETH', qty: 2, price: 100, fund: 'USDT' }),
+      createOperation(yesterday, 'deposit', { asset: 'USDT', qty: 1000 }),
+      createOperation(yesterday, 'deposit', { asset: 'BTC', qty: 1, price: 500, cat: FUND }),
+      createOperation(dayNow(), 'deposit', { asset: 'USDT', qty: 300, cat: 'BTC' }),
+      createOperation(dayNow(), 'buy', { asset: 'ETH', qty: 2, price: 100, fund: 'USDT' }),
     ],
-    days: [closed(yesterday, { BTC: 500, ETH: 100 })],
+    days: [createClosedDay(yesterday, { BTC: 500, ETH: 100 })],
   });
   Object.assign(doc.settings, settings);
   engine.set(doc);
@@ -44,7 +44,7 @@ test.each(CASES)('%s', (_, settings, name, now, before, mix) => {
     [null, now],
   ]);
   expect(
-    calculateCategoryMix(category, live)
+    calculateAssetShares(category, live)
       .map(({ ticker, share }) => `${ticker} ${Number(share.toFixed(2))}`)
       .join(),
   ).toBe(mix);

@@ -11,7 +11,7 @@ import { sum } from '../../foundation/lists';
 /** The number of days in the card's chart, including today. */
 const DAYS = 31;
 /** The least value in dollars that counts as a holding. */
-const LEAST = 0.005;
+const MIN_SHOWN_VALUE = 0.005;
 const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'] as const;
 
 /** Returns the selected category, or the cash fund if none is selected or the selected one no longer exists. */
@@ -21,7 +21,7 @@ export function getDisplayedCategory(): Category {
   return selectedCategory ?? engine.category(name) ?? { ...engine.fundCat(), name };
 }
 
-export function isFund({ name }: Pick<Category, 'name'>): boolean {
+export function isCashFund({ name }: Pick<Category, 'name'>): boolean {
   return name === engine.fundName();
 }
 
@@ -29,13 +29,13 @@ export function isFund({ name }: Pick<Category, 'name'>): boolean {
  * Whether the category stands for all stablecoins. This is so for the cash fund if the user has turned categories off,
  * because operations may then have put the money into any category.
  */
-function isPurse(category: Category): boolean {
-  return isFund(category) && !app.categoriesOn();
+function countsAllStablecoins(category: Category): boolean {
+  return isCashFund(category) && !app.categoriesOn();
 }
 
 /** Returns the units of each asset in the category. */
-function holdings(category: Category, allocation: Allocation): [id: string, units: number][] {
-  if (!isPurse(category)) return Object.entries(allocation[category.name]?.a ?? {});
+function listHoldings(category: Category, allocation: Allocation): [id: string, units: number][] {
+  if (!countsAllStablecoins(category)) return Object.entries(allocation[category.name]?.a ?? {});
   const units = new Map<string, number>();
   for (const [assetId, holdingsOfCategory] of Object.values(allocation).flatMap(({ a }) => Object.entries(a))) {
     if (engine.isStablecoin(engine.asset(assetId))) units.set(assetId, (units.get(assetId) ?? 0) + holdingsOfCategory);
@@ -44,8 +44,8 @@ function holdings(category: Category, allocation: Allocation): [id: string, unit
 }
 
 export function calculateCategoryValue(category: Category, view: DayView): number {
-  if (!isPurse(category)) return view.cats?.[category.name] ?? 0;
-  const holdingsOfCategory = holdings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
+  if (!countsAllStablecoins(category)) return view.cats?.[category.name] ?? 0;
+  const holdingsOfCategory = listHoldings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
   return sum(holdingsOfCategory, ([assetId, units]) => units * (view.a?.[assetId]?.p ?? 1));
 }
 
@@ -56,22 +56,25 @@ export interface CategoryValueOnDay {
   worth: number;
 }
 
-let closed: { key: string; days: CategoryValueOnDay[] } | null = null;
+let cachedPastDays: { key: string; days: CategoryValueOnDay[] } | null = null;
 
 /** Returns the category's value on each of the last days. Past days are cached until the diary changes. */
 export function listCategoryValues(category: Category, live: LiveView): CategoryValueOnDay[] {
   const key = `${engine.rev()} ${live.d} ${app.categoriesOn()} ${category.name}`;
-  if (closed?.key !== key) {
+  if (cachedPastDays?.key !== key) {
     const past = engine
       .allViews(live)
       .slice(-DAYS)
       .filter((view) => !view.live);
-    closed = { key, days: past.map((view) => ({ d: view.d, view, worth: calculateCategoryValue(category, view) })) };
+    cachedPastDays = {
+      key,
+      days: past.map((view) => ({ d: view.d, view, worth: calculateCategoryValue(category, view) })),
+    };
   }
-  const last = closed.days.at(-1)?.d ?? '';
+  const last = cachedPastDays.days.at(-1)?.d ?? '';
   return last < live.d
-    ? [...closed.days, { d: null, view: live, worth: calculateCategoryValue(category, live) }]
-    : closed.days;
+    ? [...cachedPastDays.days, { d: null, view: live, worth: calculateCategoryValue(category, live) }]
+    : cachedPastDays.days;
 }
 
 export interface AssetShare {
@@ -81,11 +84,11 @@ export interface AssetShare {
 }
 
 /** Returns the shares of the assets that the category holds now, the largest first. */
-export function calculateCategoryMix(category: Category, live: LiveView): AssetShare[] {
-  const holdingsOfCategory = holdings(category, engine.allocNow()).flatMap(([assetId, units]) => {
+export function calculateAssetShares(category: Category, live: LiveView): AssetShare[] {
+  const holdingsOfCategory = listHoldings(category, engine.allocNow()).flatMap(([assetId, units]) => {
     const asset = engine.asset(assetId);
     const value = units * (live.a[assetId]?.p ?? (asset?.kind === 'cash' ? 1 : 0));
-    return value > LEAST ? [{ id: assetId, asset, worth: value }] : [];
+    return value > MIN_SHOWN_VALUE ? [{ id: assetId, asset, worth: value }] : [];
   });
   const total = sum(holdingsOfCategory, ({ worth: value }) => value);
   return holdingsOfCategory

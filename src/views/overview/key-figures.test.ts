@@ -1,15 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import '../../app/app';
 import { engine } from '../../diary/engine';
-import { closed, coin, diary, op } from '../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../diary/fixture';
 import type { LiveView } from '../../diary/types';
 import { HOUR } from '../../foundation/time/durations';
 import { series } from '../../market/series';
 import {
   calculateIncomeLine,
   calculatePeriodFigures,
-  type PeriodCode,
-  findPeriod,
+  type ReturnPeriodCode,
+  findReturnPeriod,
   getDisplayedSign,
   downsample,
 } from './key-figures';
@@ -33,9 +33,9 @@ function tenCoins(): LiveView {
     '2026-03-08': 150,
     '2026-03-09': 160,
   };
-  const doc = diary({
-    ops: [op('2025-12-30', 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' })],
-    days: Object.entries(closes).map(([day, price]) => closed(day, { BTC: price }, { fx: 80 })),
+  const doc = createDiary({
+    ops: [createOperation('2025-12-30', 'buy', { asset: 'BTC', qty: 10, price: 100, fund: 'ext' })],
+    days: Object.entries(closes).map(([day, price]) => createClosedDay(day, { BTC: price }, { fx: 80 })),
   });
   Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 100, ts: Date.now() } });
   engine.set(doc);
@@ -43,7 +43,7 @@ function tenCoins(): LiveView {
 }
 
 describe('a period', () => {
-  const CASES: [PeriodCode, string, income: number, ret: number][] = [
+  const CASES: [ReturnPeriodCode, string, income: number, ret: number][] = [
     ['1D', 'USD', 50, 50 / 1600],
     ['1W', 'USD', 350, 350 / 1300],
     ['MTD', 'USD', 450, 450 / 1200],
@@ -64,7 +64,7 @@ describe('a period', () => {
   test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {
     tenCoins();
     // A currency held as an asset keeps its value in that currency.
-    engine.addAsset(coin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
+    engine.addAsset(createCoin('GBP', { source: 'tv', tv: 'FX_IDC:GBPUSD', sym: null }));
     engine.addOp({ d: '2026-03-09', type: 'deposit', asset: 'GBP', qty: 0.01, price: 1 });
     const unquoted = engine.liveView({ GBP: { p: 1 } });
     expect(calculatePeriodFigures('1D', unquoted, 'USD')?.income).toBeNull();
@@ -77,20 +77,25 @@ describe('a period', () => {
     ['halved while it was small, a quarter up once it was large', 100, 99, -0.375],
     ['a quarter up all the time', 50, 0, null],
   ])('tells the assets’ own return only where it says something else: %s', (_, first, joins, own) => {
-    const small = op('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: first });
+    const small = createOperation('2026-03-01', 'deposit', { asset: 'BTC', qty: 1, price: first });
     const days = [
-      closed('2026-03-01', { BTC: first }),
-      closed('2026-03-04', { BTC: 50 }),
-      closed('2026-03-05', { BTC: 50 }),
+      createClosedDay('2026-03-01', { BTC: first }),
+      createClosedDay('2026-03-04', { BTC: 50 }),
+      createClosedDay('2026-03-05', { BTC: 50 }),
     ];
-    engine.set(diary({ ops: [small, op('2026-03-05', 'deposit', { asset: 'BTC', qty: joins, price: 50 })], days }));
+    engine.set(
+      createDiary({
+        ops: [small, createOperation('2026-03-05', 'deposit', { asset: 'BTC', qty: joins, price: 50 })],
+        days,
+      }),
+    );
     const figures = calculatePeriodFigures('ALL', engine.liveView({ BTC: { p: 62.5 } }), 'USD');
-    expect(figures?.own).toBe(own);
+    expect(figures?.twr).toBe(own);
   });
 
   test('that nobody knows is the day, and one without a day has no figures', () => {
-    expect(findPeriod('2Y')[0]).toBe('1D');
-    engine.set(diary());
+    expect(findReturnPeriod('2Y')[0]).toBe('1D');
+    engine.set(createDiary());
     expect(calculatePeriodFigures('MTD', { ...engine.liveView({}), d: '' }, 'USD')).toBeNull();
   });
 });

@@ -7,7 +7,7 @@ import { addDays, dayStartMs, firstOfMonth } from '../../foundation/time/days';
 import { series } from '../../market/series';
 
 /** The periods of the return card: the code, the text of the button, and the text after «Доходность · ». */
-export const PERIODS = [
+export const RETURN_PERIODS = [
   ['1D', 'День', 'за день'],
   ['1W', 'Неделя', 'за неделю'],
   ['MTD', 'Месяц', 'с начала месяца'],
@@ -15,14 +15,14 @@ export const PERIODS = [
   ['ALL', 'Всё', 'за всё время'],
 ] as const;
 
-export type PeriodCode = (typeof PERIODS)[number][0];
+export type ReturnPeriodCode = (typeof RETURN_PERIODS)[number][0];
 
 /** Returns the period with this code, or the day if the code is unknown. */
-export function findPeriod(code: unknown): (typeof PERIODS)[number] {
-  return PERIODS.find(([knownCode]) => knownCode === code) ?? PERIODS[0];
+export function findReturnPeriod(code: unknown): (typeof RETURN_PERIODS)[number] {
+  return RETURN_PERIODS.find(([knownCode]) => knownCode === code) ?? RETURN_PERIODS[0];
 }
 
-function firstDay(code: PeriodCode, today: Day): Day | null {
+function getFirstDay(code: ReturnPeriodCode, today: Day): Day | null {
   switch (code) {
     case '1D':
       return today;
@@ -42,32 +42,32 @@ export interface PeriodFigures {
   /** The return as a fraction: the money-weighted return if it is known, otherwise the time-weighted one. */
   ret: number | null;
   /** The time-weighted return (TWR) if it differs visibly from the money-weighted one, otherwise null. */
-  own: number | null;
+  twr: number | null;
 }
 
 /** The sign of a fraction after it is rounded to 0.01%. */
-function shownSign(fraction: number): number {
+function getRoundedSign(fraction: number): number {
   return Math.sign(Math.round(fraction * 10_000));
 }
 
 /** Whether two returns differ by at least one percentage point or have different signs. */
-function differ(mwr: number, twr: number): boolean {
-  return shownSign(mwr) !== shownSign(twr) || Math.abs(mwr - twr) >= 0.01 - 1e-12;
+function differsVisibly(mwr: number, twr: number): boolean {
+  return getRoundedSign(mwr) !== getRoundedSign(twr) || Math.abs(mwr - twr) >= 0.01 - 1e-12;
 }
 
 /** Returns null if the period has no days. */
-export function calculatePeriodFigures(code: PeriodCode, live: LiveView, currency: string): PeriodFigures | null {
-  if (code === '1D') return { ...calculateTodayChange(live, currency), own: null };
-  const stats = engine.stats(firstDay(code, live.d), null, live, currency);
+export function calculatePeriodFigures(code: ReturnPeriodCode, live: LiveView, currency: string): PeriodFigures | null {
+  if (code === '1D') return { ...calculateTodayChange(live, currency), twr: null };
+  const stats = engine.stats(getFirstDay(code, live.d), null, live, currency);
   if (!stats) return null;
   const { pnl, mwr, twr } = stats;
-  return { income: pnl, ret: vc.retOf(stats), own: mwr !== null && differ(mwr, twr) ? twr : null };
+  return { income: pnl, ret: vc.retOf(stats), twr: mwr !== null && differsVisibly(mwr, twr) ? twr : null };
 }
 
-const MOST_POINTS = 120;
+const MAX_POINTS = 120;
 
 /** Reduces a line to at most `maxPoints` evenly chosen points. The first and the last point are always kept. */
-export function downsample(points: readonly number[], maxPoints = MOST_POINTS): number[] {
+export function downsample(points: readonly number[], maxPoints = MAX_POINTS): number[] {
   const last = points.length - 1;
   if (last < maxPoints) return [...points];
   return Array.from({ length: maxPoints }, (_, i) => points[Math.round((i * last) / (maxPoints - 1))] ?? 0);
@@ -77,7 +77,7 @@ export function downsample(points: readonly number[], maxPoints = MOST_POINTS): 
  * Returns today's income at the end of each hour, or only its start and its current value if the hourly prices are
  * unknown.
  */
-function incomeOfToday(live: LiveView, currency: string): number[] {
+function calculateTodayIncomeLine(live: LiveView, currency: string): number[] {
   const income = engine.pnlIn(live, currency) ?? 0;
   const currentValue = vc.totalIn(live, currency) ?? 0;
   const hours = series.convert(series.portfolioCached('1h', dayStartMs(live.d)) ?? [], currency);
@@ -91,11 +91,11 @@ function incomeOfToday(live: LiveView, currency: string): number[] {
 }
 
 /** Returns the total income at the end of each day of the period, or of each hour if the period is today. */
-export function calculateIncomeLine(code: PeriodCode, live: LiveView, currency: string): number[] {
-  if (code === '1D') return incomeOfToday(live, currency);
+export function calculateIncomeLine(code: ReturnPeriodCode, live: LiveView, currency: string): number[] {
+  if (code === '1D') return calculateTodayIncomeLine(live, currency);
   let sum = 0;
   const days = engine
-    .rangeViews(firstDay(code, live.d), null, live)
+    .rangeViews(getFirstDay(code, live.d), null, live)
     .map((view) => (sum += engine.pnlIn(view, currency) ?? 0));
   return downsample([0, ...days]);
 }

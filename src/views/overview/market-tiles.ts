@@ -1,18 +1,18 @@
 /** Four tiles about the market on the overview of the Windows program. Each opens its own page. */
-import { attempt } from '../../app/attempt';
-import { theme } from '../../charts/paint/colours';
+import { runOrLogError } from '../../app/run-or-log-error';
+import { theme } from '../../charts/paint/theme-colours';
 import { translateWithMarkup, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { MINUTE } from '../../foundation/time/durations';
-import { serverOn } from '../../market/requests/app-server';
+import { isServerEnabled } from '../../market/requests/app-server';
 import { listReportedDays } from '../../market/documents/etf-flows';
 import { FNG_ZONES } from '../../market/documents/fear-and-greed';
 import { fM, fUsd, isKnownNumber } from '../../market/documents/texts';
 import { liq } from '../../market/liq';
 import { loadDayTotal } from '../../market/liquidations/day-total';
 import { markets } from '../../market/markets';
-import { signed, renderLongShortBar } from '../markets/kit/pieces';
+import { renderColoredFigure, renderLongShortBar } from '../markets/kit/page-markup';
 import { getTimingOverride } from '../markets/kit/page-session';
 import { drawSparkline } from './sparkline';
 import { $ } from '../../foundation/ui/elements';
@@ -27,36 +27,37 @@ import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 const FLOW_DAYS = 14;
 const LINE_DAYS = 31;
 
-function body(figure: MarkupPart, chart: MarkupPart, line: MarkupPart): Markup {
+function renderTileContent(figure: MarkupPart, chart: MarkupPart, line: MarkupPart): Markup {
   return html`<span class="kpi-v fig" data-fit="12">${figure}</span>${chart}<span class="kpi-d" data-fit="10"><span>${line}</span></span>`;
 }
 
-const waiting = (reason: string): Markup => body(html`<span class="flat">—</span>`, null, T(reason));
+const renderPlaceholder = (reason: string): Markup =>
+  renderTileContent(html`<span class="flat">—</span>`, null, T(reason));
 
-function liquidations(): Markup {
+function renderLiquidations(): Markup {
   const day = loadDayTotal();
-  if (!day) return waiting('Нужна связь с сервером');
+  if (!day) return renderPlaceholder('Нужна связь с сервером');
   const longShare = day.usd ? day.long / day.usd : 0;
   const shares = { l: pct(longShare, 0, false), s: pct(1 - longShare, 0, false) };
-  return body(liq.usd(day.usd), renderLongShortBar(longShare), T('Лонги {l} · шорты {s}', shares));
+  return renderTileContent(liq.usd(day.usd), renderLongShortBar(longShare), T('Лонги {l} · шорты {s}', shares));
 }
 
-function mood(): Markup {
+function renderFearAndGreed(): Markup {
   const figures = markets.fngKept();
-  if (!figures) return waiting('Загрузка…');
+  if (!figures) return renderPlaceholder('Загрузка…');
   const { now, prev, week } = figures;
   const zone = FNG_ZONES.find(({ source }) => source === now.c);
-  return body(
+  return renderTileContent(
     html`<span class="${now.v < 45 && 'neg'} ${now.v > 55 && 'pos'}">${now.v}</span><small>${zone ? T(zone.name) : now.c}</small>`,
     html`<span class="gauge"><i style="left:${clamp(now.v, 0, 100)}%"></i></span>`,
     renderDotSeparatedList([prev && T('Вчера {v}', prev), week && T('неделю назад {v}', week)]),
   );
 }
 
-function flows(): Markup {
+function renderEtfFlows(): Markup {
   const data = markets.kept('etf')?.data ?? {};
   const { last, w } = markets.etfStats(data);
-  if (!last) return waiting('Нужна связь с сервером');
+  if (!last) return renderPlaceholder('Нужна связь с сервером');
   const days = listReportedDays(data).slice(-FLOW_DAYS);
   const maxFlow = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
   const bars = days.map(([day, flow]) => {
@@ -66,20 +67,21 @@ function flows(): Markup {
   });
   const line = renderDotSeparatedList([
     fmtDate(last[0], 'short'),
-    translateWithMarkup('за 7 дней {v}', { v: signed(fM(w)) }),
+    translateWithMarkup('за 7 дней {v}', { v: renderColoredFigure(fM(w)) }),
   ]);
-  return body(signed(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
+  return renderTileContent(renderColoredFigure(fM(last[1])), html`<span class="bars">${bars}</span>`, line);
 }
 
-function capitalisation(): Markup {
+function renderCapitalisation(): Markup {
   const { cap, ch24, chDay, btcD } = markets.kept('mcap')?.data?.now ?? {};
-  if (!isKnownNumber(cap)) return waiting(serverOn() ? 'Загрузка…' : 'Нужна связь с сервером');
+  if (!isKnownNumber(cap)) return renderPlaceholder(isServerEnabled() ? 'Загрузка…' : 'Нужна связь с сервером');
   const change = ch24 ?? chDay;
   const line = renderDotSeparatedList([
-    isKnownNumber(change) && html`${signed(pct(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
+    isKnownNumber(change) &&
+      html`${renderColoredFigure(pct(change))} ${isKnownNumber(ch24) ? T('за 24 ч') : T('за день')}`,
     isKnownNumber(btcD) && html`${T('Доля Bitcoin')} <b>${pct(btcD, 1, false)}</b>`,
   ]);
-  return body(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
+  return renderTileContent(fUsd(cap), html`<span class="spark"><canvas></canvas></span>`, line);
 }
 
 function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
@@ -99,10 +101,10 @@ function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
 }
 
 const TILES = [
-  ['mkt-cap', 'Капитализация криптовалют', 'globe', capitalisation],
-  ['mkt-liq', 'Ликвидации за сутки', 'zap', liquidations],
-  ['mkt-fng', 'Индекс страха и жадности', 'smile', mood],
-  ['mkt-etf', 'Притоки в Bitcoin-ETF', 'bank', flows],
+  ['mkt-cap', 'Капитализация криптовалют', 'globe', renderCapitalisation],
+  ['mkt-liq', 'Ликвидации за сутки', 'zap', renderLiquidations],
+  ['mkt-fng', 'Индекс страха и жадности', 'smile', renderFearAndGreed],
+  ['mkt-etf', 'Притоки в Bitcoin-ETF', 'bank', renderEtfFlows],
 ] as const;
 
 /** Draws the tiles from cached data. It does nothing if the overview has no tiles. */
@@ -110,12 +112,12 @@ export function renderMarketTiles(host: HTMLElement): void {
   if (!host.isConnected || !$('#ov-mkt', host)) return;
   // Cached data may be damaged. An error in one tile must not stop the rest of the overview.
   for (const [id, title, iconName, content] of TILES) {
-    attempt(id, () =>
+    runOrLogError(id, () =>
       renew($(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(iconName)}</span>${content()}`),
     );
   }
   fitAll(host);
-  attempt('mkt-cap', () => drawCapitalisationLine($<HTMLCanvasElement>('#mkt-cap canvas', host)));
+  runOrLogError('mkt-cap', () => drawCapitalisationLine($<HTMLCanvasElement>('#mkt-cap canvas', host)));
 }
 
 /** Draws the tiles and updates them regularly. Returns a function that stops the updates. */

@@ -4,7 +4,7 @@ import { vc } from '../../app/vc';
 import { charts } from '../../charts/charts';
 import { engine } from '../../diary/engine';
 import type { LiveView } from '../../diary/types';
-import { disambiguate, T } from '../../foundation/i18n';
+import { translateAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 import { getFormattedNumberSign, pct } from '../../foundation/text/numbers';
@@ -12,12 +12,12 @@ import {
   calculateIncomeLine,
   calculatePeriodFigures,
   type PeriodFigures,
-  findPeriod,
-  PERIODS,
+  findReturnPeriod,
+  RETURN_PERIODS,
   getDisplayedSign,
 } from './key-figures';
 import { drawSparkline, drawOpenSparkline } from './sparkline';
-import { getVisibleDecimals, formatSignedMoney, trend } from './total-card';
+import { getVisibleDecimals, formatSignedMoney, renderTrendIcon } from './total-card';
 import { menu } from '../../foundation/ui/menus/menus';
 import { $ } from '../../foundation/ui/elements';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
@@ -25,47 +25,47 @@ import { renew } from '../../foundation/ui/reconcile-html';
 import { seg } from '../../foundation/ui/choices';
 import { signClass } from '../../foundation/helpers';
 
-function chosenPeriod(): (typeof PERIODS)[number] {
-  return findPeriod(engine.get()?.settings.returnPeriod);
+function getSelectedPeriod(): (typeof RETURN_PERIODS)[number] {
+  return findReturnPeriod(engine.get()?.settings.returnPeriod);
 }
 
-function heading(): Markup {
-  const [code, , periodText] = chosenPeriod();
+function renderHeading(): Markup {
+  const [code, , periodText] = getSelectedPeriod();
   return html`<span>${renderDotSeparatedList([T('Доходность'), T(periodText)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
 }
 
-function pick(): Markup {
-  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(disambiguate('Период', 'Период времени'))}">${icon('calendar')}<span>${T(chosenPeriod()[1])}</span>${icon('chevD')}</button>`;
+function renderPeriodMenuButton(): Markup {
+  return html`<button type="button" class="ui-pick" data-retpick aria-haspopup="listbox" aria-expanded="false" title="${T(translateAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${T(getSelectedPeriod()[1])}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders a row of buttons, and a menu that replaces them where five buttons don't fit. */
-function periodRow(): Markup {
-  const buttons = PERIODS.map(([code, label]) => [code, T(label)] as const);
-  return html`${seg(buttons, chosenPeriod()[0], 'ret')}${pick()}`;
+function renderPeriodChoice(): Markup {
+  const buttons = RETURN_PERIODS.map(([code, label]) => [code, T(label)] as const);
+  return html`${seg(buttons, getSelectedPeriod()[0], 'ret')}${renderPeriodMenuButton()}`;
 }
 
-function ownReturn({ own: twr }: PeriodFigures): Markup | false {
+function renderTwr({ twr }: PeriodFigures): Markup | false {
   return twr !== null && html` <button type="button" data-ret-info>TWR ${pct(twr)}</button>`;
 }
 
-function plain(figures: PeriodFigures, currency: string): Markup {
+function renderSeparateCard(figures: PeriodFigures, currency: string): Markup {
   const sign = getDisplayedSign(figures.income, currency);
   const className = signClass(sign);
   const returnText = pct(figures.ret);
-  return html`<p class="kpi-l">${heading()}${trend(sign)}</p>
+  return html`<p class="kpi-l">${renderHeading()}${renderTrendIcon(sign)}</p>
     <p class="kpi-v fig ${getFormattedNumberSign(returnText) === 0 ? 'flat' : className}" data-fit="12">${returnText}</p>
-    <p class="kpi-s" data-fit="10"><span class="num ${className}">${formatSignedMoney(figures.income, currency)}</span>${ownReturn(figures)}</p>`;
+    <p class="kpi-s" data-fit="10"><span class="num ${className}">${formatSignedMoney(figures.income, currency)}</span>${renderTwr(figures)}</p>`;
 }
 
 /** Renders the return inside the card with the total, where one line holds both figures. */
-function underTotal(figures: PeriodFigures, currency: string): Markup {
+function renderUnderTotal(figures: PeriodFigures, currency: string): Markup {
   const className = signClass(getDisplayedSign(figures.income, currency));
-  return html`<p class="kpi-l">${heading()}${pick()}</p>
-    <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
+  return html`<p class="kpi-l">${renderHeading()}${renderPeriodMenuButton()}</p>
+    <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${pct(figures.ret)})</b>${renderTwr(figures)}</p>`;
 }
 
 /** Shown while closing prices of past days are still missing. */
-const UNKNOWN: PeriodFigures = { income: null, ret: null, own: null };
+const UNKNOWN_FIGURES: PeriodFigures = { income: null, ret: null, twr: null };
 
 /** Updates the card and returns the sign of the period's income. */
 export function updateReturnCard(
@@ -74,15 +74,18 @@ export function updateReturnCard(
   currency: string,
   isMerged: boolean,
 ): { sign: number } {
-  const figures = app.catchingUp ? UNKNOWN : calculatePeriodFigures(chosenPeriod()[0], live, currency);
-  renew($('#kpi-ret-in', host), figures ? (isMerged ? underTotal : plain)(figures, currency) : html``);
-  renew($('#kpi-ret-seg', host), figures && !isMerged ? periodRow() : html``);
+  const figures = app.catchingUp ? UNKNOWN_FIGURES : calculatePeriodFigures(getSelectedPeriod()[0], live, currency);
+  renew(
+    $('#kpi-ret-in', host),
+    figures ? (isMerged ? renderUnderTotal : renderSeparateCard)(figures, currency) : html``,
+  );
+  renew($('#kpi-ret-seg', host), figures && !isMerged ? renderPeriodChoice() : html``);
   return { sign: getDisplayedSign(figures?.income ?? null, currency) };
 }
 
 export function drawReturnLine(host: HTMLElement, live: LiveView, currency: string, isMerged: boolean): void {
   const theme = charts.theme();
-  const line = calculateIncomeLine(chosenPeriod()[0], live, currency);
+  const line = calculateIncomeLine(getSelectedPeriod()[0], live, currency);
   const hasFallen = getDisplayedSign(line.at(-1) ?? 0, currency) < 0;
   const style = { color: hasFallen ? theme.neg : theme.accent, decimals: getVisibleDecimals(currency) };
   const container = $('#kpi-ret-spark', host);
@@ -91,12 +94,12 @@ export function drawReturnLine(host: HTMLElement, live: LiveView, currency: stri
 }
 
 /** Opens the menu of periods. `onChange` is called after a choice. */
-export function openPeriodMenu(anchor: HTMLElement, onChange: () => void): void {
-  const items = PERIODS.map(([code, label]) => [code, label] as const);
-  menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, onChange), 'kpi-ret-menu');
+export function openReturnPeriodMenu(anchor: HTMLElement, onChange: () => void): void {
+  const items = RETURN_PERIODS.map(([code, label]) => [code, label] as const);
+  menu(anchor, items, getSelectedPeriod()[0], (code) => saveReturnPeriod(code, onChange), 'kpi-ret-menu');
 }
 
-export function choosePeriod(code: string, onChange: () => void): void {
+export function saveReturnPeriod(code: string, onChange: () => void): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.returnPeriod = code;

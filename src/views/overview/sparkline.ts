@@ -3,7 +3,7 @@ import type { SparklineCanvas } from '../../foundation/ui/tips/sparkline-tooltip
 import { $ } from '../../foundation/ui/elements';
 
 /** What each canvas shows at the moment, so that an unchanged line isn't drawn again. */
-const drawn = new WeakMap<HTMLCanvasElement, string>();
+const drawnSparklines = new WeakMap<HTMLCanvasElement, string>();
 
 export interface SparklineStyle {
   color: string;
@@ -21,8 +21,8 @@ export function drawSparkline(
   if (!canvas) return;
   const roundedValues = values.map((value) => Math.round(value * 10 ** decimals));
   const key = [roundedValues.length, ...roundedValues, color, canvas.clientWidth, canvas.clientHeight].join();
-  if (drawn.get(canvas) === key) return;
-  drawn.set(canvas, key);
+  if (drawnSparklines.get(canvas) === key) return;
+  drawnSparklines.set(canvas, key);
   const [first = 0] = values;
   // If the figure beside the line doesn't visibly change, the line is drawn flat instead of being stretched to the full
   // height.

@@ -32,12 +32,12 @@ export function formatSignedMoney(amount: number | null, currency: string): stri
   });
 }
 
-export function trend(sign: number): Markup {
+export function renderTrendIcon(sign: number): Markup {
   return sign < 0 ? icon('trendDown', 'neg') : icon('trendUp', 'pos');
 }
 
 /** Renders the total with its cents in small type. Bitcoin amounts show all digits in full size. */
-function bigFigure(amount: number | null, currency: string): Markup {
+function renderTotalFigure(amount: number | null, currency: string): Markup {
   const text = formatMoney(amount, currency, { dec: getVisibleDecimals(currency) });
   const splitAt = currency === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
   return splitAt < 0
@@ -45,23 +45,23 @@ function bigFigure(amount: number | null, currency: string): Markup {
     : html`<span class="num">${text.slice(0, splitAt)}<small>${text.slice(splitAt)}</small></span>`;
 }
 
-function total(live: LiveView, currency: string): Markup {
+function renderTotal(live: LiveView, currency: string): Markup {
   const label = T('Сменить валюту');
-  return html`<button type="button" class="sum fig" data-cur data-fit="18" title="${label}">${bigFigure(vc.totalIn(live, currency), currency)}</button>`;
+  return html`<button type="button" class="sum fig" data-cur data-fit="18" title="${label}">${renderTotalFigure(vc.totalIn(live, currency), currency)}</button>`;
 }
 
-function day(live: LiveView, currency: string): Markup {
+function renderDayChange(live: LiveView, currency: string): Markup {
   const { income, ret } = calculateTodayChange(live, currency);
   if (income === null) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
   const sign = getDisplayedSign(income, currency);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, currency)} (${pct(ret)})</b>${trend(sign)}</p>`;
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, currency)} (${pct(ret)})</b>${renderTrendIcon(sign)}</p>`;
 }
 
 /**
  * Renders a link to a held share whose split isn't recorded, so that the total is wrong. The share's page offers to add
  * the split.
  */
-function missedSplit(live: LiveView): Markup | false {
+function renderMissedSplitLink(live: LiveView): Markup | false {
   const id = Object.keys(live.a).find((assetId) => {
     const asset = engine.asset(assetId);
     return asset && forms.missesSplit(asset);
@@ -73,7 +73,7 @@ function missedSplit(live: LiveView): Markup | false {
 }
 
 /** Shows the animated theme's word for the market's mood. A style sheet displays it on the card. */
-function markMood(card: HTMLElement): void {
+function updateMarketMood(card: HTMLElement): void {
   const theme = app.mood();
   const mood = theme?.badgeMode?.() && theme.tagMode?.();
   const tag = mood ? theme?.tag?.() : null;
@@ -117,8 +117,8 @@ export function updateTotalCard(
     app.online === false && hasOnlyStalePrices(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
   renew(
     $('#kpi-total-in', host),
-    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${stalePricesBadge || missedSplit(live)}</span>${period && trend(period.sign)}</p>
-    ${total(live, currency)}${!period && day(live, currency)}${score}`,
+    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${stalePricesBadge || renderMissedSplitLink(live)}</span>${period && renderTrendIcon(period.sign)}</p>
+    ${renderTotal(live, currency)}${!period && renderDayChange(live, currency)}${score}`,
   );
-  markMood(card);
+  updateMarketMood(card);
 }

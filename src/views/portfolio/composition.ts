@@ -4,27 +4,27 @@ import { vc } from '../../app/vc';
 import { engine } from '../../diary/engine';
 import type { CompositionItem } from '../../diary/figures/structure';
 import type { LiveView } from '../../diary/types';
-import { tickerOf } from '../../forms/draft/tickers';
+import { getAssetTicker } from '../../forms/draft/asset-ticker';
 import { T } from '../../foundation/i18n';
-import { sanitizeColor, colorSwatch } from '../../foundation/pictures/colors';
+import { sanitizeColor, renderColorSwatch } from '../../foundation/pictures/colors';
 import { html, type Markup } from '../../foundation/text/markup';
-import { renderIconButton, MIN_REBALANCING_GAP } from './against-plan';
-import type { CategoryAllocation } from './groups';
-import type { LazyRowLists } from './row-lists';
+import { renderIconButton, MIN_REBALANCING_GAP } from './plan-comparison';
+import type { CategoryAllocation } from './category-allocations';
+import type { LazyRowLists } from './lazy-row-lists';
 import { sum } from '../../foundation/lists';
 import { num, fmtQtyShort } from '../../foundation/text/numbers';
 
 /** The height of a category's header and padding, in rows. */
-const HEAD_ROWS = 1.6;
+const HEADER_ROWS = 1.6;
 
-function heldRow({ id: assetId, q: units, p, v: value }: CompositionItem, live: LiveView): Markup {
+function renderHeldAsset({ id: assetId, q: units, p, v: value }: CompositionItem, live: LiveView): Markup {
   const price = vc.price(p, live, true);
-  return html`<li><button type="button" class="held-row" data-asset="${assetId}"><span class="ell"><b>${tickerOf(assetId)}</b> · ${fmtQtyShort(units)} × ${price}</span><span class="num ${value < 0 && 'neg'}">${vc.money(p > 0 ? value : null, live)}</span></button>${
+  return html`<li><button type="button" class="held-row" data-asset="${assetId}"><span class="ell"><b>${getAssetTicker(assetId)}</b> · ${fmtQtyShort(units)} × ${price}</span><span class="num ${value < 0 && 'neg'}">${vc.money(p > 0 ? value : null, live)}</span></button>${
     engine.asset(assetId) && renderIconButton(html`data-remove="${assetId}"`, 'close', T('Убрать из категории'))
   }</li>`;
 }
 
-function plannedRow(
+function renderPlannedAsset(
   assetId: string,
   share: number,
   { plan, planValue, value }: CategoryAllocation,
@@ -35,27 +35,27 @@ function plannedRow(
   const buy =
     missingValue >= MIN_REBALANCING_GAP &&
     html`<span class="num pos">${T('Докупить {v}', { v: formatRoundedMoney(missingValue, live) })}</span>`;
-  return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${tickerOf(assetId)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
+  return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${getAssetTicker(assetId)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
 }
 
-function emptyRow(isExisting: boolean): Markup {
+function renderEmptyRow(isExisting: boolean): Markup {
   return isExisting
     ? html`<li><button type="button" class="held-row planned" data-editcat>${T('Активов нет')} · ${T('добавить через карандаш')}</button></li>`
     : html`<li><p class="held-row planned">${T('Активов нет')}</p></li>`;
 }
 
 /** Returns the planned shares of assets that the category doesn't hold. */
-function plannedOnly({ items, shares }: CategoryAllocation): [id: string, share: number][] {
+function listMissingAssets({ items, shares }: CategoryAllocation): [id: string, share: number][] {
   return Object.entries(shares).filter(([assetId, share]) => share > 0 && !items.some((item) => item.id === assetId));
 }
 
-function block(group: CategoryAllocation, live: LiveView, lists: LazyRowLists): Markup {
+function renderCategory(group: CategoryAllocation, live: LiveView, lists: LazyRowLists): Markup {
   const { name, color, value, known, items } = group;
-  const missingAssets = plannedOnly(group);
-  const heldRows = lists.places(`held ${name}`, 'pf-rows held', items, (item) => heldRow(item, live));
-  const otherRows = missingAssets.map(([assetId, share]) => plannedRow(assetId, share, group, live));
-  if (items.length + missingAssets.length === 0) otherRows.push(emptyRow(known));
-  return html`<section class="pf-block" data-cat="${name}"><header>${colorSwatch(sanitizeColor(color))}<h3 class="ell">${T(name)}</h3>
+  const missingAssets = listMissingAssets(group);
+  const heldRows = lists.places(`held ${name}`, 'pf-rows held', items, (item) => renderHeldAsset(item, live));
+  const otherRows = missingAssets.map(([assetId, share]) => renderPlannedAsset(assetId, share, group, live));
+  if (items.length + missingAssets.length === 0) otherRows.push(renderEmptyRow(known));
+  return html`<section class="pf-block" data-cat="${name}"><header>${renderColorSwatch(sanitizeColor(color))}<h3 class="ell">${T(name)}</h3>
     <b class="num ${value < 0 && 'neg'}">${vc.money(value, live)}</b>${known && renderIconButton(html`data-editcat`, 'edit', T('Изменить категорию'))}</header>
     ${heldRows}${otherRows.length > 0 && html`<ul class="pf-rows">${otherRows}</ul>`}</section>`;
 }
@@ -64,16 +64,20 @@ function block(group: CategoryAllocation, live: LiveView, lists: LazyRowLists): 
  * Splits the categories into two columns of similar height. CSS columns aren't used, because the browser would balance
  * them again at every price update.
  */
-function inColumns(groups: readonly CategoryAllocation[]): CategoryAllocation[][] {
-  const heights = groups.map((group) => HEAD_ROWS + Math.max(1, group.items.length + plannedOnly(group).length));
+function splitIntoColumns(groups: readonly CategoryAllocation[]): CategoryAllocation[][] {
+  const heights = groups.map(
+    (group) => HEADER_ROWS + Math.max(1, group.items.length + listMissingAssets(group).length),
+  );
   const halfHeight = sum(heights, (height) => height) / 2;
   let above = 0;
   const firstColumnCount = heights.filter((height) => (above += height) - height / 2 <= halfHeight).length;
   return [groups.slice(0, firstColumnCount), groups.slice(firstColumnCount)];
 }
 
-export function composition(groups: readonly CategoryAllocation[], live: LiveView, lists: LazyRowLists): Markup {
+export function renderComposition(groups: readonly CategoryAllocation[], live: LiveView, lists: LazyRowLists): Markup {
   const column = (columnGroups: CategoryAllocation[]): Markup =>
-    html`<div>${columnGroups.map((group) => block(group, live, lists))}</div>`;
-  return groups.length > 0 ? html`${inColumns(groups).map(column)}` : html`<p class="hint">${T('Активов нет')}</p>`;
+    html`<div>${columnGroups.map((group) => renderCategory(group, live, lists))}</div>`;
+  return groups.length > 0
+    ? html`${splitIntoColumns(groups).map(column)}`
+    : html`<p class="hint">${T('Активов нет')}</p>`;
 }

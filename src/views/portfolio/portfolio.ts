@@ -1,7 +1,7 @@
 /** The portfolio screen, which shows the categories and how far they are from the plan. */
 import { app } from '../../app/app';
 import type { AllocationDonut } from '../../app/kit/allocation/donut';
-import { UpdateWhenVisible } from '../../app/kit/update-when-visible';
+import { VisibleElementUpdater } from '../../app/kit/visible-element-updater';
 import { vc } from '../../app/vc';
 import { views } from '../../app/views';
 import type { LiveView } from '../../diary/types';
@@ -9,87 +9,88 @@ import { forms } from '../../forms/forms';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
-import { emptyState } from '../../foundation/ui/empty-state';
-import { getPlanButtonLabel } from '../overview/first-step';
-import { renderIconButton } from './against-plan';
-import { composition } from './composition';
-import { type CategoryAllocation, listCategoryAllocations } from './groups';
-import { help } from './help';
-import { LazyRowLists } from './row-lists';
-import { hasAssetPlan, renderCategoryPlans, pickSubCat, findUnplannedCategories } from './inner-plans';
-import { renderAllocationPlan } from './strategy';
+import { renderEmptyState } from '../../foundation/ui/empty-state';
+import { getPlanButtonLabel } from '../overview/welcome-card';
+import { renderIconButton } from './plan-comparison';
+import { renderComposition } from './composition';
+import { type CategoryAllocation, listCategoryAllocations } from './category-allocations';
+import { openPortfolioHelp } from './portfolio-help';
+import { LazyRowLists } from './lazy-row-lists';
+import { hasAssetPlan, renderCategoryPlans, openCategoryPlanPicker, findUnplannedCategories } from './category-plans';
+import { renderAllocationPlan } from './allocation-plan';
 import './portfolio.css';
 import { $, setHtml, haptic } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-interface Shown {
+interface PortfolioScreen {
   host: HTMLElement;
-  ring: AllocationDonut;
+  donut: AllocationDonut;
   /** Updates the donut chart and the allocation plan while they are visible. */
-  top: UpdateWhenVisible;
-  lists: LazyRowLists;
-  sizes: ResizeObserver;
+  topCards: VisibleElementUpdater;
+  rowLists: LazyRowLists;
+  resizeObserver: ResizeObserver;
   /** The data of the last price update. */
-  latest?: { live: LiveView; groups: CategoryAllocation[] };
+  lastUpdate?: { live: LiveView; groups: CategoryAllocation[] };
   /** The categories whose assets can get their first planned shares. */
-  offered: CategoryAllocation[];
+  unplannedCategories: CategoryAllocation[];
 }
 
-let shown: Shown | null = null;
+let currentScreen: PortfolioScreen | null = null;
 
-function card(id: string, title: string, tools: MarkupPart, content: Markup): Markup {
+function renderCard(id: string, title: string, tools: MarkupPart, content: Markup): Markup {
   return html`<section class="card" id="pf-${id}"><div class="card-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
 }
 
-function layout(): Markup {
+function renderLayout(): Markup {
   const edit = html`<button type="button" class="link" data-editplan aria-label="${T('Изменить план')}"><span>${T('Изменить план')}</span>${icon('edit')}</button>`;
   const add = renderIconButton(html`data-addshares`, 'plus', T('Задать доли'));
   return html`<div class="win pf-top">
-    ${card('struct', T('Структура портфеля'), html`<span class="badge" id="pf-sd-pill"></span>`, html`<div id="pf-sd"></div>`)}
-    ${card('plan', T('Стратегия накопления'), [vc.helpBtn('plan'), edit], html`<div id="pf-plan-in"></div>`)}</div>
+    ${renderCard('struct', T('Структура портфеля'), html`<span class="badge" id="pf-sd-pill"></span>`, html`<div id="pf-sd"></div>`)}
+    ${renderCard('plan', T('Стратегия накопления'), [vc.helpBtn('plan'), edit], html`<div id="pf-plan-in"></div>`)}</div>
     <div class="win pf-inside">
-    ${card('comp', T('Состав категорий'), vc.helpBtn('comp'), html`<div class="pf-blocks" id="pf-comp-in"></div>`)}
-    ${card('sub', T('Состав внутри категорий'), [vc.helpBtn('sub'), add], html`<div class="pf-blocks" id="pf-sub-in"></div>`)}</div>`;
+    ${renderCard('comp', T('Состав категорий'), vc.helpBtn('comp'), html`<div class="pf-blocks" id="pf-comp-in"></div>`)}
+    ${renderCard('sub', T('Состав внутри категорий'), [vc.helpBtn('sub'), add], html`<div class="pf-blocks" id="pf-sub-in"></div>`)}</div>`;
 }
 
-function nothing(): Markup {
+function renderNoData(): Markup {
   const text = T('Добавьте активы: «Активы» → «Актив» или «Операции» → «Покупка». Категории — «{b}» в «Обзоре».', {
     b: getPlanButtonLabel(),
   });
-  const empty = emptyState('portfolio', { title: T('Нет данных'), text });
+  const empty = renderEmptyState('portfolio', { title: T('Нет данных'), text });
   return html`<div class="win"><section class="card">${empty}</section></div>`;
 }
 
 /** On a wide window the donut chart is as high as the allocation plan beside it. */
-function fitStruct(): void {
+function fitDonut(): void {
   const [donutElement, planElement] = [$('#pf-sd'), $('#pf-plan-in')];
-  if (donutElement && planElement && vc.wide()) shown?.ring.fit(donutElement.clientWidth, planElement.offsetHeight - 4);
+  if (donutElement && planElement && vc.wide())
+    currentScreen?.donut.fit(donutElement.clientWidth, planElement.offsetHeight - 4);
 }
 
-function writeTop(): void {
-  if (!shown?.latest) return;
-  const { live, groups } = shown.latest;
-  renew($('#pf-plan-in', shown.host), renderAllocationPlan(groups, live));
-  shown.ring.update(live);
+function drawTopCards(): void {
+  if (!currentScreen?.lastUpdate) return;
+  const { live, groups } = currentScreen.lastUpdate;
+  renew($('#pf-plan-in', currentScreen.host), renderAllocationPlan(groups, live));
+  currentScreen.donut.update(live);
 }
 
 function update(live: LiveView): void {
-  if (!shown) return;
-  const { host, top: topCards, lists: rowLists } = shown;
+  if (!currentScreen) return;
+  const { host, topCards, rowLists } = currentScreen;
   const groups = listCategoryAllocations(live);
-  shown.latest = { live, groups };
-  shown.offered = findUnplannedCategories(groups);
-  renew($('#pf-comp-in', host), composition(groups, live, rowLists));
+  currentScreen.lastUpdate = { live, groups };
+  currentScreen.unplannedCategories = findUnplannedCategories(groups);
+  renew($('#pf-comp-in', host), renderComposition(groups, live, rowLists));
   renew($('#pf-sub-in', host), renderCategoryPlans(groups, live, rowLists));
-  rowLists.draw(host);
-  const hasUnplanned = shown.offered.length > 0;
+  rowLists.render(host);
+  const hasUnplanned = currentScreen.unplannedCategories.length > 0;
   $('[data-addshares]', host)?.toggleAttribute('hidden', !hasUnplanned);
   $('#pf-sub', host)?.toggleAttribute('hidden', !hasUnplanned && !groups.some(hasAssetPlan));
   // This comes last, because the donut chart measures its size, and the browser then computes the layout only once.
-  topCards.renew();
+  topCards.update();
 }
 
-function press({ target }: Event): void {
+function handleClick({ target }: Event): void {
   const button = target instanceof Element ? target.closest('button') : null;
   if (!button) return;
   const { delcat, editplan, editshares, addshares, help: topic, remove, editcat, asset } = button.dataset;
@@ -99,24 +100,24 @@ function press({ target }: Event): void {
   if (delcat !== undefined) forms.deleteCategory(delcat);
   else if (editplan !== undefined) forms.categoriesEditor();
   else if (editshares !== undefined) forms.subPlanEditor(category);
-  else if (addshares !== undefined) pickSubCat(shown?.offered ?? []);
-  else if (topic !== undefined) help(topic);
+  else if (addshares !== undefined) openCategoryPlanPicker(currentScreen?.unplannedCategories ?? []);
+  else if (topic !== undefined) openPortfolioHelp(topic);
   else if (remove !== undefined) forms.removeFromCat(category, remove);
   else if (editcat !== undefined) forms.categoryEditor(category);
   else if (asset !== undefined) forms.assetDetail(asset, { cat: category });
 }
 
 function destroy(): void {
-  shown?.ring.destroy();
-  shown?.top.destroy();
-  shown?.lists.destroy();
-  shown?.sizes.disconnect();
-  shown = null;
+  currentScreen?.donut.destroy();
+  currentScreen?.topCards.destroy();
+  currentScreen?.rowLists.destroy();
+  currentScreen?.resizeObserver.disconnect();
+  currentScreen = null;
 }
 
 function render(host: HTMLElement): void {
   destroy();
-  setHtml(host, app.live ? layout() : nothing());
+  setHtml(host, app.live ? renderLayout() : renderNoData());
   const [donutElement, planElement, badge] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => $(id, host));
   if (!app.live || !donutElement || !planElement) return;
   const donut = vc.StructDonut(donutElement, {
@@ -125,20 +126,20 @@ function render(host: HTMLElement): void {
     stack: true,
     money: true,
     pill: badge,
-    onPaint: fitStruct,
+    onPaint: fitDonut,
   });
-  const topCards = new UpdateWhenVisible(() => $('.pf-top', host), writeTop);
-  shown = {
+  const topCards = new VisibleElementUpdater(() => $('.pf-top', host), drawTopCards);
+  currentScreen = {
     host,
-    ring: donut,
-    top: topCards,
-    lists: new LazyRowLists(),
-    sizes: new ResizeObserver(fitStruct),
-    offered: [],
+    donut,
+    topCards,
+    rowLists: new LazyRowLists(),
+    resizeObserver: new ResizeObserver(fitDonut),
+    unplannedCategories: [],
   };
-  host.addEventListener('click', press);
+  host.addEventListener('click', handleClick);
   update(app.live);
-  shown.sizes.observe(planElement);
+  currentScreen.resizeObserver.observe(planElement);
 }
 
 views['portfolio'] = {

@@ -6,47 +6,47 @@ import { NumberFields } from '../../forms/fields/number-field';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
-import { label } from './rows';
-import { assets } from './steps/assets';
-import { categories } from './steps/categories';
-import { done } from './steps/done';
-import { fromBackup, start } from './steps/entrance';
-import { hello } from './steps/hello';
-import { plan } from './steps/plan';
-import { getStepIndex, type SetupStep, type StepId, STEPS, SetupWizard } from './wizard';
+import { getRowLabel } from './category-rows';
+import { assets } from './steps/assets-step';
+import { categoriesStep } from './steps/categories-step';
+import { done } from './steps/done-step';
+import { importStep, start } from './steps/start-step';
+import { appearanceStep } from './steps/appearance-step';
+import { plan } from './steps/plan-step';
+import { getSetupStepIndex, type SetupStep, type SetupStepId, STEPS, SetupWizard } from './setup-wizard';
 import './setup.css';
 import { haptic, $$, el, $ } from '../../foundation/ui/elements';
 import { focusDialog } from '../../foundation/ui/focus';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
-const SCREENS: Readonly<Record<StepId, SetupStep>> = {
+const STEP_SCREENS: Readonly<Record<SetupStepId, SetupStep>> = {
   start,
-  import: fromBackup,
-  hello,
-  cats: categories,
+  import: importStep,
+  hello: appearanceStep,
+  cats: categoriesStep,
   plan,
   assets,
   done,
 };
-const LEAVING_MS = 320;
+const FADE_OUT_MS = 320;
 
-async function skip(wizard: SetupWizard): Promise<void> {
+async function confirmSkip(wizard: SetupWizard): Promise<void> {
   const explanation = T('Категории, план и активы можно добавить позже: «Портфель» и «Операции».');
-  if (!(await askToConfirm(T('Пропустить настройку?'), explanation, T('Пропустить'))) || wizard.closed) return;
-  if (wizard.step === 'cats') wizard.writeRows();
+  if (!(await askToConfirm(T('Пропустить настройку?'), explanation, T('Пропустить'))) || wizard.isClosed) return;
+  if (wizard.step === 'cats') wizard.saveRows();
   wizard.frame.close();
 }
 
 /** The handlers of buttons that several steps have. */
-const PRESSES: NonNullable<SetupStep['presses']> = {
-  next: (wizard) => wizard.next(),
-  previous: (wizard) => wizard.previous(),
-  skip: (wizard) => void skip(wizard),
+const COMMON_HANDLERS: NonNullable<SetupStep['handlers']> = {
+  next: (wizard) => wizard.goToNext(),
+  previous: (wizard) => wizard.saveAndGoBack(),
+  skip: (wizard) => void confirmSkip(wizard),
   restore: () => QZ.forms?.restoreBackup?.(),
 };
 
-function topBar({ step, noSkip: hidesSkip }: SetupWizard): Markup | null {
-  const stepIndex = getStepIndex(step);
+function renderTopBar({ step, hidesSkip }: SetupWizard): Markup | null {
+  const stepIndex = getSetupStepIndex(step);
   if (stepIndex < 0) return null;
   const dots = STEPS.slice(0, -1).map(
     (_, dotIndex) => html`<i class="${dotIndex < stepIndex && 'done'} ${dotIndex === stepIndex && 'on'}"></i>`,
@@ -55,21 +55,21 @@ function topBar({ step, noSkip: hidesSkip }: SetupWizard): Markup | null {
     <button type="button" class="btn plain sm" data-do="skip" ${(hidesSkip || step === 'done') && html`hidden`}>${T('Пропустить')}</button>`;
 }
 
-function markup(wizard: SetupWizard, logo: Markup): Markup {
-  const screen = SCREENS[wizard.step];
-  const [title, subtitle] = screen.hero?.() ?? [
+function renderOverlay(wizard: SetupWizard, logo: Markup): Markup {
+  const screen = STEP_SCREENS[wizard.step];
+  const [title, subtitle] = screen.getIntro?.() ?? [
     'Jovimar',
     T(
       'Дневник инвестора: портфель по категориям, план распределения, сделки, аналитика и котировки в реальном времени.',
     ),
   ];
   return html`<header class="setup-hero">${logo}<h1 class="title">${title}</h1><p>${subtitle}</p></header>
-    <section class="setup-win"><div class="setup-top">${topBar(wizard)}</div>
-      <div class="setup-body" data-step="${wizard.step}">${screen.body(wizard)}</div><div class="setup-foot">${screen.foot?.()}</div></section>`;
+    <section class="setup-win"><div class="setup-top">${renderTopBar(wizard)}</div>
+      <div class="setup-body" data-step="${wizard.step}">${screen.renderBody(wizard)}</div><div class="setup-foot">${screen.renderFooter?.()}</div></section>`;
 }
 
 /** Excludes the app behind the layer from keyboard focus and from screen readers, or includes it again. */
-function coverApp(isInert: boolean): void {
+function setAppInert(isInert: boolean): void {
   $('#app')?.toggleAttribute('inert', isInert);
 }
 
@@ -82,36 +82,36 @@ export class SetupOverlay {
   private logo = { skin: '', markup: html`` };
   private readonly refresh = (): void => this.draw();
 
-  constructor(step: StepId, hidesSkip: boolean, close: () => void) {
+  constructor(step: SetupStepId, hidesSkip: boolean, close: () => void) {
     const { root } = this;
     const numbers = new NumberFields(root, (field) => {
-      this.wizard.typedShare(field);
+      this.wizard.saveTypedShare(field);
       this.draw();
     });
     this.wizard = new SetupWizard(step, hidesSkip, { numbers, draw: () => this.draw(), close });
-    root.addEventListener('click', (event) => this.press(event));
-    root.addEventListener('input', ({ target }) => this.rename(target as HTMLInputElement));
+    root.addEventListener('click', (event) => this.handleClick(event));
+    root.addEventListener('input', ({ target }) => this.updateCategoryName(target as HTMLInputElement));
     root.addEventListener('change', () => {
-      this.wizard.showShares();
+      this.wizard.refreshShareFields();
       this.draw();
     });
     document.body.append(root);
-    coverApp(true);
+    setAppInert(true);
     // The settings of the server's owner may arrive after the setup has opened, and may change the theme.
     QZ.on('cond', this.refresh);
     this.draw();
-    requestAnimationFrame(() => root.classList.toggle('show', !this.wizard.closed));
+    requestAnimationFrame(() => root.classList.toggle('show', !this.wizard.isClosed));
   }
 
   /** Updates the layer in place. The element that the user clicks or focuses after typing must still exist. */
   draw(): void {
     const { root, wizard } = this;
-    if (wizard.closed) return;
+    if (wizard.isClosed) return;
     if (this.logo.skin !== app.skin().id) this.logo = { skin: app.skin().id, markup: app.logo() };
-    wizard.frame.numbers.draw(markup(wizard, this.logo.markup));
+    wizard.frame.numbers.draw(renderOverlay(wizard, this.logo.markup));
     for (const input of $$<HTMLInputElement>('[data-row]', root)) {
       const row = wizard.rows[Number(input.dataset['row'])];
-      if (row && input.value !== label(row)) input.value = label(row);
+      if (row && input.value !== getRowLabel(row)) input.value = getRowLabel(row);
     }
     if (root.dataset['at'] === wizard.step) return;
     root.dataset['at'] = wizard.step;
@@ -120,25 +120,29 @@ export class SetupOverlay {
     if (document.activeElement === document.body) focusDialog(root);
   }
 
-  leave(): void {
-    this.wizard.closed = true;
+  remove(): void {
+    this.wizard.isClosed = true;
     QZ.off('cond', this.refresh);
     this.root.classList.remove('show');
-    coverApp(false);
-    setTimeout(() => this.root.remove(), LEAVING_MS);
+    setAppInert(false);
+    setTimeout(() => this.root.remove(), FADE_OUT_MS);
   }
 
-  private press({ target }: Event): void {
+  private handleClick({ target }: Event): void {
     const { wizard } = this;
     const button = (target as Element).closest('button');
     const action = button?.closest<HTMLElement>('[data-do]')?.dataset['do'];
-    if (!button || !action || wizard.closed) return;
+    if (!button || !action || wizard.isClosed) return;
     haptic();
-    (SCREENS[wizard.step].presses?.[action] ?? PRESSES[action])?.(wizard, button.dataset['of'] ?? '', button);
+    (STEP_SCREENS[wizard.step].handlers?.[action] ?? COMMON_HANDLERS[action])?.(
+      wizard,
+      button.dataset['of'] ?? '',
+      button,
+    );
     this.draw();
   }
 
-  private rename({ dataset, value }: HTMLInputElement): void {
+  private updateCategoryName({ dataset, value }: HTMLInputElement): void {
     const row = 'row' in dataset ? this.wizard.rows[Number(dataset['row'])] : undefined;
     if (row) row.typed = value;
   }

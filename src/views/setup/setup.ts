@@ -1,28 +1,28 @@
 /** The setup, which leads a new user from an empty diary to a configured portfolio. */
 import { app } from '../../app/app';
-import { isEmpty } from '../../app/empty';
+import { isDiaryEmpty } from '../../app/is-diary-empty';
 import { engine } from '../../diary/engine';
 import { requireOpenDiary } from '../../diary/opening/open-diary';
 import { hasWebCrypto } from '../../foundation/network/web-crypto';
 import { QZ } from '../../foundation/qz';
 import { SetupOverlay } from './setup-overlay';
-import { checkServer, hasDiaryData } from './steps/entrance';
-import { TEMPLATES } from './templates';
-import { type StepId, STEPS } from './wizard';
+import { checkServer, hasDiaryData } from './steps/start-step';
+import { TEMPLATES } from './portfolio-templates';
+import { type SetupStepId, STEPS } from './setup-wizard';
 
 /** The pause before the tour of the app starts, in milliseconds. */
-const TOUR_MS = 700;
+const TOUR_DELAY = 700;
 
-let layer: SetupOverlay | null = null;
+let overlay: SetupOverlay | null = null;
 
-function switchedOn(name: 'QZ_NO_START' | 'QZ_NO_TOUR'): boolean {
+function hasGlobalFlag(name: 'QZ_NO_START' | 'QZ_NO_TOUR'): boolean {
   return Boolean((globalThis as Record<string, unknown>)[name]);
 }
 
 /** Whether the diary is new and empty, so that the setup should open. */
 function needed(): boolean {
   const doc = engine.get();
-  return doc?.settings.setup === 'new' && doc.assets.length === 0 && isEmpty(doc);
+  return doc?.settings.setup === 'new' && doc.assets.length === 0 && isDiaryEmpty(doc);
 }
 
 /**
@@ -30,25 +30,25 @@ function needed(): boolean {
  * user is already signed in, or the browser can't encrypt.
  */
 function needStart(): boolean {
-  return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasWebCrypto() && !switchedOn('QZ_NO_START'));
+  return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasWebCrypto() && !hasGlobalFlag('QZ_NO_START'));
 }
 
-function open(step?: StepId, { noSkip: hidesSkip = false } = {}): void {
-  if (layer) return;
-  layer = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), hidesSkip, close);
-  if (layer.wizard.step === 'start') checkServer(layer.wizard);
+function open(step?: SetupStepId, { noSkip: hidesSkip = false } = {}): void {
+  if (overlay) return;
+  overlay = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), hidesSkip, close);
+  if (overlay.wizard.step === 'start') checkServer(overlay.wizard);
 }
 
 function close(): void {
-  if (!layer) return;
-  layer.leave();
-  layer = null;
+  if (!overlay) return;
+  overlay.remove();
+  overlay = null;
   const { settings } = requireOpenDiary();
   settings.setup = 'done';
   app.renderShell();
   void app.afterDataChange();
   app.go('overview', { noHash: true });
-  if (!settings.tourDone && !switchedOn('QZ_NO_TOUR')) setTimeout(() => QZ.tour?.start(), TOUR_MS);
+  if (!settings.tourDone && !hasGlobalFlag('QZ_NO_TOUR')) setTimeout(() => QZ.tour?.start(), TOUR_DELAY);
 }
 
 /**
@@ -56,23 +56,23 @@ function close(): void {
  * setup.
  */
 function back(): boolean {
-  layer?.wizard.back();
-  return layer !== null;
+  overlay?.wizard.goBack();
+  return overlay !== null;
 }
 
 function redraw(): void {
-  layer?.draw();
+  overlay?.draw();
 }
 
 QZ.on('data:changed', () => {
-  if (layer?.wizard.isBeforeFirstStep) {
-    layer.wizard.resetRows();
+  if (overlay?.wizard.isBeforeFirstStep) {
+    overlay.wizard.resetRows();
     if (hasDiaryData()) close();
   }
   redraw();
 });
 
-export const setup = {
+export const portfolioSetup = {
   STEPS,
   TEMPLATES,
   needed,
@@ -84,8 +84,8 @@ export const setup = {
    * Returns how often "back" can be pressed during setup. The layer itself counts as one, because it stays open at its
    * first step.
    */
-  stepsBack: (): number => (layer ? 1 + layer.wizard.previousSteps.length : 0),
+  stepsBack: (): number => (overlay ? 1 + overlay.wizard.previousSteps.length : 0),
   redraw,
-  isOpen: (): boolean => layer !== null,
+  isOpen: (): boolean => overlay !== null,
 };
-QZ.setup = setup;
+QZ.setup = portfolioSetup;

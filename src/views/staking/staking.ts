@@ -2,12 +2,12 @@
 import { vc } from '../../app/vc';
 import { T } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
-import { assetBlock, cardHtml, row } from './card';
-import { detail } from './detail';
-import { form } from './form';
-import { current, freeQty } from './holdings';
-import { refreshRates } from './rates';
-import { changeText } from './words';
+import { assetBlock, cardHtml, row } from './staking-card';
+import { detail } from './stake-details';
+import { form } from './stake-form';
+import { current, freeQty } from './stake-holdings';
+import { refreshRates } from './stake-rates';
+import { changeText } from './stake-texts';
 import './staking.css';
 
 const HELP = [

@@ -6,34 +6,34 @@ import { native } from '../../foundation/native';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { restoreFocus, trapFocus } from '../../foundation/ui/focus';
-import { getTourCardPosition, getTourCardWidth, getSpotlightBounds } from './place';
-import { findTourTarget, type TourStep, STEPS } from './steps';
+import { getTourCardPosition, getTourCardWidth, getSpotlightBounds } from './tour-position';
+import { findTourTarget, type TourStep, TOUR_STEPS } from './tour-steps';
 import './tour.css';
 import { el, hasFinePointer, getTopInset, $ } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-const WAIT = { menu: 320, layout: 60, fade: 260 };
+const DELAYS = { menu: 320, layout: 60, fade: 260 };
 /** The height of the header and the tab bar, in pixels. */
-const BARS = { top: 60, bottom: 90 };
+const BAR_HEIGHTS = { top: 60, bottom: 90 };
 /** How far the frame extends beyond the highlighted element, in pixels. */
-const FRAME = 8;
-const UNMEASURED = 150;
+const FRAME_WIDTH = 8;
+const DEFAULT_CARD_HEIGHT = 150;
 
-interface Showing {
+interface RunningTour {
   layer: HTMLElement;
   spot: HTMLElement;
   card: HTMLElement;
   steps: readonly TourStep[];
-  at: number;
-  openedMenu: boolean;
+  stepIndex: number;
+  hasOpenedMenu: boolean;
   opener: Element | null;
   timer?: ReturnType<typeof setTimeout>;
 }
 
-let showing: Showing | null = null;
+let runningTour: RunningTour | null = null;
 
 /** Calls a function after a pause. It replaces an earlier call that is still waiting. */
-function after(activeTour: Showing, ms: number, callback: () => void): void {
+function runAfter(activeTour: RunningTour, ms: number, callback: () => void): void {
   clearTimeout(activeTour.timer);
   activeTour.timer = setTimeout(callback, ms);
 }
@@ -46,24 +46,24 @@ function setPixels({ style }: HTMLElement, measures: object): void {
  * Scrolls the top of an element into view if the page's header hides it. An element taller than the page is read from
  * its top.
  */
-function uncoverHead(element: HTMLElement): void {
+function uncoverTop(element: HTMLElement): void {
   const page = element.closest('#view');
   if (!page) return;
-  const hiddenHeight = page.getBoundingClientRect().top + FRAME - element.getBoundingClientRect().top;
+  const hiddenHeight = page.getBoundingClientRect().top + FRAME_WIDTH - element.getBoundingClientRect().top;
   if (hiddenHeight > 0) page.scrollBy(0, -hiddenHeight);
 }
 
-function place(): void {
-  const step = showing?.steps[showing.at];
+function positionCard(): void {
+  const step = runningTour?.steps[runningTour.stepIndex];
   const element = step && findTourTarget(step);
-  if (!showing || !element) return;
+  if (!runningTour || !element) return;
   // The window may have been resized or rotated.
-  uncoverHead(element);
+  uncoverTop(element);
   const target = element.getBoundingClientRect();
-  const { layer, spot, card } = showing;
+  const { layer, spot, card } = runningTour;
   setPixels(spot, getSpotlightBounds(target));
   setPixels(card, { width: getTourCardWidth(innerWidth) });
-  const { above: isAbove, ...position } = getTourCardPosition(target, card.offsetHeight || UNMEASURED, {
+  const { above: isAbove, ...position } = getTourCardPosition(target, card.offsetHeight || DEFAULT_CARD_HEIGHT, {
     width: innerWidth,
     height: innerHeight,
     above: getTopInset(),
@@ -78,15 +78,15 @@ function place(): void {
 }
 
 /** Opens or closes the side menu for a step. Returns whether the menu is moving. */
-function moveMenu(activeTour: Showing, { inMenu: isInMenu }: TourStep): boolean {
-  if (isInMenu ? app.drawer.isOpen() : !activeTour.openedMenu) return false;
-  activeTour.openedMenu = Boolean(isInMenu);
+function toggleMenu(activeTour: RunningTour, { isInMenu }: TourStep): boolean {
+  if (isInMenu ? app.drawer.isOpen() : !activeTour.hasOpenedMenu) return false;
+  activeTour.hasOpenedMenu = Boolean(isInMenu);
   if (isInMenu) app.drawer.open();
   else app.drawer.close();
   return true;
 }
 
-function tell({ card, at: stepIndex, steps }: Showing, { title, text, byMouse: mouseText }: TourStep): void {
+function renderStep({ card, stepIndex, steps }: RunningTour, { title, text, mouseText }: TourStep): void {
   const stepText = (hasFinePointer() && mouseText) || text;
   renew(
     card,
@@ -96,36 +96,36 @@ function tell({ card, at: stepIndex, steps }: Showing, { title, text, byMouse: m
   );
 }
 
-function show(activeTour: Showing): void {
-  const step = activeTour.steps[activeTour.at];
+function showStep(activeTour: RunningTour): void {
+  const step = activeTour.steps[activeTour.stepIndex];
   if (!step) return close();
-  if (moveMenu(activeTour, step)) {
+  if (toggleMenu(activeTour, step)) {
     activeTour.layer.classList.remove('placed');
-    return after(activeTour, WAIT.menu, () => show(activeTour));
+    return runAfter(activeTour, DELAYS.menu, () => showStep(activeTour));
   }
   const target = findTourTarget(step);
-  if (!target) return next(activeTour);
+  if (!target) return showNextStep(activeTour);
   const { top, bottom } = target.getBoundingClientRect();
-  if (top < BARS.top || bottom > innerHeight - BARS.bottom) target.scrollIntoView({ block: 'center' });
-  uncoverHead(target);
-  tell(activeTour, step);
-  after(activeTour, WAIT.layout, place);
+  if (top < BAR_HEIGHTS.top || bottom > innerHeight - BAR_HEIGHTS.bottom) target.scrollIntoView({ block: 'center' });
+  uncoverTop(target);
+  renderStep(activeTour, step);
+  runAfter(activeTour, DELAYS.layout, positionCard);
 }
 
-function next(activeTour: Showing): void {
-  activeTour.at++;
-  show(activeTour);
+function showNextStep(activeTour: RunningTour): void {
+  activeTour.stepIndex++;
+  showStep(activeTour);
 }
 
-function press({ target }: Event): void {
+function handleClick({ target }: Event): void {
   // Clicks are ignored while the side menu moves, because the user would skip a step without having seen it.
-  if (!showing?.layer.classList.contains('placed') || !(target instanceof Element)) return;
+  if (!runningTour?.layer.classList.contains('placed') || !(target instanceof Element)) return;
   if (target.closest('[data-tour="skip"]')) close();
-  else if (target.closest('[data-tour="next"]') || !showing.card.contains(target)) next(showing);
+  else if (target.closest('[data-tour="next"]') || !runningTour.card.contains(target)) showNextStep(runningTour);
 }
 
-function keys(event: KeyboardEvent): void {
-  if (event.key === 'Tab' && showing) trapFocus(showing.card, event);
+function handleKey(event: KeyboardEvent): void {
+  if (event.key === 'Tab' && runningTour) trapFocus(runningTour.card, event);
   if (event.key !== 'Escape') return;
   event.preventDefault();
   close();
@@ -133,32 +133,34 @@ function keys(event: KeyboardEvent): void {
 
 /** Starts the tour. It runs only once automatically; with `isForced` it always starts. */
 function start(isForced = false): void {
-  if (showing || (!isForced && engine.get()?.settings.tourDone)) return;
+  if (runningTour || (!isForced && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');
   $('#view')?.scrollTo(0, 0);
-  const steps = STEPS.filter((step) => (step.inMenu || findTourTarget(step)) && (native.available || !step.installed));
+  const steps = TOUR_STEPS.filter(
+    (step) => (step.isInMenu || findTourTarget(step)) && (native.available || !step.needsInstalledApp),
+  );
   const layer = el(html`<div class="tour no-swipe" data-more-presses></div>`);
   const spot = el(html`<div class="tour-spot"></div>`);
   const card = el(
     html`<section class="tour-card" role="dialog" aria-modal="true" aria-live="polite" aria-labelledby="tour-title" tabindex="-1"></section>`,
   );
   layer.append(spot, card);
-  layer.addEventListener('click', press);
+  layer.addEventListener('click', handleClick);
   document.body.append(layer);
-  addEventListener('resize', place);
-  addEventListener('keydown', keys, true);
-  showing = { layer, spot, card, steps, at: 0, openedMenu: false, opener: document.activeElement };
-  requestAnimationFrame(() => layer.classList.toggle('show', showing?.layer === layer));
-  show(showing);
+  addEventListener('resize', positionCard);
+  addEventListener('keydown', handleKey, true);
+  runningTour = { layer, spot, card, steps, stepIndex: 0, hasOpenedMenu: false, opener: document.activeElement };
+  requestAnimationFrame(() => layer.classList.toggle('show', runningTour?.layer === layer));
+  showStep(runningTour);
 }
 
 function close(): void {
-  if (!showing) return;
-  const { layer, timer, openedMenu: hasOpenedMenu, opener } = showing;
-  showing = null;
+  if (!runningTour) return;
+  const { layer, timer, hasOpenedMenu, opener } = runningTour;
+  runningTour = null;
   clearTimeout(timer);
-  removeEventListener('resize', place);
-  removeEventListener('keydown', keys, true);
+  removeEventListener('resize', positionCard);
+  removeEventListener('keydown', handleKey, true);
   const settings = engine.get()?.settings;
   if (settings) settings.tourDone = true;
   app.save();
@@ -167,8 +169,8 @@ function close(): void {
   $('#view')?.scrollTo(0, 0);
   layer.classList.remove('show');
   restoreFocus(layer, opener);
-  setTimeout(() => layer.remove(), WAIT.fade);
+  setTimeout(() => layer.remove(), DELAYS.fade);
 }
 
-export const tour = { start, close, isOpen: (): boolean => showing !== null };
+export const tour = { start, close, isOpen: (): boolean => runningTour !== null };
 QZ.tour = tour;

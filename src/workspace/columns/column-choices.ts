@@ -1,33 +1,33 @@
 /** Stores which columns of each list the user shows, and their widths, on this device. */
 import { store } from '../../foundation/store';
 import { recordOrEmpty } from '../../foundation/type-guards';
-import type { ColumnChoice } from './widths';
+import type { ColumnChoice } from './column-widths';
 
-const FILE = 'qz-cols';
+const RECORD_NAME = 'qz-cols';
 
-let record: Record<string, unknown> | null = null;
+let choicesByList: Record<string, unknown> | null = null;
 
-function all(): Record<string, unknown> {
-  return (record ??= recordOrEmpty(store.loadAux(FILE)));
+function readChoices(): Record<string, unknown> {
+  return (choicesByList ??= recordOrEmpty(store.loadAux(RECORD_NAME)));
 }
 
 /** Returns the stored choice for a list. Change the object and call `saveColumnChoices` afterwards. */
 export function getColumnChoice(listName: string): ColumnChoice {
-  const { w, vis } = recordOrEmpty(all()[listName]);
+  const { w, vis } = recordOrEmpty(readChoices()[listName]);
   const choice = { w: recordOrEmpty(w), vis: recordOrEmpty(vis) };
-  all()[listName] = choice;
+  readChoices()[listName] = choice;
   return choice;
 }
 
 export function resetColumnChoice(listName: string): void {
-  delete all()[listName];
+  delete readChoices()[listName];
 }
 
 export function saveColumnChoices(): void {
-  store.saveAux(FILE, all());
+  store.saveAux(RECORD_NAME, readChoices());
 }
 
 /** Makes the next access read the stored record again. */
 export function clearColumnChoiceCache(): void {
-  record = null;
+  choicesByList = null;
 }

@@ -2,9 +2,9 @@
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { bindColumns } from './binding';
+import { bindColumns } from './bind-columns';
 import { getColumnChoice, resetColumnChoice, saveColumnChoices } from './column-choices';
-import { clampColumnWidth, type ColumnDefinition, getColumnGrid, isColumnShown, getColumnWidth } from './widths';
+import { clampColumnWidth, type ColumnDefinition, getColumnGrid, isColumnShown, getColumnWidth } from './column-widths';
 import './columns.css';
 
 export interface SortOrder {
@@ -12,7 +12,7 @@ export interface SortOrder {
   dir: string;
 }
 
-function headCell(
+function renderHeaderCell(
   { id, title, hint = title, sort }: ColumnDefinition,
   isFirst: boolean,
   sortOrder?: SortOrder,
@@ -89,7 +89,7 @@ export class ColumnSet {
 
   /** Renders the list's header. */
   head(sortOrder?: SortOrder): Markup {
-    return html`${this.shown().map((column, i) => headCell(column, i === 0, sortOrder))}`;
+    return html`${this.shown().map((column, i) => renderHeaderCell(column, i === 0, sortOrder))}`;
   }
 
   /** Lets the user change the columns of a list's element, until the returned function is called. */

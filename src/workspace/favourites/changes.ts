@@ -13,22 +13,22 @@ import {
   MAX_NAME_LENGTH,
   quote,
   toTrimmedText,
-} from './model';
-import { commit, findFavourite, find, findGroup, instruments, state } from './record';
+} from './favourites-model';
+import { saveFavourites, findFavourite, find, findFavouriteGroup, instruments, state } from './favourites-store';
 
-function insert<Item>(list: Item[], item: Item, index: number): void {
+function insertAt<Item>(list: Item[], item: Item, index: number): void {
   list.splice(clamp(Math.floor(index) || 0, 0, list.length), 0, item);
 }
 
 /** Changes an object and saves the favourites. Returns false if the object doesn't exist. */
-function change<Found>(found: Found | null | undefined, edit: (found: Found) => unknown): boolean {
+function changeAndSave<Found>(found: Found | null | undefined, edit: (found: Found) => unknown): boolean {
   if (!found) return false;
   edit(found);
-  commit();
+  saveFavourites();
   return true;
 }
 
-function takeOut(group: FavouriteGroup): void {
+function removeFromGroups(group: FavouriteGroup): void {
   const { groups } = state();
   groups.splice(groups.indexOf(group), 1);
 }
@@ -38,29 +38,29 @@ export function createGroup(name: string): FavouriteGroup | null {
   const group = { id: uid(), name: toTrimmedText(name, MAX_NAME_LENGTH), collapsed: false, items: [] };
   if (!group.name || groups.length >= MAX_GROUPS) return null;
   groups.push(group);
-  commit();
+  saveFavourites();
   return group;
 }
 
 export function renameGroup(id: string, newName: string): boolean {
   const name = toTrimmedText(newName, MAX_NAME_LENGTH);
-  return name !== '' && change(findGroup(id), (group) => (group.name = name));
+  return name !== '' && changeAndSave(findFavouriteGroup(id), (group) => (group.name = name));
 }
 
 export function removeGroup(id: string): boolean {
-  return change(findGroup(id), takeOut);
+  return changeAndSave(findFavouriteGroup(id), removeFromGroups);
 }
 
 /** Moves a group. `index` is its position among the other groups. */
 export function moveGroup(id: string, index: number): boolean {
-  return change(findGroup(id), (group) => {
-    takeOut(group);
-    insert(state().groups, group, index);
+  return changeAndSave(findFavouriteGroup(id), (group) => {
+    removeFromGroups(group);
+    insertAt(state().groups, group, index);
   });
 }
 
 export function collapse(id: string): void {
-  change(findGroup(id), (group) => (group.collapsed = !group.collapsed));
+  changeAndSave(findFavouriteGroup(id), (group) => (group.collapsed = !group.collapsed));
 }
 
 /** Adds an instrument to the favourites. If it is already there, it stays in its place and is returned. */
@@ -70,7 +70,7 @@ export function add(groupId: string | null, instrument: unknown): Favourite | nu
   if (existing) return existing;
   if (!favouriteInstrument || instruments().length >= MAX_ITEMS) return null;
   const item = { id: uid(), q: favouriteInstrument };
-  change(findGroup(groupId) ?? state().groups[0] ?? createGroup(T('Избранное')), (group) => {
+  changeAndSave(findFavouriteGroup(groupId) ?? state().groups[0] ?? createGroup(T('Избранное')), (group) => {
     group.items.push(item);
     group.collapsed = false;
   });
@@ -78,14 +78,14 @@ export function add(groupId: string | null, instrument: unknown): Favourite | nu
 }
 
 export function setMark(id: string, mark: string | null): boolean {
-  return change(find(id), ({ item }) => {
+  return changeAndSave(find(id), ({ item }) => {
     if (mark && markColor(mark)) item.mark = mark;
     else delete item.mark;
   });
 }
 
 export function remove(id: string): boolean {
-  return change(find(id), ({ group, index }) => group.items.splice(index, 1));
+  return changeAndSave(find(id), ({ group, index }) => group.items.splice(index, 1));
 }
 
 export function removeQuote(instrument: unknown): boolean {
@@ -94,11 +94,11 @@ export function removeQuote(instrument: unknown): boolean {
 
 /** Moves a favourite. `index` is its position among the other favourites of the target group, by default the last. */
 export function move(id: string, groupId: string, index?: number | null): boolean {
-  const target = findGroup(groupId);
+  const target = findFavouriteGroup(groupId);
   if (!target) return false;
-  return change(find(id), (from) => {
+  return changeAndSave(find(id), (from) => {
     from.group.items.splice(from.index, 1);
-    insert(target.items, from.item, index ?? Infinity);
+    insertAt(target.items, from.item, index ?? Infinity);
     target.collapsed = false;
   });
 }

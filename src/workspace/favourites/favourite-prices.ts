@@ -1,10 +1,10 @@
 /** Updates the prices in the rows of the favourites. There can be 500 rows, so only visible ones are updated. */
 import type { QuoteItem } from '../../market/types';
-import { getFigureClass, isFiniteValue, getChangeClass } from '../kit/change';
+import { getNumberCellClass, isFiniteValue, getChangeClass } from '../kit/price-change';
 import { LiveText } from '../kit/live-text';
 import { PriceFlashes } from '../kit/price-flashes';
 import type { DisposableStore } from '../kit/disposable-store';
-import { type FavouriteGroup, key } from './model';
+import { type FavouriteGroup, key } from './favourites-model';
 import { $$ } from '../../foundation/ui/elements';
 import { compact } from '../../foundation/text/money';
 import { num, pct, priceDec } from '../../foundation/text/numbers';
@@ -16,18 +16,18 @@ export interface FavouritePrice {
   p?: number | null;
 }
 
-interface Row {
+interface FavouriteRow {
   element: HTMLElement;
   q: QuoteItem;
   cells: { column: string; figure: LiveText }[];
 }
 
 /** Larger prices, for example the value of a whole market, are shortened because the columns are narrow. */
-const BILLION = 1e9;
+const MIN_COMPACT_PRICE = 1e9;
 
 /** Formats a price change with as many decimals as the price has. */
-function changeText(change: number, price: number): string {
-  if (price < BILLION) return num(change, priceDec(price), { sign: true });
+function formatPriceChange(change: number, price: number): string {
+  if (price < MIN_COMPACT_PRICE) return num(change, priceDec(price), { sign: true });
   return `${change > 0 ? '+' : ''}${compact(change)}`;
 }
 
@@ -35,86 +35,89 @@ function changeText(change: number, price: number): string {
 export function formatPriceColumns({ text, ch, p }: FavouritePrice): Record<string, string> {
   const hasChange = isFiniteValue(ch) && isFiniteValue(p) && ch > -1;
   return {
-    price: isFiniteValue(p) && p >= BILLION ? compact(p) : text || '—',
+    price: isFiniteValue(p) && p >= MIN_COMPACT_PRICE ? compact(p) : text || '—',
     chg: pct(ch),
-    abs: hasChange ? changeText(p - p / (1 + ch), p) : '—',
+    abs: hasChange ? formatPriceChange(p - p / (1 + ch), p) : '—',
   };
 }
 
-function cellsOf(row: HTMLElement): Row['cells'] {
+function findPriceCells(row: HTMLElement): FavouriteRow['cells'] {
   return $$('[data-figure]', row).map((cell) => ({ column: cell.dataset['figure'] ?? '', figure: new LiveText(cell) }));
 }
 
 export class FavouritePrices {
-  private rows = new Map<Element, Row>();
-  private byKey = new Map<string, Row>();
-  private readonly inSight = new Set<Row>();
+  private rows = new Map<Element, FavouriteRow>();
+  private rowsByInstrument = new Map<string, FavouriteRow>();
+  private readonly visibleRows = new Set<FavouriteRow>();
   private readonly flashes: PriceFlashes;
-  private readonly sight: IntersectionObserver;
-  private active: HTMLElement | undefined;
+  private readonly visibilityObserver: IntersectionObserver;
+  private activeRow: HTMLElement | undefined;
 
   constructor(
     private readonly scroller: HTMLElement,
-    private readonly priceOf: (q: QuoteItem) => FavouritePrice,
+    private readonly getPrice: (q: QuoteItem) => FavouritePrice,
     disposables: DisposableStore,
   ) {
     this.flashes = new PriceFlashes(disposables);
-    this.sight = new IntersectionObserver((entries) => entries.forEach((entry) => this.sighted(entry)), {
-      root: scroller,
-      rootMargin: '44px',
-    });
-    disposables.add(() => this.sight.disconnect());
+    this.visibilityObserver = new IntersectionObserver(
+      (entries) => entries.forEach((entry) => this.onVisibilityChange(entry)),
+      {
+        root: scroller,
+        rootMargin: '44px',
+      },
+    );
+    disposables.add(() => this.visibilityObserver.disconnect());
   }
 
   /** Takes over the rows after the list was drawn. */
-  takeRows(groups: readonly FavouriteGroup[]): void {
+  setRows(groups: readonly FavouriteGroup[]): void {
     const quotes = new Map(groups.flatMap(({ items }) => items.map(({ id, q }) => [id, q])));
-    const rows = $$('[data-witem]', this.scroller).flatMap((element): Row[] => {
+    const rows = $$('[data-witem]', this.scroller).flatMap((element): FavouriteRow[] => {
       const q = quotes.get(element.dataset['witem'] ?? '');
-      return q ? [{ element, q, cells: cellsOf(element) }] : [];
+      return q ? [{ element, q, cells: findPriceCells(element) }] : [];
     });
     this.rows = new Map(rows.map((row) => [row.element, row]));
-    this.byKey = new Map(rows.map((row) => [key(row.q), row]));
+    this.rowsByInstrument = new Map(rows.map((row) => [key(row.q), row]));
     this.markActive('');
-    this.flashes.forget();
-    this.sight.disconnect();
-    this.inSight.clear();
+    this.flashes.forgetPrices();
+    this.visibilityObserver.disconnect();
+    this.visibleRows.clear();
     for (const row of rows) {
-      this.write(row);
-      this.sight.observe(row.element);
+      this.updateRow(row);
+      this.visibilityObserver.observe(row.element);
     }
   }
 
-  live(): void {
-    for (const row of this.inSight) this.write(row);
+  updatePrices(): void {
+    for (const row of this.visibleRows) this.updateRow(row);
   }
 
   markActive(activeKey: string): void {
-    const newActiveRow = this.byKey.get(activeKey)?.element;
-    if (newActiveRow === this.active) return;
-    this.active?.classList.remove('on');
-    this.active?.querySelector('[data-wlopen]')?.removeAttribute('aria-current');
+    const newActiveRow = this.rowsByInstrument.get(activeKey)?.element;
+    if (newActiveRow === this.activeRow) return;
+    this.activeRow?.classList.remove('on');
+    this.activeRow?.querySelector('[data-wlopen]')?.removeAttribute('aria-current');
     newActiveRow?.classList.add('on');
     newActiveRow?.querySelector('[data-wlopen]')?.setAttribute('aria-current', 'true');
-    this.active = newActiveRow;
+    this.activeRow = newActiveRow;
   }
 
-  private sighted({ target, isIntersecting }: IntersectionObserverEntry): void {
+  private onVisibilityChange({ target, isIntersecting }: IntersectionObserverEntry): void {
     const row = this.rows.get(target);
     if (!row) return;
-    if (!isIntersecting) return void this.inSight.delete(row);
-    this.inSight.add(row);
-    this.flashes.forget(row.element);
-    this.write(row);
+    if (!isIntersecting) return void this.visibleRows.delete(row);
+    this.visibleRows.add(row);
+    this.flashes.forgetPrices(row.element);
+    this.updateRow(row);
   }
 
-  private write({ element, q, cells }: Row): void {
-    const price = this.priceOf(q);
+  private updateRow({ element, q, cells }: FavouriteRow): void {
+    const price = this.getPrice(q);
     const figures = formatPriceColumns(price);
     const changeClass = isFiniteValue(price.ch) ? getChangeClass(figures['chg'] ?? '') : '';
     for (const { column, figure } of cells) {
       const text = figures[column] ?? '';
-      figure.write(text, getFigureClass(text, column === 'price' ? '' : changeClass));
+      figure.write(text, getNumberCellClass(text, column === 'price' ? '' : changeClass));
     }
     this.flashes.flashOnChange(element, price.p);
   }

@@ -1,13 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { mergeSettings } from '../../account/merge/settings';
+import { mergeSettings } from '../../account/merge/merge-settings';
 import { engine } from '../../diary/engine';
 import type { Settings } from '../../diary/settings';
 import { i18n } from '../../foundation/i18n';
 import { add, createGroup, move, moveGroup, removeGroup, removeQuote, renameGroup, setMark } from './changes';
 import { getDropIndex } from './drop-index';
 import { formatPriceColumns } from './favourite-prices';
-import { clean, key, quote } from './model';
-import { has, markOf, onChange, reloadFavourites, state } from './record';
+import { parseFavourites, key, quote } from './favourites-model';
+import { has, markOf, onFavouritesChange, reloadFavourites, state } from './favourites-store';
 
 vi.mock('../../app/save');
 
@@ -47,17 +47,17 @@ test('a favourite keeps only texts, and no logo that names another place', () =>
 
 test.each([undefined, null, 5, [], { groups: 'x' }, { groups: [{ name: 7, items: [null, 1, { q: [] }] }, 'x'] }])(
   'the record %j reads as one empty group',
-  (stored) => expect(clean(stored).groups).toMatchObject([{ name: 'Избранное', items: [] }]),
+  (stored) => expect(parseFavourites(stored).groups).toMatchObject([{ name: 'Избранное', items: [] }]),
 );
 
 test('cleaning keeps the first of what is there twice, and no more than there is room for', () => {
   const twice = { id: 'A', q: coin('B'), mark: 'purple' };
-  const { groups } = clean({
+  const { groups } = parseFavourites({
     groups: [group('g', ['A']), { id: 'g', items: [{ q: { src: 'okx', sym: 'A-USDT' } }, twice] }],
   });
   expect(groups[1]?.id).not.toBe('g');
   expect(groups[1]?.items).toEqual([{ id: expect.not.stringMatching(/^A$/), q: quote(coin('B')) }]);
-  const crowded = clean({ groups: many(45).map((id) => group(id, many(501))) }).groups;
+  const crowded = parseFavourites({ groups: many(45).map((id) => group(id, many(501))) }).groups;
   expect([crowded.length, crowded.flatMap(({ items }) => items).length]).toEqual([40, 500]);
 });
 
@@ -109,7 +109,7 @@ test('the first favourites of two devices meet in one group', () => {
 test('what another tab added in place is shown, and outlives the next change here', () => {
   const stored = settings().watchlist as { groups: object[] };
   const heard = vi.fn<() => void>();
-  onTestFinished(onChange(heard));
+  onTestFinished(onFavouritesChange(heard));
   state();
   reloadFavourites();
   stored.groups.push(group('theirs', ['T']));

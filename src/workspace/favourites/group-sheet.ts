@@ -6,12 +6,12 @@ import { html, type Markup } from '../../foundation/text/markup';
 import type { DisposableStore } from '../kit/disposable-store';
 import { openOwnedSheet } from '../kit/owned-sheet';
 import { createGroup, moveGroup, removeGroup, renameGroup } from './changes';
-import { type FavouriteGroup, MAX_NAME_LENGTH } from './model';
-import { state } from './record';
+import { type FavouriteGroup, MAX_NAME_LENGTH } from './favourites-model';
+import { state } from './favourites-store';
 import { $, setText } from '../../foundation/ui/elements';
 import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 
-function body(group?: FavouriteGroup): Markup {
+function renderGroupForm(group?: FavouriteGroup): Markup {
   const tools = html`<div class="wl-group-tools">
     <button type="button" class="btn sm" data-step="-1">${icon('chevU')}${T('Выше')}</button>
     <button type="button" class="btn sm" data-step="1">${icon('chevD')}${T('Ниже')}</button>
@@ -21,7 +21,7 @@ function body(group?: FavouriteGroup): Markup {
     <span class="err" role="alert"></span></label>${group && tools}</div>`;
 }
 
-function agreed(): Promise<boolean> {
+function confirmRemoval(): Promise<boolean> {
   const text = T('Раздел и его избранные инструменты будут удалены. Данные портфеля сохранятся.');
   return askToConfirm(T('Удалить раздел?'), text, T('Удалить'), true);
 }
@@ -34,7 +34,7 @@ export function openGroupSheet(ownerDisposables: DisposableStore, group?: Favour
   };
   const { sheet, life: disposables } = openOwnedSheet(ownerDisposables, {
     title: group ? T('Настроить раздел') : T('Создать раздел'),
-    body: body(group),
+    body: renderGroupForm(group),
     buttons: [
       { text: T('Отмена'), onClick: (open) => open.close() },
       { text: T('Сохранить'), cls: 'primary', onClick: save },
@@ -47,7 +47,7 @@ export function openGroupSheet(ownerDisposables: DisposableStore, group?: Favour
   handleButtonClicks(sheet.body, disposables.signal, {
     step: (offset) => moveGroup(group.id, state().groups.findIndex(({ id }) => id === group.id) + Number(offset)),
     async delete() {
-      if (!(await agreed())) return;
+      if (!(await confirmRemoval())) return;
       removeGroup(group.id);
       sheet.close();
     },

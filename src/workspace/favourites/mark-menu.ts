@@ -1,11 +1,11 @@
 import { T } from '../../foundation/i18n';
 import { html } from '../../foundation/text/markup';
 import { closeMenuAndRestoreFocus } from '../../foundation/ui/menus/menus';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { openSmallMenu } from '../kit/small-menu';
 import { setMark } from './changes';
-import { MARKS } from './model';
-import { find } from './record';
+import { MARKS } from './favourites-model';
+import { find } from './favourites-store';
 import { haptic } from '../../foundation/ui/elements';
 
 export function openColourMarkMenu(id: string, anchor: HTMLElement): void {
@@ -19,7 +19,7 @@ export function openColourMarkMenu(id: string, anchor: HTMLElement): void {
   const content = html`<p class="term-menu-t">${T('Цветная метка')}</p><div class="wl-swatches">${swatches}</div>${clear}`;
   const menu = openSmallMenu(anchor, { cls: 'wl-marks', content });
   menu?.element.addEventListener('click', (event) => {
-    const button = closestTarget(event, 'button');
+    const button = findClosestTarget(event, 'button');
     if (!button) return;
     haptic();
     closeMenuAndRestoreFocus(anchor, menu.element, menu.close);

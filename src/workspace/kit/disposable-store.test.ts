@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { throttleTicks } from './events';
+import { throttleUpdates } from './events';
 import { DisposableStore } from './disposable-store';
 
 test('all that began is undone once, the last first, though a step throws; no timer outlives it', () => {
@@ -7,15 +7,15 @@ test('all that began is undone once, the last first, though a step throws; no ti
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const undone: string[] = [];
   const disposables = new DisposableStore();
-  const [early, child] = [disposables.child(), disposables.child()];
+  const [early, child] = [disposables.createChild(), disposables.createChild()];
   early.add(() => undone.push('early'));
   child.add(() => undone.push('child'));
-  child.after(10, () => undone.push('timer'));
+  child.setTimeout(10, () => undone.push('timer'));
   disposables.add(() => JSON.parse('{'));
   disposables.add(() => undone.push('last'));
-  early.end();
-  disposables.end();
-  disposables.end();
+  early.dispose();
+  disposables.dispose();
+  disposables.dispose();
   disposables.add(() => undone.push('late'));
   vi.runAllTimers();
   expect([undone, errors.mock.calls.length]).toEqual([['early', 'last', 'child', 'late'], 1]);
@@ -27,7 +27,7 @@ test('of a burst the first price is drawn at once and the last one soon after, b
   const disposables = new DisposableStore();
   const drawn: number[] = [];
   let price = 0;
-  const tick = throttleTicks(disposables, () => drawn.push(price));
+  const tick = throttleUpdates(disposables, () => drawn.push(price));
   for (price of [1, 2, 3]) tick();
   expect(drawn).toEqual([1]);
   vi.advanceTimersByTime(1000);
@@ -35,7 +35,7 @@ test('of a burst the first price is drawn at once and the last one soon after, b
   expect(drawn).toEqual([1, 3]);
   vi.advanceTimersByTime(1000);
   for (price of [6, 7]) tick();
-  disposables.end();
+  disposables.dispose();
   vi.runAllTimers();
   expect(drawn).toEqual([1, 3, 5]);
   vi.useRealTimers();

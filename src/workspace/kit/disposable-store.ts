@@ -1,32 +1,32 @@
-import { attempt } from '../../app/attempt';
+import { runOrLogError } from '../../app/run-or-log-error';
 
 /** Collects the cleanup functions of a part of the page, and runs them when the part is removed. */
 export class DisposableStore {
-  private readonly undos = new Set<() => unknown>();
-  private readonly listening = new AbortController();
+  private readonly cleanups = new Set<() => unknown>();
+  private readonly abortController = new AbortController();
   /** Pass this to `addEventListener`, so that the listener is removed with the store. */
-  readonly signal = this.listening.signal;
+  readonly signal = this.abortController.signal;
 
-  get ended(): boolean {
+  get isDisposed(): boolean {
     return this.signal.aborted;
   }
 
   /** Adds a cleanup function. The returned function removes it again without running it. */
   add(cleanup: () => unknown): () => void {
-    if (this.ended) attempt('workspace', cleanup);
-    else this.undos.add(cleanup);
-    return () => this.undos.delete(cleanup);
+    if (this.isDisposed) runOrLogError('workspace', cleanup);
+    else this.cleanups.add(cleanup);
+    return () => this.cleanups.delete(cleanup);
   }
 
   /** Creates a store that is disposed with this one or earlier. */
-  child(): DisposableStore {
+  createChild(): DisposableStore {
     const child = new DisposableStore();
-    child.add(this.add(() => child.end()));
+    child.add(this.add(() => child.dispose()));
     return child;
   }
 
   /** Runs a function after a delay, unless the store is disposed before. The returned function cancels it. */
-  after(ms: number, run: () => void): () => void {
+  setTimeout(ms: number, run: () => void): () => void {
     const timer = setTimeout(() => {
       removeCleanup();
       run();
@@ -39,10 +39,10 @@ export class DisposableStore {
   }
 
   /** Runs all cleanup functions, the last added first. An error in one doesn't stop the others. */
-  end(): void {
-    if (this.ended) return;
-    this.listening.abort();
-    for (const cleanup of [...this.undos].toReversed()) attempt('workspace', cleanup);
-    this.undos.clear();
+  dispose(): void {
+    if (this.isDisposed) return;
+    this.abortController.abort();
+    for (const cleanup of [...this.cleanups].toReversed()) runOrLogError('workspace', cleanup);
+    this.cleanups.clear();
   }
 }

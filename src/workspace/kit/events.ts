@@ -4,20 +4,20 @@ import type { DisposableStore } from './disposable-store';
  * With Ctrl or Command, a click opens an instrument in its own tab. Otherwise the instrument replaces the one in the
  * active chart.
  */
-export function getOpenOptions({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
+export function getOpenOptionsOfClick({ ctrlKey, metaKey }: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): {
   here?: true;
   newTab?: true;
 } {
   return ctrlKey || metaKey ? { newTab: true } : { here: true };
 }
 
-const PACE_MS = 900;
+const MIN_UPDATE_INTERVAL_MS = 900;
 
 /**
  * Limits how often prices are drawn, because they often arrive in bursts. The first call runs immediately, and all
  * calls within the next 900 ms are combined into one.
  */
-export function throttleTicks(disposables: DisposableStore, run: () => void): () => void {
+export function throttleUpdates(disposables: DisposableStore, run: () => void): () => void {
   let lastRun = -Infinity;
   let isScheduled = false;
   const runNow = (): void => {
@@ -26,9 +26,9 @@ export function throttleTicks(disposables: DisposableStore, run: () => void): ()
     run();
   };
   return () => {
-    const remaining = lastRun + PACE_MS - performance.now();
+    const remaining = lastRun + MIN_UPDATE_INTERVAL_MS - performance.now();
     if (remaining <= 0) return runNow();
-    if (!isScheduled) disposables.after(remaining, runNow);
+    if (!isScheduled) disposables.setTimeout(remaining, runNow);
     isScheduled = true;
   };
 }

@@ -7,8 +7,8 @@ export function openOwnedSheet(
   ownerDisposables: DisposableStore,
   options: Omit<SheetOptions, 'onClose'>,
 ): { sheet: Sheet; life: DisposableStore } {
-  const disposables = ownerDisposables.child();
-  const sheet = openSheet({ ...options, onClose: () => disposables.end() });
+  const disposables = ownerDisposables.createChild();
+  const sheet = openSheet({ ...options, onClose: () => disposables.dispose() });
   disposables.add(() => sheet.close());
   return { sheet, life: disposables };
 }

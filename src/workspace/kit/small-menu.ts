@@ -1,8 +1,8 @@
 import type { Markup } from '../../foundation/text/markup';
-import { openMenu, type MenuHandle, positionBelowAnchor, walk } from '../../foundation/ui/menus/menus';
+import { openMenu, type MenuHandle, positionBelowAnchor, moveFocusByKey } from '../../foundation/ui/menus/menus';
 import { $$ } from '../../foundation/ui/elements';
 
-interface SmallMenu {
+interface SmallMenuOptions {
   cls: string;
   content: Markup;
   /** The position of the menu, by default below its button. */
@@ -10,9 +10,12 @@ interface SmallMenu {
 }
 
 /** Opens a menu. Returns null if the menu of the same button was open, because the click then only closes it. */
-export function openSmallMenu(anchor: HTMLElement, { cls, content, at: position }: SmallMenu): MenuHandle | null {
+export function openSmallMenu(
+  anchor: HTMLElement,
+  { cls, content, at: position }: SmallMenuOptions,
+): MenuHandle | null {
   const getFocusableElements = (): HTMLElement[] => (menu ? $$('button, input:enabled', menu.element) : []);
-  const menu = openMenu(anchor, { cls, content, onKey: (event) => walk(event, getFocusableElements()) });
+  const menu = openMenu(anchor, { cls, content, onKey: (event) => moveFocusByKey(event, getFocusableElements()) });
   if (!menu) return null;
   menu.element.setAttribute('role', 'menu');
   positionBelowAnchor(

@@ -3,28 +3,37 @@ import { T } from '../../foundation/i18n';
 import { isStockToken } from '../../foundation/pictures/stock-tokens';
 import { isTokenizedShare } from '../../market/exchanges/exchanges';
 import type { InstrumentInfo } from '../tabs/instrument-info';
-import { type Commodity, COMMODITY_TOKENS, FUNDS, INDEX_TOKENS, STABLES, US_TICKERS } from './tokens';
+import {
+  type Commodity,
+  COMMODITY_TOKENS,
+  COMMODITY_FUNDS,
+  INDEX_TOKENS,
+  CURRENCY_TOKENS,
+  TOKENIZED_US_SHARES,
+} from './known-tokens';
 
 export type InstrumentType = 'crypto' | 'stock' | 'index' | 'commodity' | 'currency' | 'futures';
 
 /** Matches names such as "OIL(USOON)", in which an exchange's own name precedes the token's ticker. */
-const WRAPPED = /^([A-Z0-9]+)\(([A-Z0-9]+)\)$/;
+const NAME_WITH_TOKEN = /^([A-Z0-9]+)\(([A-Z0-9]+)\)$/;
 const FUND_TOKEN = /^(?:[XR]([A-Z]{3,4})|([A-Z]{3,4})(?:ON|[XGB]))$/;
 const COMMODITY_TICKER = /GOLD|SILVER|OIL|XAU|XAG|XPT|XPD|PLATINUM|PALLADIUM|COPPER|BRENT|WTI/;
 
 export function commodityOf(token: string): Commodity | null {
   const upperCaseToken = token.toUpperCase();
-  const base = WRAPPED.exec(upperCaseToken)?.[2] ?? upperCaseToken;
+  const base = NAME_WITH_TOKEN.exec(upperCaseToken)?.[2] ?? upperCaseToken;
   const fund = FUND_TOKEN.exec(base);
-  return COMMODITY_TOKENS.get(base) ?? FUNDS.get(fund?.[1] ?? fund?.[2] ?? '') ?? null;
+  return COMMODITY_TOKENS.get(base) ?? COMMODITY_FUNDS.get(fund?.[1] ?? fund?.[2] ?? '') ?? null;
 }
 
 export function baseKind(token: string): InstrumentType {
   const base = token.toUpperCase();
   if (commodityOf(base)) return 'commodity';
-  if (STABLES.has(base)) return 'currency';
+  if (CURRENCY_TOKENS.has(base)) return 'currency';
   const isShare =
-    INDEX_TOKENS.has(base) || isTokenizedShare(base) || (base.endsWith('X') && US_TICKERS.has(base.slice(0, -1)));
+    INDEX_TOKENS.has(base) ||
+    isTokenizedShare(base) ||
+    (base.endsWith('X') && TOKENIZED_US_SHARES.has(base.slice(0, -1)));
   return isShare ? 'stock' : 'crypto';
 }
 
@@ -40,7 +49,7 @@ export function tvKind(givenType = '', typespecs = '', ticker = ''): InstrumentT
   return isCommodity || is('commodity', 'cfd') ? 'commodity' : '';
 }
 
-export function metaKind({
+export function getInstrumentType({
   asset,
   quote,
   market,
@@ -50,14 +59,14 @@ export function metaKind({
   return isStockToken(quote?.name) ? 'stock' : baseKind(market.sym.replace(/[-_]?USDT$/i, ''));
 }
 
-export function tokenName(base: string): string {
-  const [, exchangeName, innerToken] = WRAPPED.exec(base) ?? [];
-  if (innerToken) return innerToken === 'XAUT' ? base : `${exchangeName} (${tokenName(innerToken)})`;
+export function getTokenName(base: string): string {
+  const [, exchangeName, innerToken] = NAME_WITH_TOKEN.exec(base) ?? [];
+  if (innerToken) return innerToken === 'XAUT' ? base : `${exchangeName} (${getTokenName(innerToken)})`;
   return isTokenizedShare(base) ? `${base.slice(0, -2)}on` : base;
 }
 
 /** Returns what a token represents, or an empty text for an ordinary coin. */
-export function tokenSub(base: string): string {
+export function getTokenDescription(base: string): string {
   const commodity = commodityOf(base);
   const index = INDEX_TOKENS.get(base);
   if (commodity) return `${T(commodity[0])} · ${commodity[1]}`;

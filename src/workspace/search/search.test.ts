@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { engine } from '../../diary/engine';
-import { ex, type PairEntry } from '../../market/ex';
-import type { TvSearchResult } from '../../market/shares/search';
+import { ex, type MarketPair } from '../../market/ex';
+import type { TradingViewSearchResult } from '../../market/shares/search';
 import { getOwnInstruments } from '../tabs/own-instruments';
-import { baseKind, tokenName, tokenSub, tvKind } from './instrument-types';
-import { loadExchangePairs, mergePairs } from './pairs';
-import { type SearchState, getSearchSections } from './sections';
+import { baseKind, getTokenName, getTokenDescription, tvKind } from './instrument-types';
+import { loadExchangePairs, mergePairs } from './exchange-pairs';
+import { type SearchState, getSearchSections } from './search-sections';
 
 afterEach(() => vi.useRealTimers());
 
@@ -23,7 +23,7 @@ test.each([
   ['TON', 'crypto', 'TON', ''],
   ['constructor', 'crypto', 'constructor', ''],
 ])('%s is %s, written %s', (base, ...expected) => {
-  expect([baseKind(base), tokenName(base), tokenSub(base)]).toEqual(expected);
+  expect([baseKind(base), getTokenName(base), getTokenDescription(base)]).toEqual(expected);
 });
 
 test.each([
@@ -37,9 +37,9 @@ test.each([
   ['bond', '', 'TVC:US10Y', ''],
 ])('on TradingView %s (%s) %s is "%s"', (type, specs, ticker, kind) => expect(tvKind(type, specs, ticker)).toBe(kind));
 
-const entries = (bases: string): PairEntry[] =>
+const entries = (bases: string): MarketPair[] =>
   bases.split(' ').map((base) => ({ sym: `${base}USDT`, base, p: 1, stock: false }));
-const onTv = (symbol: string, type: string): TvSearchResult => ({
+const onTv = (symbol: string, type: string): TradingViewSearchResult => ({
   tv: `X:${symbol}`,
   symbol,
   type,

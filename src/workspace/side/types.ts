@@ -1,6 +1,6 @@
 import type { DisposableStore } from '../kit/disposable-store';
 import type { InstrumentInfo } from '../tabs/instrument-info';
-import type { ChartCell, OpenOptions, OpenRequest } from '../tabs/types';
+import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest } from '../tabs/types';
 
 export interface PostPicture {
   /** A JPEG image in base64. */
@@ -11,8 +11,8 @@ export interface PostPicture {
 
 /** The functions of a tab that its side panel uses. */
 export interface SidePanelHost {
-  active(): { cell: ChartCell; meta: InstrumentInfo };
-  open(request: OpenRequest, options: OpenOptions): unknown;
+  getActiveCell(): { cell: ChartCell; meta: InstrumentInfo };
+  open(request: OpenInstrumentRequest, options: OpenInstrumentOptions): unknown;
   /** Returns an image of the active chart. */
   postPicture(): Promise<PostPicture>;
 }
@@ -20,11 +20,11 @@ export interface SidePanelHost {
 /** A content of the side panel. */
 export interface SidePanelContent {
   /** Called when another chart becomes active, or the active one shows another instrument. */
-  follow(): void;
+  onActiveChartChange(): void;
   /** Called when the diary changed or a logo was loaded. Without this method `onActiveChartChange` is called. */
   refresh?(): void;
   /** Called when prices have changed. */
-  live?(): void;
+  updatePrices?(): void;
 }
 
 /** Creates a content in `host`. Everything that it starts has to be added to `disposables`. */

@@ -18,8 +18,8 @@ import { getMarketQuote } from '../../market/archive/price-changes';
 import { tv } from '../../market/shares/tv';
 import { adjustChangeToPrice, getRealTimePrice } from '../../market/ticks/real-time-price';
 import type { Instrument, QuoteItem } from '../../market/types';
-import { keyOf } from './layouts';
-import type { OpenRequest } from './types';
+import { getCellKey } from './tab-layouts';
+import type { OpenInstrumentRequest } from './types';
 import { formatUsd } from '../../foundation/text/money';
 
 /** A market: "tv" with a ticker, or an exchange with its symbol of a pair. */
@@ -45,7 +45,7 @@ export interface InstrumentInfo {
   src: string;
 }
 
-const dollars: ValueFormatter = (price, like) => formatUsd(price, false, like);
+const formatDollarPrice: ValueFormatter = (price, like) => formatUsd(price, false, like);
 
 export function chartable(asset: Asset | null | undefined): asset is Asset {
   if (!asset || asset.archived || asset.kind !== 'market' || engine.isStable(asset)) return false;
@@ -53,7 +53,7 @@ export function chartable(asset: Asset | null | undefined): asset is Asset {
 }
 
 /** Returns null if there is no chart, for example for a deleted asset or a bank's exchange rate. */
-function marketOf({ a, q }: OpenRequest): MarketSymbol | null {
+function findMarketSymbol({ a, q }: OpenInstrumentRequest): MarketSymbol | null {
   if (!a) {
     const src = q?.src || DEFAULT_EXCHANGE;
     return q?.sym && (src === 'tv' || ex.is(src)) ? { src, sym: q.sym } : null;
@@ -65,27 +65,27 @@ function marketOf({ a, q }: OpenRequest): MarketSymbol | null {
 }
 
 /** Returns the key that charts use for the instrument, or null if it has no chart. */
-export function instKey(cell: OpenRequest): string | null {
-  const market = marketOf(cell);
+export function getChartInstrumentKey(cell: OpenInstrumentRequest): string | null {
+  const market = findMarketSymbol(cell);
   const pair = market && ex.aggregateSymbol(market.src, market.sym);
   return pair ? `${AVERAGE_EXCHANGE}:${pair}` : market && `${market.src}:${market.sym}`;
 }
 
-type Described = Omit<InstrumentInfo, 'key' | 'market' | 'src'>;
+type InstrumentDetails = Omit<InstrumentInfo, 'key' | 'market' | 'src'>;
 
-function ofAsset(asset: Asset, { src, sym }: MarketSymbol): Described {
+function describeAsset(asset: Asset, { src, sym }: MarketSymbol): InstrumentDetails {
   return {
     asset,
     title: asset.ticker || asset.id,
     name: asset.name === asset.ticker ? '' : (asset.name ?? ''),
     coin: (size = 'sm') => coin(asset, size),
     inst: candles.instrument(src, sym),
-    fmt: src === 'tv' ? (p, like) => tv.fmt({ p, cur: asset.cur || 'USD' }, asset.tvType, like) : dollars,
+    fmt: src === 'tv' ? (p, like) => tv.fmt({ p, cur: asset.cur || 'USD' }, asset.tvType, like) : formatDollarPrice,
     avg: isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null,
   };
 }
 
-function ofQuote(quote: QuoteItem): Described {
+function describeQuote(quote: QuoteItem): InstrumentDetails {
   const inst = getQuoteInstrument(quote);
   return {
     quote,
@@ -93,27 +93,27 @@ function ofQuote(quote: QuoteItem): Described {
     name: quote.sub2 ?? '',
     coin: (size) => logos.badge(quote, size),
     inst,
-    fmt: quote.src === 'tv' ? (p, like) => formatQuotePrice(quote, p, like) : dollars,
+    fmt: quote.src === 'tv' ? (p, like) => formatQuotePrice(quote, p, like) : formatDollarPrice,
     avg: avgForInst(inst),
   };
 }
 
-export function meta(cell: OpenRequest): InstrumentInfo | null {
-  const market = marketOf(cell);
+export function getInstrumentInfo(cell: OpenInstrumentRequest): InstrumentInfo | null {
+  const market = findMarketSymbol(cell);
   if (!market) return null;
   const asset = cell.a ? engine.asset(cell.a) : null;
-  const described = asset ? ofAsset(asset, market) : cell.q && ofQuote(cell.q);
+  const described = asset ? describeAsset(asset, market) : cell.q && describeQuote(cell.q);
   if (!described) return null;
   const source = market.src === 'tv' ? 'TradingView' : ex.name(described.inst.src);
-  return { ...described, key: keyOf(cell), market, src: `${source} · ${market.sym}` };
+  return { ...described, key: getCellKey(cell), market, src: `${source} · ${market.sym}` };
 }
 
 /**
  * Returns the price and the day's change. If an open chart has received a newer price than the last poll, that price is
  * used.
  */
-export function getRunningPrice(instrument: InstrumentInfo): ReturnType<typeof priceOf> {
-  const polledPrice = priceOf(instrument);
+export function getLiveInstrumentPrice(instrument: InstrumentInfo): ReturnType<typeof getInstrumentPrice> {
+  const polledPrice = getInstrumentPrice(instrument);
   const now = getRealTimePrice(instrument.inst).current;
   const last = getMarketQuote(instrument.inst)?.p;
   if (instrument.market.src === 'tv' || !now || !last) return polledPrice;
@@ -124,7 +124,7 @@ export function getRunningPrice(instrument: InstrumentInfo): ReturnType<typeof p
 }
 
 /** Returns the formatted price and the day's change as a fraction. */
-export function priceOf({ asset, quote, market }: InstrumentInfo): { text: string; ch: number | null } {
+export function getInstrumentPrice({ asset, quote, market }: InstrumentInfo): { text: string; ch: number | null } {
   if (quote) {
     const { p, text, ch } = quoteData(quote);
     return { text: p ? text : '—', ch };

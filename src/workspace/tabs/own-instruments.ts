@@ -2,10 +2,10 @@
 import { quoteList } from '../../app/quotes/quote-list';
 import { engine } from '../../diary/engine';
 import { T } from '../../foundation/i18n';
-import { keyOf } from './layouts';
-import { type InstrumentInfo, meta } from './instrument-info';
-import { parseStoredQuote } from './parse-state';
-import type { OpenRequest } from './types';
+import { getCellKey } from './tab-layouts';
+import { type InstrumentInfo, getInstrumentInfo } from './instrument-info';
+import { parseStoredQuote } from './parse-workspace-state';
+import type { OpenInstrumentRequest } from './types';
 
 export interface OwnInstrumentGroup {
   title: string;
@@ -13,12 +13,12 @@ export interface OwnInstrumentGroup {
 }
 
 /** Compares two texts by character codes, so that the order is the same in every language. */
-export function byCode(a: string, b: string): number {
+export function compareByCharacterCode(a: string, b: string): number {
   return a < b ? -1 : Number(a > b);
 }
 
 /** Returns copies, so that later changes of the quote list don't affect open tabs. */
-function quotes(): OpenRequest[] {
+function getQuoteListRequests(): OpenInstrumentRequest[] {
   return quoteList().flatMap((item) => {
     const q = parseStoredQuote(item);
     return q ? [{ q }] : [];
@@ -28,19 +28,20 @@ function quotes(): OpenRequest[] {
 export function getOwnInstruments(): OwnInstrumentGroup[] {
   const quantities = engine.qtyNow();
   const getHeldRank = ({ asset }: InstrumentInfo): number => Number((quantities[asset?.id ?? ''] ?? 0) > 0);
-  const assets = (engine.get()?.assets ?? []).flatMap(({ id }) => meta({ a: id }) ?? []);
+  const assets = (engine.get()?.assets ?? []).flatMap(({ id }) => getInstrumentInfo({ a: id }) ?? []);
   return [
     {
       title: T('Портфель'),
-      rows: assets.toSorted((a, b) => getHeldRank(b) - getHeldRank(a) || byCode(a.title, b.title)),
+      rows: assets.toSorted((a, b) => getHeldRank(b) - getHeldRank(a) || compareByCharacterCode(a.title, b.title)),
     },
-    { title: T('Котировки'), rows: quotes().flatMap((request) => meta(request) ?? []) },
+    { title: T('Котировки'), rows: getQuoteListRequests().flatMap((request) => getInstrumentInfo(request) ?? []) },
   ].filter(({ rows }) => rows.length > 0);
 }
 
 /** Returns the asset or quote with a cell key, or null if it no longer exists. */
-export function findOpenRequest(cellKey: string): OpenRequest | null {
-  if (!cellKey.startsWith('a:')) return quotes().find((request) => keyOf(request) === cellKey) ?? null;
+export function findOwnInstrumentByKey(cellKey: string): OpenInstrumentRequest | null {
+  if (!cellKey.startsWith('a:'))
+    return getQuoteListRequests().find((request) => getCellKey(request) === cellKey) ?? null;
   const a = cellKey.slice(2);
   return engine.asset(a) ? { a } : null;
 }

@@ -8,8 +8,8 @@ import type { MarketSymbol } from './instrument-info';
 
 /** Keeps the prices of a set of markets polled, for the row of tabs or the visible tab. */
 export class PolledMarkets {
-  private releases: (() => void)[] = [];
-  private watched = '';
+  private unsubscribers: (() => void)[] = [];
+  private marketsKey = '';
 
   /**
    * Replaces the markets. New subscriptions start before the old ones end, so that polling isn't interrupted for
@@ -17,10 +17,10 @@ export class PolledMarkets {
    */
   set(markets: readonly MarketSymbol[]): void {
     const newKey = JSON.stringify(markets);
-    if (newKey === this.watched) return;
-    this.watched = newKey;
-    const oldUnsubscribers = this.releases;
-    this.releases = markets.map(({ src, sym }) =>
+    if (newKey === this.marketsKey) return;
+    this.marketsKey = newKey;
+    const oldUnsubscribers = this.unsubscribers;
+    this.unsubscribers = markets.map(({ src, sym }) =>
       src === 'tv' ? subscribeToMarket(sym, 'tv') : subscribeToMarket(ex.marketKey(src, sym)),
     );
     for (const unsubscribe of oldUnsubscribers) unsubscribe();

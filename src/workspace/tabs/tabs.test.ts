@@ -1,8 +1,15 @@
 import { describe, expect, test } from 'vitest';
-import { fitCellsToLayout, removeCell } from './layouts';
-import { closeTab, findRemovedCells, type GetInstrumentKey, getNeighbourTab, openInTabs, prune } from './rules';
-import { parseWorkspaceState } from './parse-state';
-import type { ChartCell, LayoutId, OpenOptions, WorkspaceTab, TabRow } from './types';
+import { fitCellsToLayout, removeCell } from './tab-layouts';
+import {
+  closeTab,
+  findRemovedCells,
+  type GetInstrumentKey,
+  getNeighbourTabId,
+  openInstrumentInTabs,
+  removeUnavailableCells,
+} from './tab-rules';
+import { parseWorkspaceState } from './parse-workspace-state';
+import type { ChartCell, LayoutId, OpenInstrumentOptions, WorkspaceTab, TabRow } from './types';
 
 /**
  * Creates a cell from a text: "BTC" is an asset, "btc" a quote of the same coin, "BTC@1D" has a timeframe, and "GONE"
@@ -40,7 +47,7 @@ const shown = ({ tabs, cur }: TabRow): string =>
   tabs.map((one) => (one.id === cur ? '>' : '') + written(one)).join(' | ');
 const instKey: GetInstrumentKey = ({ a, q }) => (a === 'GONE' ? null : (a ?? q?.sym.toUpperCase() ?? null));
 
-test.each<[string, string, OpenOptions, string, string | null]>([
+test.each<[string, string, OpenInstrumentOptions, string, string | null]>([
   ['1: BTC', 'ETH@1D', {}, '1: BTC | >1: ETH@1D', 'tab'],
   ['1: BTC | >1: ETH', 'btc@1m', { newTab: true }, '>1: BTC | 1: ETH', 'tab'],
   ['1: BTC', 'btc@1m', { tf: true }, '>1: BTC@1m', 'tab'],
@@ -54,12 +61,12 @@ test.each<[string, string, OpenOptions, string, string | null]>([
   ['>1: BTC', 'GONE', { here: true }, '>1: BTC', null],
 ])('%s, opening %s %j: %s', (before, request, how, after, changed) => {
   const tabs = row(before);
-  expect([openInTabs(tabs, cell(request), how, instKey), shown(tabs)]).toEqual([changed, after]);
+  expect([openInstrumentInTabs(tabs, cell(request), how, instKey), shown(tabs)]).toEqual([changed, after]);
 });
 
 test('the seventeenth instrument takes the place of the oldest tab', () => {
   const tabs: TabRow = { tabs: [], cur: null };
-  for (let i = 1; i <= 17; i++) openInTabs(tabs, { a: `A${i}` }, {}, instKey);
+  for (let i = 1; i <= 17; i++) openInstrumentInTabs(tabs, { a: `A${i}` }, {}, instKey);
   expect([tabs.tabs.length, shown(tabs)]).toEqual([16, expect.stringMatching(/^1: A2 .*>1: A17$/)]);
 });
 
@@ -72,7 +79,7 @@ test.each([
   ['>2v: BTC *ETH', '>2v: BTC *ETH', false],
 ])('pruned, %s is %s', (before, after, changed) => {
   const tabs = row(before);
-  expect([prune(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
+  expect([removeUnavailableCells(tabs, instKey), shown(tabs)]).toEqual([changed, after]);
   expect(tabs.cur === null).toBe(!after.includes('>'));
 });
 
@@ -89,8 +96,8 @@ test.each([
 });
 
 test.each<[string, (tabs: TabRow) => unknown, string[]]>([
-  ['1: BTC | >2h: SOL *ETH', (tabs) => openInTabs(tabs, cell('BTC'), { here: true }, instKey), ['ETH']],
-  ['1: btc | >1: ETH', (tabs) => openInTabs(tabs, cell('BTC'), {}, instKey), []],
+  ['1: BTC | >2h: SOL *ETH', (tabs) => openInstrumentInTabs(tabs, cell('BTC'), { here: true }, instKey), ['ETH']],
+  ['1: btc | >1: ETH', (tabs) => openInstrumentInTabs(tabs, cell('BTC'), {}, instKey), []],
   ['1: BTC | >2h: SOL *ETH', (tabs) => closeTab(tabs, '1'), ['SOL', 'ETH']],
 ])('of %s a change lets some charts go, and asking which changes nothing', (before, change, gone) => {
   const tabs = row(before);
@@ -100,7 +107,7 @@ test.each<[string, (tabs: TabRow) => unknown, string[]]>([
 
 test('the keys go round through the diary', () => {
   const { tabs } = row('1: A | 1: B');
-  const from = (step: 1 | -1) => [null, '0', '1'].map((cur) => getNeighbourTab({ tabs, cur }, step));
+  const from = (step: 1 | -1) => [null, '0', '1'].map((cur) => getNeighbourTabId({ tabs, cur }, step));
   expect([from(1), from(-1)]).toEqual([
     ['0', '1', null],
     ['1', null, '0'],
@@ -130,9 +137,9 @@ test('what a smaller layout leaves out comes back in its place, but for what was
   };
   expect([turn('1'), turn('2h'), turn('4')]).toEqual(['1: C', '2h: A *C', '4: A B *C GONE']);
   turn('2v');
-  openInTabs({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
+  openInstrumentInTabs({ tabs: [one], cur: one.id }, cell('D'), { here: true }, instKey);
   removeCell(one, 0);
-  prune({ tabs: [one], cur: one.id }, instKey);
+  removeUnavailableCells({ tabs: [one], cur: one.id }, instKey);
   expect([written(one), turn('4')]).toEqual(['1: D', '4: *D B D@1D D@1W']);
 });
 

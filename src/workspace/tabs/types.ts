@@ -2,7 +2,7 @@ import type { PriceType } from '../../charts/model/types';
 import type { QuoteItem } from '../../market/types';
 
 /** What to open: an asset of the open portfolio (`a` is its id), or a quoted instrument (`q`). */
-export interface OpenRequest {
+export interface OpenInstrumentRequest {
   a?: string;
   q?: QuoteItem;
   /** The category from which the asset was opened. */
@@ -11,7 +11,7 @@ export interface OpenRequest {
   type?: PriceType;
 }
 
-export interface OpenOptions {
+export interface OpenInstrumentOptions {
   /** Whether the instrument replaces the one in the active chart. */
   here?: boolean;
   /** Whether the instrument opens in its own tab, which is the default. */
@@ -21,7 +21,7 @@ export interface OpenOptions {
 }
 
 /** A chart of a tab. Either `a` or `q` is set. */
-export interface ChartCell extends OpenRequest {
+export interface ChartCell extends OpenInstrumentRequest {
   tf: string;
 }
 
@@ -45,7 +45,7 @@ export interface TabRow {
 
 export type SidePanelMode = 'asset' | 'list' | 'port' | 'voice' | 'off';
 
-export const PORT_GROUPS = [
+export const PORTFOLIO_GROUPINGS = [
   ['none', 'Без группировки'],
   ['cat', 'По категориям'],
   ['gain', 'По результату с покупки'],
@@ -53,7 +53,7 @@ export const PORT_GROUPS = [
 ] as const;
 
 /** The table can also be sorted by "price", but only with the column's header. */
-export const PORT_SORTS = [
+export const PORTFOLIO_SORTINGS = [
   ['value', 'Стоимость'],
   ['dayPct', 'За день, %'],
   ['dayAbs', 'За день, деньги'],

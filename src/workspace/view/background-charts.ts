@@ -2,14 +2,14 @@
  * Charts of tabs that aren't visible. A chart with a replay or a running bot is stored here until its tab is shown
  * again.
  */
-import { attempt } from '../../app/attempt';
+import { runOrLogError } from '../../app/run-or-log-error';
 import type { ChartCell, WorkspaceTab } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
 
 export class BackgroundCharts {
   private readonly charts = new Map<ChartCell, ChartCellView>();
 
-  put(cellView: ChartCellView): void {
+  add(cellView: ChartCellView): void {
     cellView.detach();
     this.charts.set(cellView.cell, cellView);
   }
@@ -20,7 +20,7 @@ export class BackgroundCharts {
     return cellView;
   }
 
-  of(cell: ChartCell): ChartCellView | undefined {
+  get(cell: ChartCell): ChartCellView | undefined {
     return this.charts.get(cell);
   }
 
@@ -31,7 +31,7 @@ export class BackgroundCharts {
       if (cellView.widget.busy() && tabs.some(({ cells }) => cells.includes(cell))) cellView.widget.rest();
       else {
         this.charts.delete(cell);
-        attempt('workspace', () => cellView.destroy());
+        runOrLogError('workspace', () => cellView.destroy());
       }
     }
   }

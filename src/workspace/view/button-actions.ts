@@ -1,49 +1,49 @@
 /** The actions of the buttons in the toolbar and in the headers of charts and the side panel, by data attribute. */
 import { save } from '../../app/save';
-import { studiesSheet } from '../../charts/indicators/sheets/catalogue-sheet';
-import { getChartSettings } from '../../charts/model/settings';
+import { studiesSheet } from '../../charts/indicators/sheets/study-catalogue-sheet';
+import { getChartSettings } from '../../charts/model/chart-settings';
 import { parsePriceType } from '../../charts/widgets/chart-controls';
-import { toggleFavourite } from '../favourites/star';
-import { closestTarget } from '../../foundation/ui/click-delegation';
-import { pick } from '../search/sheet';
-import { showInfo } from '../side/instrument';
-import { fitCellsToLayout, layOf, removeCell } from '../tabs/layouts';
-import { saveWorkspace } from '../tabs/state';
-import { alertsSheet } from './alerts';
+import { toggleFavourite } from '../favourites/favourite-button';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
+import { pick } from '../search/instrument-search';
+import { openInstrumentInfoSheet } from '../side/instrument-panel';
+import { fitCellsToLayout, findTabLayout, removeCell } from '../tabs/tab-layouts';
+import { saveWorkspace } from '../tabs/workspace-state';
+import { openTabAlertsSheet } from './alerts-sheet';
 import type { ChartCellView } from './chart-cell-view';
-import { snapshot } from './screenshot';
+import { saveChartImage } from './chart-image';
 import type { TabView } from './tab-view';
-import { toggleReplay, openLiquidationBot } from './trading';
+import { toggleReplay, openLiquidationBot } from './trading-tools';
 import { haptic } from '../../foundation/ui/elements';
 
-interface Press {
+interface ButtonClick {
   view: TabView;
   /** The chart whose header contains the button, or else the active chart. */
-  shown: ChartCellView;
+  cellView: ChartCellView;
   button: HTMLElement;
   value: string;
 }
 
-function setType({ shown: cellView, value }: Press): void {
+function setChartType({ cellView, value }: ButtonClick): void {
   cellView.cell.type = parsePriceType(value);
   cellView.widget.setType(cellView.cell.type);
   saveWorkspace();
 }
 
-function flipAverage({ view, shown: cellView }: Press): void {
+function toggleAverageLine({ view, cellView }: ButtonClick): void {
   const on = !cellView.widget.state.avg;
   getChartSettings().chartAvg = on;
   save();
-  for (const { widget } of view.cells) widget.setAvg(on);
+  for (const { widget } of view.cellViews) widget.setAvg(on);
 }
 
-function flipFavourite({ shown: cellView }: Press): void {
-  const favourite = cellView.favourite();
+function toggleCellFavourite({ cellView }: ButtonClick): void {
+  const favourite = cellView.getFavourite();
   if (favourite) toggleFavourite(favourite);
 }
 
-function setLayout({ view: { tab, desk: tabHost }, value }: Press): void {
-  const layout = layOf(value);
+function changeLayout({ view: { tab, tabHost }, value }: ButtonClick): void {
+  const layout = findTabLayout(value);
   if (!layout || layout.id === tab.lay) return;
   tabHost.changeTab(tab, (changed) => {
     changed.lay = layout.id;
@@ -51,40 +51,45 @@ function setLayout({ view: { tab, desk: tabHost }, value }: Press): void {
   });
 }
 
-function remove({ view, shown: cellView }: Press): void {
-  const cellIndex = view.cells.indexOf(cellView);
-  view.desk.changeTab(view.tab, (tab) => removeCell(tab, cellIndex));
+function removeChart({ view, cellView }: ButtonClick): void {
+  const cellIndex = view.cellViews.indexOf(cellView);
+  view.tabHost.changeTab(view.tab, (tab) => removeCell(tab, cellIndex));
 }
 
-const PRESSES: Readonly<Record<string, (press: Press) => unknown>> = {
+const BUTTON_ACTIONS: Readonly<Record<string, (press: ButtonClick) => unknown>> = {
   wsearch: ({ view }) => pick((request) => view.open(request, { here: true })),
-  wtype: setType,
+  wtype: setChartType,
   wstudies: () => studiesSheet(),
-  wavg: flipAverage,
-  wbell: ({ view }) => alertsSheet(view),
-  wshot: ({ shown: cellView }) => snapshot(cellView),
-  wsim: ({ shown: cellView }) => toggleReplay(cellView.widget),
-  wdemo: ({ view }) => view.demo.flip(),
-  wbot: ({ shown: cellView }) => openLiquidationBot(cellView.widget),
-  wlay: setLayout,
-  wside: ({ view }) => view.side.flip(),
+  wavg: toggleAverageLine,
+  wbell: ({ view }) => openTabAlertsSheet(view),
+  wshot: ({ cellView }) => saveChartImage(cellView),
+  wsim: ({ cellView }) => toggleReplay(cellView.widget),
+  wdemo: ({ view }) => view.demoPanel.toggle(),
+  wbot: ({ cellView }) => openLiquidationBot(cellView.widget),
+  wlay: changeLayout,
+  wside: ({ view }) => view.sidePanel.toggle(),
 
-  wstar: flipFavourite,
-  wtf: ({ shown: cellView, button }) => cellView.chooseTimeframe(button),
-  wvenue: ({ shown: cellView, button }) => cellView.chooseVenue(button),
-  wremove: remove,
+  wstar: toggleCellFavourite,
+  wtf: ({ cellView, button }) => cellView.openTimeframeMenu(button),
+  wvenue: ({ cellView, button }) => cellView.openExchangeMenu(button),
+  wremove: removeChart,
 
-  wmode: ({ view, value }) => view.side.choose(value),
-  winfo: ({ view, shown: cellView }) => showInfo(view.life, cellView),
-  wleft: ({ view }) => view.side.changeSides(),
+  wmode: ({ view, value }) => view.sidePanel.setMode(value),
+  winfo: ({ view, cellView }) => openInstrumentInfoSheet(view.disposables, cellView),
+  wleft: ({ view }) => view.sidePanel.switchSide(),
 };
 
-export function handleButtonPress(view: TabView, event: MouseEvent): void {
-  const button = closestTarget(event, ':is(.term-bar, .tc-head, .ts-head) button');
+export function handleButtonClick(view: TabView, event: MouseEvent): void {
+  const button = findClosestTarget(event, ':is(.term-bar, .tc-head, .ts-head) button');
   const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
-  const action = PRESSES[name];
+  const action = BUTTON_ACTIONS[name];
   if (!button || !action) return;
   haptic();
-  action({ view, button, value, shown: view.cells.find(({ element }) => element.contains(button)) ?? view.active() });
-  view.syncBar();
+  action({
+    view,
+    button,
+    value,
+    cellView: view.cellViews.find(({ element }) => element.contains(button)) ?? view.getActiveCell(),
+  });
+  view.drawToolbar();
 }

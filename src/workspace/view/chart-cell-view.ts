@@ -1,7 +1,7 @@
 /** A chart of a tab, with its own header. */
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import type { AssetChartOptions } from '../../charts/widgets/asset/types';
-import { venueMenu } from '../../charts/widgets/asset/venue-menu';
+import { venueMenu } from '../../charts/widgets/asset/exchange-menu';
 import { requireElement } from '../../charts/widgets/chart-controls';
 import { tfLabel } from '../../charts/widgets/timeframes';
 import { T } from '../../foundation/i18n';
@@ -12,12 +12,12 @@ import { openItemMenu } from '../../foundation/ui/menus/menus';
 import { TF_LIST } from '../../market/bars/timeframes';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
 import type { QuoteItem } from '../../market/types';
-import { fromSpec } from '../favourites/record';
-import { star } from '../favourites/star';
-import { formatChange } from '../kit/change';
+import { fromSpec } from '../favourites/favourites-store';
+import { renderFavouriteButton } from '../favourites/favourite-button';
+import { formatChange } from '../kit/price-change';
 import { LiveText } from '../kit/live-text';
-import { type InstrumentInfo, getRunningPrice } from '../tabs/instrument-info';
-import { hasWatchlist, saveWorkspace } from '../tabs/state';
+import { type InstrumentInfo, getLiveInstrumentPrice } from '../tabs/instrument-info';
+import { isDesktopApp, saveWorkspace } from '../tabs/workspace-state';
 import type { ChartCell } from '../tabs/types';
 import { $$, el } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
@@ -29,19 +29,19 @@ export interface ChartCellOptions {
   hooks: Partial<AssetChartOptions>;
 }
 
-const OFF_THE_PAGE: ChartCellOptions = { removable: false, hooks: {} };
+const DETACHED_OPTIONS: ChartCellOptions = { removable: false, hooks: {} };
 
 export class ChartCellView {
   readonly element = el(
     html`<section class="term-cell"><div class="tc-head"></div><div class="tc-chart"></div></section>`,
   );
   readonly widget: AssetChart;
-  private figures: LiveText[] = [];
+  private priceTexts: LiveText[] = [];
   /** The data source that the header shows. The chart may have switched to another one since. */
-  private source = '';
-  private readonly unhear: () => void;
+  private shownSource = '';
+  private readonly unsubscribePrices: () => void;
   /** The timeframe that the user chose. The chart can have another one while a bot uses it. */
-  private tf: string;
+  private requestedTimeframe: string;
 
   /**
    * `insertElement` inserts the element into the page, which must happen before the chart is created, because the chart
@@ -50,25 +50,25 @@ export class ChartCellView {
   constructor(
     readonly cell: ChartCell,
     public meta: InstrumentInfo,
-    private place: ChartCellOptions,
+    private options: ChartCellOptions,
     insertElement: (element: HTMLElement) => void,
   ) {
     insertElement(this.element);
-    this.tf = cell.tf;
+    this.requestedTimeframe = cell.tf;
     this.widget = new AssetChart(requireElement(this.element, '.tc-chart'), {
       onReplay: (widget) => {
         // The replay may have refused the timeframe that the user chose.
-        if (cell.tf !== widget.state.tf) this.keepTimeframe();
-        this.drawHead();
-        this.place.hooks.onReplay?.(widget);
+        if (cell.tf !== widget.state.tf) this.saveTimeframe();
+        this.drawHeader();
+        this.options.hooks.onReplay?.(widget);
       },
       // A bot can change the timeframe, too.
-      onTf: () => this.drawHead(),
+      onTf: () => this.drawHeader(),
       // `options` is read at each call, because it changes whenever the tab is drawn.
-      trade: () => this.place.hooks.trade?.() ?? false,
-      onTrade: (widget) => this.place.hooks.onTrade?.(widget),
-      onTradeAccount: (widget) => this.place.hooks.onTradeAccount?.(widget),
-      onTradeFund: (widget) => this.place.hooks.onTradeFund?.(widget),
+      trade: () => this.options.hooks.trade?.() ?? false,
+      onTrade: (widget) => this.options.hooks.onTrade?.(widget),
+      onTradeAccount: (widget) => this.options.hooks.onTradeAccount?.(widget),
+      onTradeFund: (widget) => this.options.hooks.onTradeFund?.(widget),
       inst: meta.inst,
       assetId: meta.asset?.id,
       title: meta.title,
@@ -81,15 +81,15 @@ export class ChartCellView {
       bare: true,
       noWidget: true,
     });
-    this.drawHead();
-    this.unhear = onRealTimePrice((key) => {
+    this.drawHeader();
+    this.unsubscribePrices = onRealTimePrice((key) => {
       if (key === this.meta.inst.key && this.element.isConnected && !document.hidden) this.writePrice();
     });
   }
 
   /** Removes the element from the page. A replay or bot on the chart continues. */
   detach(): void {
-    this.place = OFF_THE_PAGE;
+    this.options = DETACHED_OPTIONS;
     closePopoverAnchoredIn(this.element);
     this.element.remove();
   }
@@ -97,16 +97,16 @@ export class ChartCellView {
   /** Inserts the chart into its tab, which was drawn again. */
   reattach(meta: InstrumentInfo, options: ChartCellOptions, insertElement: (element: HTMLElement) => void): void {
     const { widget, cell } = this;
-    this.place = options;
+    this.options = options;
     insertElement(this.element);
     widget.wake();
-    if (cell.tf !== this.tf) widget.setTf((this.tf = cell.tf));
-    this.take(meta);
+    if (cell.tf !== this.requestedTimeframe) widget.setTf((this.requestedTimeframe = cell.tf));
+    this.setInstrument(meta);
   }
 
   destroy(): void {
     closePopoverAnchoredIn(this.element);
-    this.unhear();
+    this.unsubscribePrices();
     this.widget.destroy();
   }
 
@@ -114,68 +114,68 @@ export class ChartCellView {
    * Updates the information about the instrument after the diary changed. The chart keeps its candles and its visible
    * range.
    */
-  take(meta: InstrumentInfo): void {
+  setInstrument(meta: InstrumentInfo): void {
     this.meta = meta;
     Object.assign(this.widget.opts, { title: meta.title, assetId: meta.asset?.id });
     this.widget.refreshNotes();
-    this.drawHead();
+    this.drawHeader();
   }
 
-  live(): void {
+  updatePrices(): void {
     this.widget.live();
-    if (this.widget.sourceLabel() === this.source) this.writePrice();
-    else this.drawHead();
+    if (this.widget.sourceLabel() === this.shownSource) this.writePrice();
+    else this.drawHeader();
   }
 
-  favourite(): QuoteItem | null {
-    return hasWatchlist() ? fromSpec(this.cell) : null;
+  getFavourite(): QuoteItem | null {
+    return isDesktopApp() ? fromSpec(this.cell) : null;
   }
 
-  drawHead(): void {
-    this.source = this.widget.sourceLabel();
-    renew(this.element.firstElementChild, this.head());
-    this.figures = $$('.tc-price > *', this.element).map((element) => new LiveText(element));
+  drawHeader(): void {
+    this.shownSource = this.widget.sourceLabel();
+    renew(this.element.firstElementChild, this.renderHeader());
+    this.priceTexts = $$('.tc-price > *', this.element).map((element) => new LiveText(element));
     this.writePrice();
   }
 
   private writePrice(): void {
-    const [price, change] = this.figures;
-    const { text, ch } = getRunningPrice(this.meta);
+    const [price, change] = this.priceTexts;
+    const { text, ch } = getLiveInstrumentPrice(this.meta);
     price?.write(text, 'num');
     change?.write(...formatChange(ch));
   }
 
-  chooseTimeframe(anchor: HTMLElement): void {
+  openTimeframeMenu(anchor: HTMLElement): void {
     openItemMenu(anchor, {
       cls: 'term-tfs',
       items: TF_LIST.map((tf) => [tf, tfLabel(tf)]),
       value: this.widget.state.tf,
       onPick: (tf) => {
         this.widget.setTf(tf);
-        this.keepTimeframe();
+        this.saveTimeframe();
       },
     });
   }
 
-  private keepTimeframe(): void {
-    this.cell.tf = this.tf = this.widget.state.tf;
+  private saveTimeframe(): void {
+    this.cell.tf = this.requestedTimeframe = this.widget.state.tf;
     saveWorkspace();
   }
 
-  chooseVenue(anchor: HTMLElement): void {
-    venueMenu(this.widget, anchor, () => this.drawHead());
+  openExchangeMenu(anchor: HTMLElement): void {
+    venueMenu(this.widget, anchor, () => this.drawHeader());
   }
 
-  private head(): Markup {
+  private renderHeader(): Markup {
     const { meta, widget } = this;
     // During a replay the current price is hidden, because it would reveal how the replay ends.
     const price = !widget.replay && html`<b></b><small></small>`;
-    const favourite = this.favourite();
+    const favourite = this.getFavourite();
     const canPickExchange = widget.canPickVenue();
     const remove = html`<button type="button" class="tc-close" data-wremove aria-label="${T('Убрать график')}" title="${T('Убрать график')}">${icon('close')}</button>`;
-    return html`<span class="tc-name">${meta.coin('xs')}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && star(favourite)}
+    return html`<span class="tc-name">${meta.coin('xs')}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && renderFavouriteButton(favourite)}
       <button type="button" class="tc-pick" data-wtf title="${T('Таймфрейм')}" aria-haspopup="listbox" aria-expanded="false">${tfLabel(widget.state.tf)}${icon('chevD')}</button>
       <span class="tc-price">${price}</span>
-      <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${canPickExchange ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${this.source}</span>${canPickExchange && icon('chevD')}</button>${this.place.removable && remove}`;
+      <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${canPickExchange ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${this.shownSource}</span>${canPickExchange && icon('chevD')}</button>${this.options.removable && remove}`;
   }
 }

@@ -2,74 +2,74 @@
 import { toolOk, toolTry } from '../../app/pages/feature-access';
 import type { AssetChartOptions, TradeContext } from '../../charts/widgets/asset/types';
 import { onRealTimePrice } from '../../market/ticks/real-time-price';
-import type { Panel } from '../../trading/panel/panel';
-import { paper } from '../../trading/paper';
-import { throttleTicks } from '../kit/events';
-import { saveWorkspace, workspace } from '../tabs/state';
+import type { TradingPanel } from '../../trading/panel/trading-panel';
+import { paperModule } from '../../trading/paper';
+import { throttleUpdates } from '../kit/events';
+import { saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
 import type { TabView } from './tab-view';
 
 const BLINK_MS = 1200;
 
 /** Whether the user hid the panel with the button of the trading window. This applies to all tabs. */
-let putAway = false;
+let isPanelHidden = false;
 
 export class DemoPanel {
-  private panel: Panel | null = null;
+  private panel: TradingPanel | null = null;
 
   /** The callbacks that all charts of the tab use. */
   readonly hooks: Partial<AssetChartOptions> = {
-    onReplay: () => this.apply(),
+    onReplay: () => this.update(),
     onTrade: () => this.panel?.refresh(),
-    onTradeFund: () => this.askForDeposit(),
+    onTradeFund: () => this.focusDepositField(),
     onTradeAccount: () => {
-      putAway = !putAway;
-      this.apply();
+      isPanelHidden = !isPanelHidden;
+      this.update();
     },
   };
 
-  readonly live: () => void;
+  readonly updatePrices: () => void;
 
   constructor(
     private readonly host: HTMLElement,
     private readonly view: TabView,
   ) {
-    this.live = throttleTicks(view.life, () => this.panel?.refresh());
-    view.life.add(() => this.panel?.destroy());
+    this.updatePrices = throttleUpdates(view.disposables, () => this.panel?.refresh());
+    view.disposables.add(() => this.panel?.destroy());
     // The label on the chart shows the current profit, and the panel has to show the same.
-    view.life.add(onRealTimePrice(this.live));
+    view.disposables.add(onRealTimePrice(this.updatePrices));
   }
 
-  flip(): void {
-    const isTradingOn = !workspace().trade;
+  toggle(): void {
+    const isTradingOn = !getWorkspaceState().trade;
     if (isTradingOn && !toolTry('demo')) return;
-    putAway = false;
+    isPanelHidden = false;
     saveWorkspace({ trade: isTradingOn });
-    this.apply();
+    this.update();
   }
 
   /** Updates the panel, the charts' trading windows and the toolbar for the active chart. */
-  apply(): void {
+  update(): void {
     const { view, host } = this;
-    if (view.life.ended) return;
-    const state = workspace();
-    const active = view.active();
+    if (view.disposables.isDisposed) return;
+    const state = getWorkspaceState();
+    const active = view.getActiveCell();
     const isReplay = active.widget.replay !== null;
     state.trade &&= toolOk('demo');
     const isVisible = state.trade || isReplay;
-    for (const cellView of view.cells) cellView.widget.setTrade(state.trade && cellView === active);
-    host.hidden = !isVisible || putAway;
+    for (const cellView of view.cellViews) cellView.widget.setTrade(state.trade && cellView === active);
+    host.hidden = !isVisible || isPanelHidden;
     host.classList.toggle('sim', isReplay);
-    view.syncBar();
+    view.drawToolbar();
     if (!isVisible) {
       this.panel?.destroy();
       this.panel = null;
     } else if (this.panel) this.panel.refresh();
-    else this.panel = paper.panel(host, this.context(), { ticket: false });
+    else this.panel = paperModule.panel(host, this.createTradeContext(), { ticket: false });
   }
 
   /** Each function reads from the chart that is active at the time of the call. */
-  private context(): TradeContext {
-    const getTradeContext = (): Required<TradeContext> => this.view.active().widget.tradeCtx();
+  private createTradeContext(): TradeContext {
+    const getTradeContext = (): Required<TradeContext> => this.view.getActiveCell().widget.tradeCtx();
     return {
       account: () => getTradeContext().account(),
       key: () => getTradeContext().key(),
@@ -82,16 +82,16 @@ export class DemoPanel {
     };
   }
 
-  private askForDeposit(): void {
+  private focusDepositField(): void {
     const { host, view } = this;
-    putAway = false;
-    if (!view.active().widget.replay) saveWorkspace({ trade: true });
-    this.apply();
+    isPanelHidden = false;
+    if (!view.getActiveCell().widget.replay) saveWorkspace({ trade: true });
+    this.update();
     // Waits until the click has ended, because it gives the focus to the clicked button.
-    view.life.after(60, () => {
+    view.disposables.setTimeout(60, () => {
       this.panel?.focusDeposit();
       host.classList.add('blink');
-      view.life.after(BLINK_MS, () => host.classList.remove('blink'));
+      view.disposables.setTimeout(BLINK_MS, () => host.classList.remove('blink'));
     });
   }
 }

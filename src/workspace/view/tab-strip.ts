@@ -3,30 +3,30 @@ import { netHtml, updateNet } from '../../app/frame/network-status';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
-import { formatChange } from '../kit/change';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { formatChange } from '../kit/price-change';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { LiveText } from '../kit/live-text';
-import { type InstrumentInfo, meta, priceOf } from '../tabs/instrument-info';
-import { workspace } from '../tabs/state';
+import { type InstrumentInfo, getInstrumentInfo, getInstrumentPrice } from '../tabs/instrument-info';
+import { getWorkspaceState } from '../tabs/workspace-state';
 import type { WorkspaceTab } from '../tabs/types';
 import { PolledMarkets } from '../tabs/polled-markets';
 import './tab-strip.css';
 import { haptic, $, $$, el } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
-interface StripHooks {
+interface TabStripHooks {
   activate(id: string | null): void;
   close(id: string): void;
   add(): void;
 }
 
-function metaOf({ cells, act }: WorkspaceTab): InstrumentInfo | null {
+function getActiveInstrument({ cells, act }: WorkspaceTab): InstrumentInfo | null {
   const cell = cells[act] ?? cells[0];
-  return cell ? meta(cell) : null;
+  return cell ? getInstrumentInfo(cell) : null;
 }
 
-function chartTab({ id, cells }: WorkspaceTab, instrument: InstrumentInfo | null): Markup {
-  const on = id === workspace().cur;
+function renderTab({ id, cells }: WorkspaceTab, instrument: InstrumentInfo | null): Markup {
+  const on = id === getWorkspaceState().cur;
   const title = `${instrument?.title ?? '—'}${cells.length > 1 ? ` +${cells.length - 1}` : ''}`;
   const tooltip = [instrument?.title, instrument?.name].filter(Boolean).join(' · ');
   return html`<div class="wtab ${on && 'active'}" data-wtab="${id}" title="${tooltip}">
@@ -38,7 +38,7 @@ function chartTab({ id, cells }: WorkspaceTab, instrument: InstrumentInfo | null
  * An element with the role `tablist` may contain only tabs, but this row also has other buttons. An empty element
  * therefore refers to the tabs with `aria-owns`.
  */
-function tabList(tabs: readonly WorkspaceTab[]): Markup {
+function renderTabList(tabs: readonly WorkspaceTab[]): Markup {
   const ids = ['wtab', ...tabs.map(({ id }) => `wtab-${id}`)].join(' ');
   return html`<div role="tablist" aria-owns="${ids}"></div>`;
 }
@@ -46,17 +46,17 @@ function tabList(tabs: readonly WorkspaceTab[]): Markup {
 export class TabStrip {
   readonly element = el(html`<div class="wtabs no-swipe" id="wtabs"><div class="wtabs-row"></div></div>`);
   /** Keeps the tabs' prices polled. Otherwise yesterday's change could still be shown as today's. */
-  private readonly watch = new PolledMarkets();
-  private readonly changes = new Map<Element, () => void>();
+  private readonly polledMarkets = new PolledMarkets();
+  private readonly changeUpdaters = new Map<Element, () => void>();
   /** Texts of tabs that are scrolled out of view, which aren't updated. */
-  private readonly away = new WeakSet<Element>();
-  private readonly sight = new IntersectionObserver((entries) => this.sighted(entries));
+  private readonly hiddenTexts = new WeakSet<Element>();
+  private readonly visibilityObserver = new IntersectionObserver((entries) => this.onVisibilityChange(entries));
 
-  constructor(private readonly hooks: StripHooks) {
+  constructor(private readonly hooks: TabStripHooks) {
     const { element } = this;
-    element.addEventListener('click', (event) => this.clicked(event));
+    element.addEventListener('click', (event) => this.onClick(event));
     element.addEventListener('auxclick', (event) => {
-      const id = event.button === 1 && closestTarget(event, '[data-wtab]')?.dataset['wtab'];
+      const id = event.button === 1 && findClosestTarget(event, '[data-wtab]')?.dataset['wtab'];
       if (!id) return;
       event.preventDefault();
       hooks.close(id);
@@ -71,50 +71,50 @@ export class TabStrip {
 
   draw(): void {
     const { element } = this;
-    const { tabs, cur } = workspace();
-    const instruments = tabs.map(metaOf);
+    const { tabs, cur } = getWorkspaceState();
+    const instruments = tabs.map(getActiveInstrument);
     const isDiaryActive = cur === null;
     renew(
       element.firstElementChild,
-      html`${tabList(tabs)}<button type="button" class="wtab ${isDiaryActive && 'active'}" role="tab" id="wtab" aria-selected="${String(isDiaryActive)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
-        <div class="wtabs-list">${tabs.map((tab, i) => chartTab(tab, instruments[i] ?? null))}</div>
+      html`${renderTabList(tabs)}<button type="button" class="wtab ${isDiaryActive && 'active'}" role="tab" id="wtab" aria-selected="${String(isDiaryActive)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
+        <div class="wtabs-list">${tabs.map((tab, i) => renderTab(tab, instruments[i] ?? null))}</div>
         <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
     );
     element.classList.toggle('wtabs-home', isDiaryActive);
-    this.sight.disconnect();
-    this.changes.clear();
-    for (const [i, place] of $$('[data-wch] small', element).entries()) this.follow(place, instruments[i]);
-    this.watch.set(instruments.flatMap((instrument) => instrument?.market ?? []));
+    this.visibilityObserver.disconnect();
+    this.changeUpdaters.clear();
+    for (const [i, place] of $$('[data-wch] small', element).entries()) this.trackChange(place, instruments[i]);
+    this.polledMarkets.set(instruments.flatMap((instrument) => instrument?.market ?? []));
     updateNet();
-    this.bringIntoView();
+    this.scrollToActiveTab();
   }
 
-  bringIntoView(): void {
+  scrollToActiveTab(): void {
     $('.wtabs-list .active', this.element)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 
-  live(): void {
-    for (const [element, updateText] of this.changes) if (!this.away.has(element)) updateText();
+  updatePrices(): void {
+    for (const [element, updateText] of this.changeUpdaters) if (!this.hiddenTexts.has(element)) updateText();
   }
 
-  private follow(element: Element, instrument: InstrumentInfo | null | undefined): void {
+  private trackChange(element: Element, instrument: InstrumentInfo | null | undefined): void {
     const changeText = new LiveText(element);
-    const updateText = (): void => changeText.write(...formatChange(instrument && priceOf(instrument).ch));
+    const updateText = (): void => changeText.write(...formatChange(instrument && getInstrumentPrice(instrument).ch));
     updateText();
-    this.changes.set(element, updateText);
-    this.sight.observe(element);
+    this.changeUpdaters.set(element, updateText);
+    this.visibilityObserver.observe(element);
   }
 
-  private sighted(entries: readonly IntersectionObserverEntry[]): void {
+  private onVisibilityChange(entries: readonly IntersectionObserverEntry[]): void {
     for (const { target, isIntersecting } of entries) {
-      if (isIntersecting) this.away.delete(target);
-      else this.away.add(target);
+      if (isIntersecting) this.hiddenTexts.delete(target);
+      else this.hiddenTexts.add(target);
     }
-    this.live();
+    this.updatePrices();
   }
 
-  private clicked(event: MouseEvent): void {
-    const clickedElement = closestTarget(event, '[data-wclose], [data-wadd], [data-wtab]');
+  private onClick(event: MouseEvent): void {
+    const clickedElement = findClosestTarget(event, '[data-wclose], [data-wadd], [data-wtab]');
     if (!clickedElement) return;
     const { wclose, wtab } = clickedElement.dataset;
     haptic();

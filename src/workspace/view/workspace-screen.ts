@@ -1,5 +1,5 @@
 /** Shows the row of tabs and the current tab, and updates them when data or prices change. */
-import { attempt } from '../../app/attempt';
+import { runOrLogError } from '../../app/run-or-log-error';
 import { state } from '../../app/state';
 import { views } from '../../app/views';
 import { confirmAndCloseCharts } from '../../charts/widgets/asset/confirm-close';
@@ -7,110 +7,118 @@ import { i18n } from '../../foundation/i18n';
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import { isPopoverOpen } from '../../foundation/ui/menus/popover';
-import { closestTarget } from '../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
 import { DisposableStore } from '../kit/disposable-store';
-import { pick } from '../search/sheet';
-import { hasFeed } from '../side/guest-panels';
-import { instKey } from '../tabs/instrument-info';
-import { closeTab, getCurrentTab, findRemovedCells, getNeighbourTab, openInTabs, prune } from '../tabs/rules';
-import { enabled, saveWorkspace, workspace } from '../tabs/state';
-import type { ChartCell, OpenOptions, OpenRequest, WorkspaceTab, TabRow } from '../tabs/types';
+import { pick } from '../search/instrument-search';
+import { hasCommunityFeed } from '../side/favourites-and-feed';
+import { getChartInstrumentKey } from '../tabs/instrument-info';
+import {
+  closeTab,
+  getCurrentTab,
+  findRemovedCells,
+  getNeighbourTabId,
+  openInstrumentInTabs,
+  removeUnavailableCells,
+} from '../tabs/tab-rules';
+import { enabled, saveWorkspace, getWorkspaceState } from '../tabs/workspace-state';
+import type { ChartCell, OpenInstrumentOptions, OpenInstrumentRequest, WorkspaceTab, TabRow } from '../tabs/types';
 import type { ChartCellView } from './chart-cell-view';
 import { BackgroundCharts } from './background-charts';
-import { getKeyAction } from './keys';
+import { getKeyAction } from './workspace-keys';
 import { TabStrip } from './tab-strip';
 import { type TabHost, TabView } from './tab-view';
 import { sheetOpen } from '../../foundation/ui/sheets/stack';
 import { $, $$, el } from '../../foundation/ui/elements';
 
-const FIELD = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
+const EDITABLE_SELECTOR = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
 /**
  * Returns a key of what a tab can't update after it was drawn. If the key changes, the tab is created again; otherwise
  * its charts stay when the app's shell is drawn again.
  */
-function drawnWith(): string {
-  return [i18n.wording, hasFeed()].join();
+function getDrawingKey(): string {
+  return [i18n.wording, hasCommunityFeed()].join();
 }
 
 export class WorkspaceScreen implements TabHost {
-  view: TabView | null = null;
-  readonly kept = new BackgroundCharts();
+  tabView: TabView | null = null;
+  readonly backgroundCharts = new BackgroundCharts();
   private readonly element = el(html`<div class="term no-swipe" id="term"></div>`);
-  private readonly strip = new TabStrip({
+  private readonly tabStrip = new TabStrip({
     activate: (id) => this.activate(id),
     close: (id) => this.close(id),
     add: () => pick((request) => this.open(request, { newTab: true })),
   });
-  private life: DisposableStore | null = null;
-  private drawn = '';
+  private tabDisposables: DisposableStore | null = null;
+  private drawingKey = '';
   /** Scroll positions, which an element loses when it is removed from the page. */
-  private readonly scrolled = new WeakMap<Element, [left: number, top: number]>();
+  private readonly scrollPositions = new WeakMap<Element, [left: number, top: number]>();
 
   constructor() {
-    for (const tick of ['live', 'quotes'] as const) QZ.on(tick, () => this.live());
-    QZ.on('data:changed', () => this.dataChanged());
-    QZ.on('cond', () => this.view?.demo.apply());
+    for (const tick of ['live', 'quotes'] as const) QZ.on(tick, () => this.updatePrices());
+    QZ.on('data:changed', () => this.onDataChange());
+    QZ.on('cond', () => this.tabView?.demoPanel.update());
     QZ.on('tz', () => this.redraw());
     QZ.on('logos:quotes', () => {
-      this.drawStrip();
-      this.view?.onLogoFound();
+      this.drawTabStrip();
+      this.tabView?.onLogoFound();
     });
     addEventListener('resize', () => {
-      this.show();
-      this.strip.bringIntoView();
+      this.showCurrentTab();
+      this.tabStrip.scrollToActiveTab();
     });
     // The listener is on the window, so that all other handlers receive the key first.
     addEventListener('keydown', (event) => this.onKey(event));
     const storeScrollPosition = ({ target }: Event): void => {
-      if (target instanceof Element) this.scrolled.set(target, [target.scrollLeft, target.scrollTop]);
+      if (target instanceof Element) this.scrollPositions.set(target, [target.scrollLeft, target.scrollTop]);
     };
     this.element.addEventListener('scroll', storeScrollPosition, { capture: true, passive: true });
   }
 
   /** Inserts the workspace into the main column after the app's shell was drawn. */
   mount(main: HTMLElement): void {
-    main.prepend(this.strip.element);
+    main.prepend(this.tabStrip.element);
     main.append(this.element);
-    if (this.drawn !== drawnWith()) {
-      this.takeDown();
-      this.kept.destroyUnused(workspace().tabs, null);
+    if (this.drawingKey !== getDrawingKey()) {
+      this.removeTabView();
+      this.backgroundCharts.destroyUnused(getWorkspaceState().tabs, null);
     }
-    this.mark(this.view !== null);
-    this.scrollBack();
-    this.dataChanged();
+    this.updateShellClasses(this.tabView !== null);
+    this.restoreScrollPositions();
+    this.onDataChange();
   }
 
-  private scrollBack(): void {
+  private restoreScrollPositions(): void {
     for (const part of $$('*', this.element)) {
-      const position = this.scrolled.get(part);
+      const position = this.scrollPositions.get(part);
       if (position) part.scrollTo(...position);
     }
   }
 
   /** Changes the tabs. If a replay or a running bot would be lost, the user is asked first. */
-  private alter<T>(change: (tabRow: TabRow) => T, onChanged: (changed: T) => void): void {
-    const removedCells = findRemovedCells(workspace(), change);
-    const charts = removedCells.flatMap((cell) => this.chartOf(cell)?.widget ?? []);
+  private changeTabsIfConfirmed<T>(change: (tabRow: TabRow) => T, onChanged: (changed: T) => void): void {
+    const removedCells = findRemovedCells(getWorkspaceState(), change);
+    const charts = removedCells.flatMap((cell) => this.findCellView(cell)?.widget ?? []);
     confirmAndCloseCharts(charts, () => {
       // The tabs may have changed while the question was open.
-      if (findRemovedCells(workspace(), change).every((cell) => removedCells.includes(cell)))
-        onChanged(change(workspace()));
+      if (findRemovedCells(getWorkspaceState(), change).every((cell) => removedCells.includes(cell)))
+        onChanged(change(getWorkspaceState()));
     });
   }
 
-  private chartOf(cell: ChartCell): ChartCellView | undefined {
-    return this.view?.cells.find((cellView) => cellView.cell === cell) ?? this.kept.of(cell);
+  private findCellView(cell: ChartCell): ChartCellView | undefined {
+    return this.tabView?.cellViews.find((cellView) => cellView.cell === cell) ?? this.backgroundCharts.get(cell);
   }
 
-  open(request: OpenRequest, options: OpenOptions = {}): boolean {
+  open(request: OpenInstrumentRequest, options: OpenInstrumentOptions = {}): boolean {
     let opened = true;
-    const change = (tabRow: TabRow): ReturnType<typeof openInTabs> => openInTabs(tabRow, request, options, instKey);
-    this.alter(change, (changed) => {
-      if (changed === 'cell' && this.view) {
+    const change = (tabRow: TabRow): ReturnType<typeof openInstrumentInTabs> =>
+      openInstrumentInTabs(tabRow, request, options, getChartInstrumentKey);
+    this.changeTabsIfConfirmed(change, (changed) => {
+      if (changed === 'cell' && this.tabView) {
         saveWorkspace();
-        this.view.replaceActiveChart();
-      } else if (changed) this.tabChanged();
+        this.tabView.replaceActiveChart();
+      } else if (changed) this.saveAndRedrawTab();
       opened = changed !== null;
     });
     return opened;
@@ -118,12 +126,12 @@ export class WorkspaceScreen implements TabHost {
 
   /** Shows a tab. `null` or an unknown id shows the diary. */
   activate(id: string | null): void {
-    workspace().cur = workspace().tabs.find((tab) => tab.id === id)?.id ?? null;
+    getWorkspaceState().cur = getWorkspaceState().tabs.find((tab) => tab.id === id)?.id ?? null;
     this.draw();
   }
 
   close(id: string): void {
-    this.alter(
+    this.changeTabsIfConfirmed(
       (tabRow) => closeTab(tabRow, id),
       (closed) => {
         if (!closed) return;
@@ -134,37 +142,37 @@ export class WorkspaceScreen implements TabHost {
   }
 
   changeTab({ id }: WorkspaceTab, change: (tab: WorkspaceTab) => void): void {
-    this.alter(
+    this.changeTabsIfConfirmed(
       ({ tabs }) => tabs.filter((tab) => tab.id === id).forEach(change),
-      () => this.tabChanged(),
+      () => this.saveAndRedrawTab(),
     );
   }
 
-  private tabChanged(): void {
+  private saveAndRedrawTab(): void {
     saveWorkspace();
-    this.takeDown();
+    this.removeTabView();
     this.draw();
   }
 
-  drawStrip(): void {
-    this.strip.draw();
+  drawTabStrip(): void {
+    this.tabStrip.draw();
   }
 
   redraw(): void {
-    for (const { widget } of this.view?.cells ?? []) widget.redraw();
+    for (const { widget } of this.tabView?.cellViews ?? []) widget.redraw();
   }
 
   private draw(): void {
-    this.show();
-    this.drawStrip();
+    this.showCurrentTab();
+    this.drawTabStrip();
   }
 
-  private takeDown(): void {
-    this.view = null;
-    this.life?.end();
+  private removeTabView(): void {
+    this.tabView = null;
+    this.tabDisposables?.dispose();
   }
 
-  private mark(isTabVisible: boolean): void {
+  private updateShellClasses(isTabVisible: boolean): void {
     const app = $('#app');
     const wasVisible = app?.classList.contains('term-on');
     app?.classList.toggle('term-enabled', enabled());
@@ -173,19 +181,19 @@ export class WorkspaceScreen implements TabHost {
   }
 
   /** Shows the current tab. If it is already visible, nothing is drawn again. */
-  private show(): void {
-    const tab = enabled() ? getCurrentTab(workspace()) : null;
-    this.mark(tab !== null);
-    const isUnchanged = tab !== null && tab === this.view?.tab;
-    if (!isUnchanged) this.takeDown();
-    this.kept.destroyUnused(workspace().tabs, tab);
+  private showCurrentTab(): void {
+    const tab = enabled() ? getCurrentTab(getWorkspaceState()) : null;
+    this.updateShellClasses(tab !== null);
+    const isUnchanged = tab !== null && tab === this.tabView?.tab;
+    if (!isUnchanged) this.removeTabView();
+    this.backgroundCharts.destroyUnused(getWorkspaceState().tabs, tab);
     if (isUnchanged) return;
-    if (!tab) return this.showDiary();
-    const disposables = (this.life = new DisposableStore());
-    this.drawn = drawnWith();
+    if (!tab) return this.updateDiaryPage();
+    const disposables = (this.tabDisposables = new DisposableStore());
+    this.drawingKey = getDrawingKey();
     try {
-      this.view = new TabView(this.element, tab, this, disposables);
-      this.scrollBack();
+      this.tabView = new TabView(this.element, tab, this, disposables);
+      this.restoreScrollPositions();
     } catch (error) {
       console.error('workspace', error);
       this.activate(null);
@@ -193,47 +201,49 @@ export class WorkspaceScreen implements TabHost {
   }
 
   /** Updates the diary's page, which isn't updated while a tab covers it. */
-  private showDiary(): void {
+  private updateDiaryPage(): void {
     const { viewStale, live, view } = state;
     if (!viewStale || !live || view === null) return;
     state.viewStale = false;
-    attempt('update', () => views[view]?.update(live));
+    runOrLogError('update', () => views[view]?.update(live));
   }
 
   /**
    * If a chart with a replay or bot shows an asset that no longer exists, for example after a change of the portfolio,
    * the chart continues with a quote of the same market.
    */
-  private keepRunning(): void {
-    for (const cell of workspace().tabs.flatMap(({ cells }) => cells)) {
-      const cellView = instKey(cell) === null ? this.chartOf(cell) : undefined;
+  private replaceMissingAssets(): void {
+    for (const cell of getWorkspaceState().tabs.flatMap(({ cells }) => cells)) {
+      const cellView = getChartInstrumentKey(cell) === null ? this.findCellView(cell) : undefined;
       if (!cellView?.widget.losses().length) continue;
       delete cell.a;
       cell.q = { ...cellView.meta.market, name: cellView.meta.title };
     }
   }
 
-  private dataChanged(): void {
-    this.keepRunning();
-    if (prune(workspace(), instKey)) saveWorkspace();
-    if (this.view?.tab !== getCurrentTab(workspace()) || !this.view?.refreshInstruments()) this.takeDown();
+  private onDataChange(): void {
+    this.replaceMissingAssets();
+    if (removeUnavailableCells(getWorkspaceState(), getChartInstrumentKey)) saveWorkspace();
+    if (this.tabView?.tab !== getCurrentTab(getWorkspaceState()) || !this.tabView?.refreshInstruments())
+      this.removeTabView();
     this.draw();
   }
 
-  private live(): void {
-    this.strip.live();
-    this.view?.live();
+  private updatePrices(): void {
+    this.tabStrip.updatePrices();
+    this.tabView?.updatePrices();
   }
 
   private onKey(event: KeyboardEvent): void {
     // When a browser fills in a field automatically, this event has no key.
     if (!event.key || !enabled() || sheetOpen() || QZ.lock?.isLocked()) return;
-    const overChart = this.view !== null && !closestTarget(event, FIELD) && !isPopoverOpen() && !state.overlay;
-    const action = getKeyAction(event, { hasTabs: workspace().tabs.length > 0, overChart });
+    const overChart =
+      this.tabView !== null && !findClosestTarget(event, EDITABLE_SELECTOR) && !isPopoverOpen() && !state.overlay;
+    const action = getKeyAction(event, { hasTabs: getWorkspaceState().tabs.length > 0, overChart });
     if (!action) return;
     event.preventDefault();
     if (action === 'search') pick((request) => this.open(request, { here: true }), { text: event.key });
-    else if (action === 'close') this.close(workspace().cur ?? '');
-    else this.activate(getNeighbourTab(workspace(), action === 'next' ? 1 : -1));
+    else if (action === 'close') this.close(getWorkspaceState().cur ?? '');
+    else this.activate(getNeighbourTabId(getWorkspaceState(), action === 'next' ? 1 : -1));
   }
 }

@@ -2,14 +2,14 @@
 import type { ReportedDay } from '../reported-days';
 import type { Findings } from './findings';
 
-export function categories(findings: Findings, reportedDays: readonly ReportedDay[]): void {
+export function checkCategories(findings: Findings, reportedDays: readonly ReportedDay[]): void {
   for (const { view, day, same, scale } of reportedDays) {
     findings.day = day.day;
     for (const [cat, units] of Object.entries(day.cats)) {
       // Holdings without a category lie in one that the app has chosen.
       if (!cat) continue;
       const worth = Object.entries(units).reduce((sum, [asset, held]) => sum + held * (day.prices[asset] ?? 0), 0);
-      findings.figure(`worth of ${cat}`, view.cats?.[cat], worth, same, scale);
+      findings.check(`worth of ${cat}`, view.cats?.[cat], worth, same, scale);
     }
   }
 }

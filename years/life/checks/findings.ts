@@ -8,10 +8,10 @@ export interface Difference {
 }
 
 /** The relative difference that comes from adding up the same figures in another order. */
-export const EXACT = 1e-9;
+export const ROUNDING_TOLERANCE = 1e-9;
 
 /** Smaller amounts are rounding errors. */
-const NOTHING = 1e-8;
+const SMALLEST_AMOUNT = 1e-8;
 
 export class Findings {
   first: Difference | null = null;
@@ -22,14 +22,14 @@ export class Findings {
    * Compares one figure. `tolerance` is the allowed difference as a share of `scale`. `scale` is larger than the figure
    * where the figure itself may be near zero.
    */
-  figure(
+  check(
     figure: string,
     app: number | null | undefined,
     truth: number,
-    tolerance = EXACT,
+    tolerance = ROUNDING_TOLERANCE,
     scale = Math.abs(truth),
   ): void {
-    if (Math.abs((app ?? 0) - truth) > tolerance * scale + NOTHING) this.add(figure, app, truth);
+    if (Math.abs((app ?? 0) - truth) > tolerance * scale + SMALLEST_AMOUNT) this.add(figure, app, truth);
   }
 
   add(figure: string, app: unknown, truth: unknown): void {

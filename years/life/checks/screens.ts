@@ -1,7 +1,7 @@
 /** Checks that the asset table, the analytics, the chart and the workbook agree with the overview. */
 import type { Device } from '../../device/device';
-import { type ReportedDay, unitsIn, unitsShown } from '../reported-days';
-import { EXACT, type Findings } from './findings';
+import { type ReportedDay, getDayRate, createShownRateLookup } from '../reported-days';
+import { ROUNDING_TOLERANCE, type Findings } from './findings';
 
 /** In dollars. */
 const CENT = 0.01;
@@ -9,71 +9,71 @@ const CENT = 0.01;
 const sum = (amounts: readonly (number | null)[]): number => amounts.reduce<number>((all, one) => all + (one ?? 0), 0);
 
 /** The rows must add up to the table's totals, and these must equal the overview. */
-export function rows(findings: Findings, reportedDays: readonly ReportedDay[], app: Device['app']): void {
-  const [shown, overview] = [app.assets(), app.overview('USD')];
+export function checkAssetTable(findings: Findings, reportedDays: readonly ReportedDay[], app: Device['app']): void {
+  const [shown, overview] = [app.getAssetTable(), app.getOverview('USD')];
   if (!shown || !overview) return;
   findings.day = reportedDays.at(-1)?.day.day ?? '';
-  findings.figure('total of the assets', shown.worth, overview.worth ?? 0);
-  findings.figure('sum of the rows', sum(shown.rows.map(({ worth }) => worth)), shown.worth);
+  findings.check('total of the assets', shown.worth, overview.worth ?? 0);
+  findings.check('sum of the rows', sum(shown.rows.map(({ worth }) => worth)), shown.worth);
   if ((shown.day === null && overview.day === null) || reportedDays.length < 2) return;
   const scale = reportedDays.at(-1)?.scale;
-  findings.figure('day of the assets', shown.day, overview.day ?? 0, EXACT, scale);
+  findings.check('day of the assets', shown.day, overview.day ?? 0, ROUNDING_TOLERANCE, scale);
   // Sold assets have no row if their change rounds to zero.
-  findings.figure('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, 1, CENT);
+  findings.check('sum of the day in the rows', sum(shown.rows.map(({ day }) => day)), shown.day ?? 0, 1, CENT);
 }
 
-export function analytics(
+export function checkAnalytics(
   findings: Findings,
   reportedDays: readonly ReportedDay[],
   app: Device['app'],
   currency: string,
 ): void {
-  const ever = app.overview(currency)?.ever;
+  const ever = app.getOverview(currency)?.ever;
   if (ever == null) return;
   const now = reportedDays.at(-1)?.day;
   findings.day = now?.day ?? '';
   // The overview updates this figure only when the difference would be visible.
-  const scale = Math.max(1e-6 * Math.abs(ever), CENT * (now ? unitsIn(currency, now) : 1));
-  findings.figure(`all months in ${currency}`, sum(app.months(currency).map(({ income }) => income)), ever, 1, scale);
+  const scale = Math.max(1e-6 * Math.abs(ever), CENT * (now ? getDayRate(currency, now) : 1));
+  findings.check(`all months in ${currency}`, sum(app.listMonthFigures(currency).map(({ income }) => income)), ever, 1, scale);
 }
 
-export function chart(
+export function checkPortfolioChart(
   findings: Findings,
   reportedDays: readonly ReportedDay[],
   app: Device['app'],
   currency: string,
 ): void {
-  const shown = app.chart(currency);
+  const shown = app.getPortfolioChart(currency);
   if (!shown) return;
-  const units = unitsShown(currency, reportedDays);
+  const units = createShownRateLookup(currency, reportedDays);
   for (const one of reportedDays) {
     const { view, day } = one;
     findings.day = day.day;
     const own = currency === 'RUB' ? view.rub : view.usd * (currency === 'USD' ? 1 : (view.fxs?.[currency] ?? 0));
     const worth = own || view.usd * units(one);
     // The chart's values have six decimal places.
-    findings.figure(`chart in ${currency}`, shown.get(day.day), worth, 1e-6, Math.max(1, worth));
+    findings.check(`chart in ${currency}`, shown.get(day.day), worth, 1e-6, Math.max(1, worth));
   }
 }
 
-export function workbook(findings: Findings, reportedDays: readonly ReportedDay[], app: Device['app']): void {
+export function checkWorkbook(findings: Findings, reportedDays: readonly ReportedDay[], app: Device['app']): void {
   // A workbook with a single row isn't recognised as a table.
   if (reportedDays.length < 2) return;
-  const written = app.workbook();
+  const written = app.exportWorkbook();
   const days = new Map(written.days.map((day) => [day.d, day]));
   for (const { view, day, scale } of reportedDays) {
     const row = days.get(day.day);
     findings.day = day.day;
-    findings.figure('worth in the workbook', row?.usd, view.usd, EXACT, scale);
-    findings.figure('income in the workbook', row?.pnl, view.pnl ?? 0, EXACT, scale);
-    if (view.rub) findings.figure('roubles in the workbook', row?.rub, view.rub);
+    findings.check('worth in the workbook', row?.usd, view.usd, ROUNDING_TOLERANCE, scale);
+    findings.check('income in the workbook', row?.pnl, view.pnl ?? 0, ROUNDING_TOLERANCE, scale);
+    if (view.rub) findings.check('roubles in the workbook', row?.rub, view.rub);
   }
-  const shown = new Map(app.months('USD').map((month) => [month.from, month]));
+  const shown = new Map(app.listMonthFigures('USD').map((month) => [month.from, month]));
   if (shown.size > 1 && written.months.length === 0) findings.add('months of the workbook', 'missing', shown.size);
   for (const { from, income, money } of written.months) {
     const month = shown.get(from);
     findings.day = from;
-    findings.figure('month of the workbook', income, month?.income ?? 0, 1e-6, reportedDays.at(-1)?.scale);
-    findings.figure('money of the month in the workbook', money, month?.money ?? 0, 1e-6, reportedDays.at(-1)?.scale);
+    findings.check('month of the workbook', income, month?.income ?? 0, 1e-6, reportedDays.at(-1)?.scale);
+    findings.check('money of the month in the workbook', money, month?.money ?? 0, 1e-6, reportedDays.at(-1)?.scale);
   }
 }

@@ -1,11 +1,11 @@
 /** Checks the overview: the total, and "Изменение за день", which is the income since yesterday's close. */
 import type { Device } from '../../device/device';
-import type { UnknownFigures } from '../unknown';
-import { amountsIn, type ReportedDay, unitsIn } from '../reported-days';
+import type { UnknownFigures } from '../unknown-figures';
+import { getValueAndIncome, type ReportedDay, getDayRate } from '../reported-days';
 import { dayAfter } from '../../truth/days';
 import type { Findings } from './findings';
 
-export function today(
+export function checkToday(
   findings: Findings,
   reportedDays: readonly ReportedDay[],
   app: Device['app'],
@@ -13,27 +13,27 @@ export function today(
   unknown: UnknownFigures,
 ): void {
   const now = reportedDays.at(-1);
-  const shown = app.overview(currency);
+  const shown = app.getOverview(currency);
   if (!now || !shown) return;
-  const { worth, income } = amountsIn(currency, now);
+  const { worth, income } = getValueAndIncome(currency, now);
   const { same } = now;
-  const scale = now.scale * unitsIn(currency, now.day);
+  const scale = now.scale * getDayRate(currency, now.day);
   findings.day = now.day.day;
-  findings.figure(`total in ${currency}`, shown.worth, worth, 2 * same, scale);
+  findings.check(`total in ${currency}`, shown.worth, worth, 2 * same, scale);
   if (!now.before) return;
   const isOpen = now.before.day !== dayAfter(now.day.day, -1);
   // If no source has yesterday's prices, the app stops waiting after a while and shows the change since the last
   // closed day.
-  if (isOpen && shown.day !== null && unknown.answered)
+  if (isOpen && shown.day !== null && unknown.hasEverySourceAnswered)
     findings.add('change of the day', shown.day, 'unknown while yesterday is open');
   if (shown.day === null) {
-    if (unknown.answered) findings.add('change of the day', 'unknown', income);
+    if (unknown.hasEverySourceAnswered) findings.add('change of the day', 'unknown', income);
     return;
   }
-  findings.figure(`change of the day in ${currency}`, shown.day, income, 2 * same, scale);
+  findings.check(`change of the day in ${currency}`, shown.day, income, 2 * same, scale);
   // Yesterday's close may still be provisional, but a change that is already shown must be the one since midnight.
   const { before } = now;
-  const late = (before.worth - before.trueWorth) * unitsIn(currency, before);
-  if (unknown.answered && !isOpen && before.trueWorth)
-    findings.figure(`change since midnight in ${currency}`, shown.day, income + late, 2 * same, scale);
+  const late = (before.worth - before.trueWorth) * getDayRate(currency, before);
+  if (unknown.hasEverySourceAnswered && !isOpen && before.trueWorth)
+    findings.check(`change since midnight in ${currency}`, shown.day, income + late, 2 * same, scale);
 }

@@ -25,15 +25,15 @@ export interface AllocationSegment {
 }
 
 export interface AllocationDonutData {
-  parts: AllocationSegment[];
+  segments: AllocationSegment[];
   /** The total value in dollars. */
   total: number;
   /** The category whose assets are shown. */
-  inside: { cat: string; color: Color } | null;
+  openCategory: { cat: string; color: Color } | null;
 }
 
 /** Colours for assets that have none of their own. */
-const MIX: readonly Color[] = [
+const FALLBACK_COLORS: readonly Color[] = [
   '#2F80FF',
   '#26A17B',
   '#F7931A',
@@ -45,15 +45,15 @@ const MIX: readonly Color[] = [
   '#FF6FB5',
   '#3DDC97',
 ];
-const LARGEST = 6;
+const MAX_ASSETS = 6;
 /** Amounts below half a cent aren't shown. */
-const LEAST = 0.004;
+const MIN_VALUE = 0.004;
 
-const isShown = ({ value }: { value: number }): boolean => Math.abs(value) > LEAST;
+const isShown = ({ value }: { value: number }): boolean => Math.abs(value) > MIN_VALUE;
 const shareOf = (value: number, total: number): number => (total > 0 ? value / total : 0);
 const byValue = (a: { value: number }, b: { value: number }): number => b.value - a.value;
 
-function largestAssets(live: LiveView): AllocationDonutData {
+function getLargestAssets(live: LiveView): AllocationDonutData {
   const rows = engine.assetRows(live, displayCur()).toSorted((a, b) => b.v - a.v);
   const { total } = engine.allocation(live);
   const toSegment = (name: string, color: Color, value: number): AllocationSegment => ({
@@ -65,18 +65,18 @@ function largestAssets(live: LiveView): AllocationDonutData {
   const createSegment = ({ asset, id, v }: (typeof rows)[number]): AllocationSegment =>
     toSegment(asset.ticker || id, sanitizeColor(asset.color), v);
   const held = rows.filter(({ v }) => v > 0);
-  const rest = sum(held.slice(LARGEST), ({ v }) => v);
-  const segments = held.slice(0, LARGEST).map(createSegment);
+  const rest = sum(held.slice(MAX_ASSETS), ({ v }) => v);
+  const segments = held.slice(0, MAX_ASSETS).map(createSegment);
   if (rest > 0) segments.push(toSegment(T('Прочее'), GREY, rest));
   return {
-    parts: [...segments, ...rows.map(createSegment).filter(({ value }) => value < -LEAST)],
+    segments: [...segments, ...rows.map(createSegment).filter(({ value }) => value < -MIN_VALUE)],
     total,
-    inside: null,
+    openCategory: null,
   };
 }
 
-function assetsOf(cat: string, live: LiveView): AllocationDonutData | null {
-  const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => Math.abs(v) > LEAST);
+function getAssetsOfCategory(cat: string, live: LiveView): AllocationDonutData | null {
+  const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => Math.abs(v) > MIN_VALUE);
   if (held.length === 0) return null;
   const total = sum(held, ({ v }) => v);
   const segments = held.map(({ id, v }, i): AllocationSegment => {
@@ -89,14 +89,14 @@ function assetsOf(cat: string, live: LiveView): AllocationDonutData | null {
       name,
       ...sub,
       value: v,
-      color: sanitizeColor(asset?.color, MIX[i % MIX.length]),
+      color: sanitizeColor(asset?.color, FALLBACK_COLORS[i % FALLBACK_COLORS.length]),
       share: shareOf(v, total),
     };
   });
-  return { parts: segments, total, inside: { cat, color: sanitizeColor(engine.catColor(cat)) } };
+  return { segments, total, openCategory: { cat, color: sanitizeColor(engine.catColor(cat)) } };
 }
 
-function categories(live: LiveView): AllocationDonutData {
+function getCategories(live: LiveView): AllocationDonutData {
   const { rows, total } = engine.allocation(live);
   const segments = rows.filter(isShown).map(({ name, value, color, share }): AllocationSegment => ({
     key: `c:${name}`,
@@ -106,7 +106,7 @@ function categories(live: LiveView): AllocationDonutData {
     color: sanitizeColor(color),
     share,
   }));
-  return { parts: segments.toSorted(byValue), total, inside: null };
+  return { segments: segments.toSorted(byValue), total, openCategory: null };
 }
 
 /**
@@ -114,6 +114,6 @@ function categories(live: LiveView): AllocationDonutData {
  * If it no longer exists or is empty, all categories are shown.
  */
 export function buildAllocationDonutData(live: LiveView, openCategory: string | null): AllocationDonutData {
-  if (!categoriesOn()) return largestAssets(live);
-  return (openCategory === null ? null : assetsOf(openCategory, live)) ?? categories(live);
+  if (!categoriesOn()) return getLargestAssets(live);
+  return (openCategory === null ? null : getAssetsOfCategory(openCategory, live)) ?? getCategories(live);
 }

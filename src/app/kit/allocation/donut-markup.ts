@@ -1,7 +1,7 @@
 import type { LiveView } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { colorSwatch } from '../../../foundation/pictures/colors';
+import { renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { QZ } from '../../../foundation/qz';
 import { displayCur } from '../../rates/display-currency';
@@ -13,42 +13,42 @@ import { pct } from '../../../foundation/text/numbers';
 export interface AllocationDonutStyle {
   /** The diameter and the thickness of the ring in px. */
   size: number;
-  thick: number;
+  thickness: number;
   /** Whether the legend stands below the ring. */
-  stack: boolean;
+  hasLegendBelow: boolean;
   /** Whether the legend shows amounts, and the middle the full total. */
-  money: boolean;
+  hasAmounts: boolean;
   /** Whether a click opens a category. */
-  opens: boolean;
+  canOpenCategories: boolean;
 }
 
 function legendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolean): Markup {
   const { color, name, sub, value, share, cat, id } = segment;
   const amount = hasAmount && html`<b class="num">${formatRoundedMoney(value, live)}</b>`;
-  const inner = html`${colorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${amount}<span class="num">${pct(share, 1, false)}</span>`;
+  const inner = html`${renderColorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${amount}<span class="num">${pct(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
   return id === undefined
     ? html`<li><p>${inner}</p></li>`
     : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
 }
 
-function centre({ total, inside }: AllocationDonutData, live: LiveView, hasAmounts: boolean): Markup {
+function centre({ total, openCategory: inside }: AllocationDonutData, live: LiveView, hasAmounts: boolean): Markup {
   const cur = displayCur();
   const figure = hasAmounts ? formatRoundedMoney(total, live) : compact(conv(total, live), cur);
   return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 
 export function allocationDonutMarkup(data: AllocationDonutData, live: LiveView, style: AllocationDonutStyle): Markup {
-  const { parts, inside } = data;
-  const { size, thick, opens } = style;
+  const { segments: parts, openCategory: inside } = data;
+  const { size, thickness: thick, canOpenCategories: opens } = style;
   const grow = opens ? Math.max(4, Math.round(thick * 0.25)) : 0;
   const hint = inside ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
-  const classes = ['struct', style.stack && 'stack', style.money && 'sums', inside && 'inside']
+  const classes = ['struct', style.hasLegendBelow && 'stack', style.hasAmounts && 'sums', inside && 'inside']
     .filter(Boolean)
     .join(' ');
   const wayBack =
     inside &&
-    html`<li><button type="button" data-sdback>${icon('chevL')}${colorSwatch(inside.color)}<span class="ell">${T(inside.cat)}</span></button></li>`;
-  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(data, live, style.money)}</div>
-    <ul class="struct-l">${wayBack}${parts.map((part) => legendRow(part, live, style.money))}</ul></div>`;
+    html`<li><button type="button" data-sdback>${icon('chevL')}${renderColorSwatch(inside.color)}<span class="ell">${T(inside.cat)}</span></button></li>`;
+  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(data, live, style.hasAmounts)}</div>
+    <ul class="struct-l">${wayBack}${parts.map((part) => legendRow(part, live, style.hasAmounts))}</ul></div>`;
 }

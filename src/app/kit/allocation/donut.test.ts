@@ -2,7 +2,7 @@
 import '../../../charts/charts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
-import { coin, diary, op, USDT } from '../../../diary/fixture';
+import { createCoin, createDiary, createOperation, USDT } from '../../../diary/fixture';
 import type { LiveView } from '../../../diary/types';
 import { QZ } from '../../../foundation/qz';
 import { sum } from '../../../foundation/lists';
@@ -15,14 +15,14 @@ const CATS = ['constructor', '"<b>'];
 const COINS = Array.from({ length: 8 }, (_, i) => `C${i + 1}`);
 
 function open(useCats = true): LiveView {
-  const doc = diary({
+  const doc = createDiary({
     assets: [
       USDT,
       ...COINS.map((id, i) =>
-        coin(id, { cat: CATS[i < 4 ? 1 : 0], name: `Coin ${id}`, color: i === 7 ? '#123456' : '' }),
+        createCoin(id, { cat: CATS[i < 4 ? 1 : 0], name: `Coin ${id}`, color: i === 7 ? '#123456' : '' }),
       ),
     ],
-    ops: COINS.map((asset, i) => op('2024-03-05', 'buy', { asset, qty: 1, price: i + 1, fund: 'ext' })),
+    ops: COINS.map((asset, i) => createOperation('2024-03-05', 'buy', { asset, qty: 1, price: i + 1, fund: 'ext' })),
   });
   doc.categories.push(...CATS.map((name) => ({ name, plan: 0, color: '#FFFFFF' })));
   doc.settings.useCats = useCats;
@@ -124,7 +124,7 @@ it.each([true, false])('tells debts too, so that all is worth what the portfolio
   open(useCats);
   engine.addOp({ d: '2024-03-06', type: 'withdraw', asset: 'C1', qty: 5, price: 1 });
   const live = engine.liveView({});
-  const { parts, total } = buildAllocationDonutData(live, null);
+  const { segments: parts, total } = buildAllocationDonutData(live, null);
   expect([total, sum(parts, ({ value }) => value)]).toEqual([live.usd, expect.closeTo(31, 9)]);
   expect(sum(parts, ({ share }) => share)).toBeCloseTo(1, 9);
 });

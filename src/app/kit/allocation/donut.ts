@@ -53,11 +53,22 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
   function paint(): void {
     if (!live) return;
     const ring = buildAllocationDonutData(live, openedCategory);
-    openedCategory = ring.inside?.cat ?? null;
-    rows = ring.parts.length + (openedCategory === null ? 0 : 1);
-    if (renew(host, allocationDonutMarkup(ring, live, { size, thick, stack, money, opens: categoriesOn() })))
+    openedCategory = ring.openCategory?.cat ?? null;
+    rows = ring.segments.length + (openedCategory === null ? 0 : 1);
+    if (
+      renew(
+        host,
+        allocationDonutMarkup(ring, live, {
+          size,
+          thickness: thick,
+          hasLegendBelow: stack,
+          hasAmounts: money,
+          canOpenCategories: categoriesOn(),
+        }),
+      )
+    )
       fitAll(host);
-    const n = ring.parts.length;
+    const n = ring.segments.length;
     if (pill) setText(pill, openedCategory === null ? T('{n} категорий', { n }) : T('Активов: {n}', { n }));
   }
 

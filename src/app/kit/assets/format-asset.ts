@@ -9,7 +9,7 @@ import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { clamp } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 
-export function shareText(share: number): string {
+export function formatShare(share: number): string {
   return pct(share, 1, false);
 }
 
@@ -26,12 +26,12 @@ export function formatGain(usd: Amount, view: RatesOfDay): string {
   return money(usd, view, undefined, { sign: toWholeCents(usd) > 0 });
 }
 
-export function tickerOf({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string {
+export function getTickerOrId({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string {
   return asset.ticker || id;
 }
 
 /** Whether the price is a current one. */
-function isQuoted({ asset, live }: AssetRow): boolean {
+function hasCurrentPrice({ asset, live }: AssetRow): boolean {
   return asset.kind !== 'market' || live;
 }
 
@@ -42,7 +42,7 @@ export function getValueIfPriced({ p, v }: AssetRow): number | null {
 
 /** Why the asset's figures may be wrong; null when there is no reason. */
 export function getPriceWarning(row: AssetRow): string | null {
-  if (!isQuoted(row)) return T('нет котировки');
+  if (!hasCurrentPrice(row)) return T('нет котировки');
   return QZ.forms?.missesSplit?.(row.asset) ? T('сплит не учтён') : null;
 }
 

@@ -9,9 +9,9 @@ import {
   isSoldOut,
   getValueIfPriced,
   formatShareBarWidth,
-  shareText,
+  formatShare,
   stakedBadge,
-  tickerOf,
+  getTickerOrId,
 } from './format-asset';
 import { getAssetSort } from './sort';
 import { renderRowImmediately } from './table';
@@ -20,7 +20,7 @@ import { moneyPill, pctPill } from '../pills';
 import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 
 /** The two figures of a row. The pill shows the figure by which the list is sorted, the small text its counterpart. */
-function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
+function getChangeTexts(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
   if (isSoldOut(row)) return [pct(row.dayPct), moneyPill(row.dayAbs, live)];
   switch (getAssetSort().key) {
     case 'dayAbs':
@@ -30,7 +30,7 @@ function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
     case 'gainPct':
       return [formatGain(row.gain, live), pctPill(row.gainPct)];
     default:
-      return [shareText(row.share), pctPill(row.dayPct)];
+      return [formatShare(row.share), pctPill(row.dayPct)];
   }
 }
 
@@ -40,10 +40,10 @@ function badges(row: AssetRow): Markup {
 }
 
 function item(row: AssetRow, live: LiveView): Markup {
-  const [small, pill] = change(row, live);
+  const [small, pill] = getChangeTexts(row, live);
   const held = !isSoldOut(row);
   return html`${coin(row.asset)}
-    <span><span class="row-t"><span class="ell">${tickerOf(row)}</span>${held && badges(row)}</span>
+    <span><span class="row-t"><span class="ell">${getTickerOrId(row)}</span>${held && badges(row)}</span>
       <span class="row-s ell" data-fit="10">${held ? `${fmtQtyShort(row.q)} × ${price(row.p, live, true)}` : T('Позиция закрыта')}</span></span>
     <span class="row-r">${held && html`<b class="num" data-fit="11">${money(getValueIfPriced(row), live)}</b>`}<small class="num">${small}</small> ${pill}</span>`;
 }

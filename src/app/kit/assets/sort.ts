@@ -14,15 +14,15 @@ import { wide } from '../../wide';
 import { toWholeCents, sym } from '../format-money';
 import { getDisplayedAssetRows } from '../today-change';
 import { chips } from '../../../foundation/ui/choices';
-import { closestTarget } from '../../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 import { scrollToCenter } from '../../../foundation/ui/scroll-to-center';
 
 export type AssetSort = Settings['sort'];
 
-const FIRST: AssetSort = { key: 'value', dir: 'desc', group: false };
+const DEFAULT_SORT: AssetSort = { key: 'value', dir: 'desc', group: false };
 
 export function getAssetSort(): AssetSort {
-  return { ...FIRST, ...engine.get()?.settings.sort };
+  return { ...DEFAULT_SORT, ...engine.get()?.settings.sort };
 }
 
 /** The sort keys with their labels. */
@@ -55,7 +55,7 @@ export function centerSort(bar: Element | null | undefined): void {
 }
 
 /** Choosing the same key again reverses the order. Names start in ascending order, figures in descending order. */
-function sortedBy(sort: AssetSort, key: string): AssetSort {
+function changeSortKey(sort: AssetSort, key: string): AssetSort {
   if (key === sort.key) return { ...sort, dir: sort.dir === 'asc' ? 'desc' : 'asc' };
   return { ...sort, key, dir: key === 'name' ? 'asc' : 'desc' };
 }
@@ -63,12 +63,12 @@ function sortedBy(sort: AssetSort, key: string): AssetSort {
 /** `redraw` is called after every change of the order. */
 export function bindSort(root: HTMLElement, redraw: () => void): void {
   root.addEventListener('click', (event) => {
-    const button = closestTarget(event, '[data-sort],[data-group]');
+    const button = findClosestTarget(event, '[data-sort],[data-group]');
     const settings = engine.get()?.settings;
     if (!button || !settings) return;
     const sort = getAssetSort();
     const key = button.dataset['sort'];
-    settings.sort = key === undefined ? { ...sort, group: !sort.group } : sortedBy(sort, key);
+    settings.sort = key === undefined ? { ...sort, group: !sort.group } : changeSortKey(sort, key);
     save();
     redraw();
   });

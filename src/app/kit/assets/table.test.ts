@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
-import { coin, diary, op, USDT } from '../../../diary/fixture';
+import { createCoin, createDiary, createOperation, USDT } from '../../../diary/fixture';
 import type { AssetRow } from '../../../diary/figures/asset-rows';
 import type { LiveView, PriceTable } from '../../../diary/types';
 import { html, setInnerHtml } from '../../../foundation/text/markup';
@@ -21,15 +21,18 @@ function media(wide: boolean): void {
 
 /** A bitcoin bought at 100, ten ether at 50, 100 dollars, and a share without a quote. */
 function open(): LiveView {
-  const doc = diary({
-    assets: [USDT, coin('BTC', { name: 'Bitcoin' }), coin('ETH'), coin('SBER', { source: 'tv', tv: 'MOEX:SBER' })].map(
-      (asset) => ({ ...asset }),
-    ),
+  const doc = createDiary({
+    assets: [
+      USDT,
+      createCoin('BTC', { name: 'Bitcoin' }),
+      createCoin('ETH'),
+      createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER' }),
+    ].map((asset) => ({ ...asset })),
     ops: [
-      op('2024-03-05', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' }),
-      op('2024-03-05', 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'ext' }),
-      op('2024-03-05', 'buy', { asset: 'SBER', qty: 2, price: 3, fund: 'ext' }),
-      op('2024-03-05', 'deposit', { asset: 'USDT', qty: 100, price: 1 }),
+      createOperation('2024-03-05', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' }),
+      createOperation('2024-03-05', 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'ext' }),
+      createOperation('2024-03-05', 'buy', { asset: 'SBER', qty: 2, price: 3, fund: 'ext' }),
+      createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 100, price: 1 }),
     ],
     stakes: [{ id: 's', asset: 'BTC', qty: 0.25, apr: 0, term: 0, start: '2024-03-05', payout: 'M' }],
   });
@@ -56,7 +59,7 @@ afterEach(() => {
 
 it('counts sums in billions before they take the tickers their room', () => {
   open();
-  engine.addOp(op('2024-03-05', 'buy', { asset: 'BTC', qty: 2e11, price: 120, fund: 'ext' }));
+  engine.addOp(createOperation('2024-03-05', 'buy', { asset: 'BTC', qty: 2e11, price: 120, fund: 'ext' }));
   const live = engine.liveView(PRICES);
   const cells = textOf(assetsBlock(assetRowsSorted(live), live), '[data-asset=BTC] td');
   expect([cells[2], cells[6], cells[7]]).toEqual(['22 000,00B $', '−2 000,00B $', '−8,33%']);
@@ -112,7 +115,7 @@ it('a table row, its totals, and what has no quote', () => {
 it('what nobody has told the price of yet doesn’t cost nothing', () => {
   open();
   engine.addAsset({ id: 'PLN', ticker: 'PLN', source: 'tv', tv: 'FX_IDC:PLNUSD' });
-  engine.addOp(op('2024-03-06', 'deposit', { asset: 'PLN', qty: 100 }));
+  engine.addOp(createOperation('2024-03-06', 'deposit', { asset: 'PLN', qty: 100 }));
   const live = engine.liveView(PRICES);
   const figures = textOf(assetsBlock(assetRowsSorted(live), live), '[data-asset=PLN] td');
   expect(figures.slice(1, 4)).toEqual(['100', '—', '—']);

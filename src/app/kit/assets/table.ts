@@ -12,8 +12,8 @@ import {
   isSoldOut,
   getValueIfPriced,
   formatShareBarWidth,
-  shareText,
-  tickerOf,
+  formatShare,
+  getTickerOrId,
 } from './format-asset';
 import { getAssetSort } from './sort';
 import { type Amount, conv, money, price, sym } from '../format-money';
@@ -35,7 +35,7 @@ export interface AssetTotals {
 }
 
 /** Today's change of all assets, including those that were sold since the last close. */
-export function sumDayChange(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
+export function getTodayTotals(live: LiveView): Pick<AssetTotals, 'dayAbs' | 'dayPct'> {
   const cur = displayCur();
   const { income, ret } = calculateTodayChange(live, cur);
   return { dayAbs: income && income / (conv(1, live, cur) || 1), dayPct: ret };
@@ -47,7 +47,7 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   const priced = rows.filter((row) => row.cost !== null);
   const cost = sum(priced, (row) => row.cost);
   const gain = sum(priced, (row) => row.gain);
-  return { v, ...sumDayChange(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
+  return { v, ...getTodayTotals(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
 }
 
 /** `of`: the name of the column group, which screen readers read before a "%". */
@@ -76,32 +76,32 @@ function heads(): Markup {
 type Changes = Pick<AssetRow, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'>;
 
 /** Formats the amounts of a table. */
-interface Sums {
-  worth(usd: Amount): string;
-  change(usd: Amount): string;
-  gain(usd: Amount): string;
+interface AmountFormatters {
+  formatValue(usd: Amount): string;
+  formatChange(usd: Amount): string;
+  formatGain(usd: Amount): string;
 }
 
-function inFull(live: LiveView): Sums {
+function createFullFormatters(live: LiveView): AmountFormatters {
   return {
-    worth: (usd) => money(usd, live),
-    change: (usd) => money(usd, live, undefined, { sign: true }),
-    gain: (usd) => formatGain(usd, live),
+    formatValue: (usd) => money(usd, live),
+    formatChange: (usd) => money(usd, live, undefined, { sign: true }),
+    formatGain: (usd) => formatGain(usd, live),
   };
 }
 
 /** Rounds to hundredths of a billion, because no window has room for all digits of several such amounts. */
-function inBillions(live: LiveView): Sums {
+function createCompactFormatters(live: LiveView): AmountFormatters {
   const signed = (usd: Amount): string => {
     const amount = conv(usd, live) ?? NaN;
     return `${amount < 0 ? MINUS : amount > 0 ? '+' : ''}${compact(Math.abs(amount), displayCur())}`;
   };
-  return { worth: (usd) => compact(conv(usd, live), displayCur()), change: signed, gain: signed };
+  return { formatValue: (usd) => compact(conv(usd, live), displayCur()), formatChange: signed, formatGain: signed };
 }
 
 /** Four cells: the change today and since the purchase, each as an amount and in per cent. */
-function changes({ dayAbs, dayPct, gain, gainPct }: Changes, formatters: Sums): Markup {
-  const texts = [formatters.change(dayAbs), pct(dayPct), formatters.gain(gain), pct(gainPct)];
+function changes({ dayAbs, dayPct, gain, gainPct }: Changes, formatters: AmountFormatters): Markup {
+  const texts = [formatters.formatChange(dayAbs), pct(dayPct), formatters.formatGain(gain), pct(gainPct)];
   return html`${texts.map((text) => html`<td class="${signClass(getFormattedNumberSign(text))}">${text}</td>`)}`;
 }
 
@@ -116,15 +116,20 @@ function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
   );
 }
 
-function cells(row: AssetRow, live: LiveView, formatters: Sums): Markup {
-  const ticker = tickerOf(row);
+function cells(row: AssetRow, live: LiveView, formatters: AmountFormatters): Markup {
+  const ticker = getTickerOrId(row);
   const held = !isSoldOut(row);
   return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
-    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && formatters.worth(getValueIfPriced(row))}</td><td>${held && price(row.p, live)}</td>
-    ${changes(row, formatters)}<td class="s">${held && shareText(row.share)}</td>`;
+    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && formatters.formatValue(getValueIfPriced(row))}</td><td>${held && price(row.p, live)}</td>
+    ${changes(row, formatters)}<td class="s">${held && formatShare(row.share)}</td>`;
 }
 
-function line(row: AssetRow, live: LiveView, formatters: Sums, renderRow: AssetRowRenderer): Markup {
+function renderTableRow(
+  row: AssetRow,
+  live: LiveView,
+  formatters: AmountFormatters,
+  renderRow: AssetRowRenderer,
+): Markup {
   return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatShareBarWidth(row.share)}">${renderRow(row.id, () => cells(row, live, formatters))}</tr>`;
 }
 
@@ -132,10 +137,10 @@ function line(row: AssetRow, live: LiveView, formatters: Sums, renderRow: AssetR
  * Long amounts leave no room for tickers. By the returned classes the style sheet hides the share first, then the
  * quantity.
  */
-function written(values: readonly number[], live: LiveView): { length: string; sums: Sums } {
+function chooseAmountFormat(values: readonly number[], live: LiveView): { length: string; sums: AmountFormatters } {
   const largest = conv(Math.max(0, ...values), live) ?? 0;
   const length = largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
-  return { length, sums: largest >= 1e11 ? inBillions(live) : inFull(live) };
+  return { length, sums: largest >= 1e11 ? createCompactFormatters(live) : createFullFormatters(live) };
 }
 
 /** Renders the content of an asset's row at once, or returns null to do it later. */
@@ -157,12 +162,12 @@ export function assetTable(
   renderRow = renderRowImmediately,
 ): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
-  const { length, sums: formatters } = written([...shown.map(({ v }) => v), totals?.v ?? 0], live);
+  const { length, sums: formatters } = chooseAmountFormat([...shown.map(({ v }) => v), totals?.v ?? 0], live);
   const foot =
     totals &&
     html`<tfoot><tr>
-    <td>${T('Итог')}</td><td class="q"></td><td class="v">${formatters.worth(totals.v)}</td><td></td>${changes(totals, formatters)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, formatters, renderRow))}</tbody>${foot}</table>`;
+    <td>${T('Итог')}</td><td class="q"></td><td class="v">${formatters.formatValue(totals.v)}</td><td></td>${changes(totals, formatters)}<td class="s">100%</td></tr></tfoot>`;
+  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => renderTableRow(row, live, formatters, renderRow))}</tbody>${foot}</table>`;
 }
 
 /** All groups share one table, so that their columns line up. */
@@ -171,13 +176,13 @@ export function groupedAssetTable(
   live: LiveView,
   renderRow = renderRowImmediately,
 ): Markup {
-  const { length, sums: formatters } = written(
+  const { length, sums: formatters } = chooseAmountFormat(
     groups.flatMap(({ rows }) => rows.map(({ v }) => v)),
     live,
   );
   const bodies = groups.map(
     ({ head: name, rows }) =>
-      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live, formatters, renderRow))}</tbody>`,
+      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => renderTableRow(row, live, formatters, renderRow))}</tbody>`,
   );
   return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }

@@ -28,7 +28,7 @@ function isCash(id: string | undefined): boolean {
  * The current price of an operation's asset. Money has none, nor has bitcoin while it is the display currency; the
  * operation's own exchange rate is used for them.
  */
-function priceNow(op: Operation): number | undefined {
+function getCurrentPrice(op: Operation): number | undefined {
   const { asset = '' } = op;
   const what = engine.asset(asset);
   // A share may have the same ticker as a currency.
@@ -38,27 +38,27 @@ function priceNow(op: Operation): number | undefined {
 }
 
 /** The price of one unit of a deposit or withdrawal, as the ledger counts it. */
-function flowPrice(op: Operation): number {
+function getCashFlowPrice(op: Operation): number {
   const { asset = '', price } = op;
   return engine.unitWorth(price, engine.isStable(engine.asset(asset)), () => engine.opPrice(op, asset));
 }
 
 /** The value of units that were earned or lost. */
-function worthNow(op: Operation): number {
+function getGainedValue(op: Operation): number {
   const { asset = '', price, qty = 0 } = op;
-  return qty * (price || priceNow(op) || engine.opPrice(op, asset));
+  return qty * (price || getCurrentPrice(op) || engine.opPrice(op, asset));
 }
 
-const came = (v: number): OpAmount => ({ v, cls: 'pos' });
-const went = (v: number): OpAmount => ({ v: -v, cls: 'neg' });
+const createPositiveAmount = (v: number): OpAmount => ({ v, cls: 'pos' });
+const createNegativeAmount = (v: number): OpAmount => ({ v: -v, cls: 'neg' });
 
-const DOLLARS: Record<OperationType, ((op: Operation) => OpAmount) | null> = {
-  buy: (op) => went(engine.tradeMoney(op)),
-  sell: (op) => came(engine.tradeMoney(op)),
-  deposit: (op) => came((op.qty ?? 0) * flowPrice(op)),
-  withdraw: (op) => went((op.qty ?? 0) * flowPrice(op)),
-  income: (op) => came(worthNow(op)),
-  loss: (op) => went(worthNow(op)),
+const AMOUNT_BY_TYPE: Record<OperationType, ((op: Operation) => OpAmount) | null> = {
+  buy: (op) => createNegativeAmount(engine.tradeMoney(op)),
+  sell: (op) => createPositiveAmount(engine.tradeMoney(op)),
+  deposit: (op) => createPositiveAmount((op.qty ?? 0) * getCashFlowPrice(op)),
+  withdraw: (op) => createNegativeAmount((op.qty ?? 0) * getCashFlowPrice(op)),
+  income: (op) => createPositiveAmount(getGainedValue(op)),
+  loss: (op) => createNegativeAmount(getGainedValue(op)),
   transfer: null,
   realloc: null,
   valuation: null,
@@ -68,18 +68,18 @@ const DOLLARS: Record<OperationType, ((op: Operation) => OpAmount) | null> = {
 };
 
 /** Treats the end of a stake as income of what it earned. */
-const asOp = (record: Exclude<JournalRecord, StakeChangeRecord>): Operation =>
+const toOperation = (record: Exclude<JournalRecord, StakeChangeRecord>): Operation =>
   record.type === 'stake-end' ? { ...record, type: 'income', qty: record.earned, ex: undefined } : record;
 
 /** The amount that an operation added or took away; null for operations that only move or change something. */
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
     const { asset, earned } = record;
-    const worth = isCash(asset) ? 1 : priceNow(asOp(record)) || engine.lastPrice(asset) || 0;
+    const worth = isCash(asset) ? 1 : getCurrentPrice(toOperation(record)) || engine.lastPrice(asset) || 0;
     return { v: earned * worth, cls: 'pos' };
   }
   if (record.type === 'stake-change') return null;
-  return DOLLARS[record.type]?.(record) ?? null;
+  return AMOUNT_BY_TYPE[record.type]?.(record) ?? null;
 }
 
 /**
@@ -87,7 +87,7 @@ export function opAmount(record: JournalRecord): OpAmount | null {
  * day.
  */
 export function convertOperationMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
-  const own = record.type === 'stake-change' ? null : engine.opRates(asOp(record))?.[displayCur()];
+  const own = record.type === 'stake-change' ? null : engine.opRates(toOperation(record))?.[displayCur()];
   return own && dollars != null ? dollars * own : conv(dollars, dayView(record.d));
 }
 

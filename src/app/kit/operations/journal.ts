@@ -14,14 +14,14 @@ export function compareNewestFirst(a: JournalRecord, b: JournalRecord): number {
   return a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1;
 }
 
-let sorted: { rev: number; records: JournalRecord[] } | null = null;
+let cachedRecords: { rev: number; records: JournalRecord[] } | null = null;
 
 /** The latest records, without those that were imported from a report. */
 export function recentOps(count: number): JournalRecord[] {
   const rev = engine.rev();
-  if (sorted?.rev !== rev) {
+  if (cachedRecords?.rev !== rev) {
     const own = (engine.get()?.ops ?? []).filter((op) => !op.imported);
-    sorted = { rev, records: [...own, ...engine.stakeJournal()].toSorted(compareNewestFirst) };
+    cachedRecords = { rev, records: [...own, ...engine.stakeJournal()].toSorted(compareNewestFirst) };
   }
-  return sorted.records.slice(0, count);
+  return cachedRecords.records.slice(0, count);
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { closed, coin, diary, op } from '../../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../../diary/fixture';
 import { engine } from '../../../diary/engine';
 import type { DayRecord } from '../../../diary/types';
 import { state } from '../../state';
@@ -8,19 +8,19 @@ import { getJournalMoney } from './amounts';
 
 const BOUGHT = '2021-09-10';
 const FIRST = '2024-03-04';
-const apple = op(BOUGHT, 'buy', { asset: 'AAPL', qty: 10, price: 150, fund: 'ext' });
+const apple = createOperation(BOUGHT, 'buy', { asset: 'AAPL', qty: 10, price: 150, fund: 'ext' });
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-06T12:00') }));
 
 /** What ten shares cost, as "invested" and as the journal have it. */
 function paid(cur: string, more: DayRecord[] = []): unknown[] {
-  const doc = diary({
-    assets: [coin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null })],
+  const doc = createDiary({
+    assets: [createCoin('AAPL', { source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', sym: null })],
     ops: [apple],
     days: [
       ...more,
-      closed(FIRST, { AAPL: 170 }, { fx: 90, btcPx: 60_000, fxs: { KZT: 450, PLN: 4 } }),
-      closed('2024-03-05', { AAPL: 175 }, { fx: 95, btcPx: 65_000, fxs: { KZT: 470, PLN: 5 } }),
+      createClosedDay(FIRST, { AAPL: 170 }, { fx: 90, btcPx: 60_000, fxs: { KZT: 450, PLN: 4 } }),
+      createClosedDay('2024-03-05', { AAPL: 175 }, { fx: 95, btcPx: 65_000, fxs: { KZT: 470, PLN: 5 } }),
     ],
   });
   const then = { RUB: { rate: 73 }, KZT: { rate: 425 }, BTC: { rate: 1 / 45_000 } };
@@ -44,5 +44,5 @@ it.each([
 });
 
 it('a day that a backup brings back closed tells it itself', () => {
-  expect(paid('RUB', [closed(BOUGHT, { AAPL: 149 }, { fx: 74 })])).toEqual([expect.closeTo(111_000), 111_000]);
+  expect(paid('RUB', [createClosedDay(BOUGHT, { AAPL: 149 }, { fx: 74 })])).toEqual([expect.closeTo(111_000), 111_000]);
 });

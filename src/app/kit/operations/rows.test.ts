@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
-import { closed, coin, diary, op, USDT } from '../../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../../diary/fixture';
 import type { NewOperation, OperationType, Stake } from '../../../diary/types';
 import { state } from '../../state';
 import { depCurs, rubDeposits } from '../fiat-deposits';
@@ -15,9 +15,9 @@ const DAY = '2024-03-04';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2024-03-06T12:00') });
-  const doc = diary({
-    ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
-    days: [closed(DAY, { BTC: 50_000, ETH: 2000 })],
+  const doc = createDiary({
+    ops: [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 1000, price: 1 })],
+    days: [createClosedDay(DAY, { BTC: 50_000, ETH: 2000 })],
   });
   Object.assign(doc.settings, { fxMode: 'cbr', fxCbr: { value: 80, ts: Date.now() }, curList: ['USD', 'RUB', 'EUR'] });
   engine.set(doc);
@@ -40,12 +40,12 @@ function read(record: JournalRecord, withDate = false): string[] {
 }
 
 function typed(type: OperationType, fields: Partial<NewOperation>): JournalRecord {
-  return op(DAY, type, { time: '09:05', ...fields });
+  return createOperation(DAY, type, { time: '09:05', ...fields });
 }
 
 it('money on display is moved as so many units of itself, wherever its rate ended that day', () => {
   const doc = engine.get();
-  doc?.assets.push(coin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
+  doc?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   Object.assign(doc?.settings ?? {}, { displayCur: 'RUB' });
   engine.rebuild();
   const moved = { asset: 'RUB', qty: 500_000, price: 1 / 79, cat: 'BTC' };
@@ -59,7 +59,7 @@ it('money on display is moved as so many units of itself, wherever its rate ende
 
 it('interest is what was paid, whatever a dollar has cost since', () => {
   const doc = engine.get();
-  doc?.assets.push(coin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
+  doc?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
   Object.assign(doc?.settings ?? {}, { displayCur: 'RUB' });
   engine.rebuild();
   state.prices['RUB'] = { p: 1 / 80 };
@@ -74,7 +74,7 @@ it('interest is what was paid, whatever a dollar has cost since', () => {
     createdAt: 0,
   };
   engine.get()?.stakes.push(stake as Stake);
-  const rows = [DAY, '2024-03-06'].map((d) => read(op(d, 'income', { asset: 'RUB', qty: 5000 })));
+  const rows = [DAY, '2024-03-06'].map((d) => read(createOperation(d, 'income', { asset: 'RUB', qty: 5000 })));
   expect(rows.map((row) => row.at(-1))).toEqual(['+5 000,00 ₽', '+5 000,00 ₽']);
   expect(read(recentOps(1)[0] as JournalRecord).at(-2)).toBe('+200,00 ₽');
   delete state.prices['RUB'];
@@ -150,7 +150,7 @@ describe('a row says of', () => {
     [1400, '+400 USDT'],
     [999.5, '−0,5 USDT'],
   ])('a correction to %d first by how much', (value, difference) => {
-    const found = op(DAY, 'adjust', { asset: 'USDT', value, time: '09:05' });
+    const found = createOperation(DAY, 'adjust', { asset: 'USDT', value, time: '09:05' });
     engine.get()?.ops.push(found);
     engine.replay();
     expect(read(found)[1]).toMatch(`09:05 · ${difference} · Новое количество `);
@@ -193,29 +193,29 @@ it('the amount is that of the day, and a deposit in the currency on display what
   Object.assign(settings ?? {}, { displayCur: 'RUB' });
   expect(read(deposit).at(-1)).toBe('+1 234,00 ₽');
   expect(read(typed('deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+992,50 ₽');
-  expect(read(op('2024-03-06', 'deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+800,00 ₽');
+  expect(read(createOperation('2024-03-06', 'deposit', { asset: 'USDT', qty: 10, price: 1 })).at(-1)).toBe('+800,00 ₽');
   expect(opAmount(deposit)).toEqual({ v: 10, cls: 'pos' });
 });
 
 it('operations of the time before the imported report say so; notes don’t', () => {
-  const doc = diary({ baseline: { d: DAY, q: {}, alloc: {}, flow: 0 } });
+  const doc = createDiary({ baseline: { d: DAY, q: {}, alloc: {}, flow: 0 } });
   engine.set(doc);
   expect(read(typed('deposit', { asset: 'USDT', qty: 1 }))).toContain('в истории Excel');
   expect(read(typed('note', { note: 'a' }))).not.toContain('в истории Excel');
-  expect(read(op('2024-03-05', 'deposit', { asset: 'USDT', qty: 1 }))).not.toContain('в истории Excel');
+  expect(read(createOperation('2024-03-05', 'deposit', { asset: 'USDT', qty: 1 }))).not.toContain('в истории Excel');
 });
 
 it('the latest records: imported ones left out, later ones first', () => {
   const ops = [
-    op(DAY, 'note', { id: 'early', time: '08:00' }),
-    op('2024-03-01', 'note', { id: 'old' }),
-    op(DAY, 'note', { id: 'late', time: '20:00' }),
-    op('2024-03-05', 'note', { id: 'excel', imported: true }),
+    createOperation(DAY, 'note', { id: 'early', time: '08:00' }),
+    createOperation('2024-03-01', 'note', { id: 'old' }),
+    createOperation(DAY, 'note', { id: 'late', time: '20:00' }),
+    createOperation('2024-03-05', 'note', { id: 'excel', imported: true }),
   ];
   const stakes = [
     { id: 's', asset: 'BTC', qty: 1, apr: 5, term: 2, start: '2024-03-03', payout: 'D', createdAt: Date.now() },
   ];
-  engine.set(diary({ ops, stakes }));
+  engine.set(createDiary({ ops, stakes }));
   expect(recentOps(3).map(({ id }) => id)).toEqual(['stkend-s', 'late', 'early']);
   engine.addOp({ d: '2024-03-06', type: 'note', id: 'new' });
   expect(recentOps(1)[0]?.id).toBe('new');
@@ -255,13 +255,13 @@ it.each([
 it('what rate and price have made of deposits in roubles', () => {
   const paid = { cur: 'RUB', price: 50_000, asset: 'BTC' };
   engine.set(
-    diary({
-      assets: [USDT, coin('BTC')],
+    createDiary({
+      assets: [USDT, createCoin('BTC')],
       ops: [
-        op('2024-03-01', 'deposit', { ...paid, qty: 0.1, rub: 450_000, rubFee: 100 }),
-        op('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 500_000 }),
-        op('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 20, cur: 'EUR' }),
-        op('2024-03-02', 'deposit', { ...paid, qty: 0, rub: 20, cur: 'KZT' }),
+        createOperation('2024-03-01', 'deposit', { ...paid, qty: 0.1, rub: 450_000, rubFee: 100 }),
+        createOperation('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 500_000 }),
+        createOperation('2024-03-02', 'deposit', { ...paid, qty: 0.1, rub: 20, cur: 'EUR' }),
+        createOperation('2024-03-02', 'deposit', { ...paid, qty: 0, rub: 20, cur: 'KZT' }),
       ],
     }),
   );
@@ -294,12 +294,14 @@ it('what rate and price have made of deposits in roubles', () => {
   expect(depCurs()).toEqual(['EUR', 'RUB']);
 
   // Roubles that were paid in as such have bought nothing.
-  engine.get()?.assets.push(coin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
-  engine.addOp(op('2024-03-03', 'deposit', { asset: 'RUB', qty: 8000, price: 1 / 90, cur: 'RUB', rub: 8000 }));
+  engine.get()?.assets.push(createCoin('RUB', { source: 'tv', tv: 'FX_IDC:RUBUSD', cur: 'USD', sym: null }));
+  engine.addOp(
+    createOperation('2024-03-03', 'deposit', { asset: 'RUB', qty: 8000, price: 1 / 90, cur: 'RUB', rub: 8000 }),
+  );
   expect(rubDeposits()).toMatchObject(sums);
   // Nobody had told yet what the coins cost that came the day before.
   engine.closeDay('2024-03-04', { BTC: 40_000 }, { src: 'auto', fx: 80 });
-  engine.addOp(op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.1, cur: 'RUB', rub: 320_000 }));
+  engine.addOp(createOperation('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.1, cur: 'RUB', rub: 320_000 }));
   expect(rubDeposits().rows[0]).toMatchObject({ usd0: 4000, rate: 80 });
   expect(rubDeposits('EUR')).toMatchObject({ n: 1, fx: 0, rubNow: 0, total: -20 });
 });

@@ -6,7 +6,7 @@ import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { isStakeRecord, type JournalRecord } from './journal';
 import { displayCur } from '../../rates/display-currency';
-import { formatMoneyIn } from '../format-money';
+import { formatMoneyInCurrency } from '../format-money';
 import { type OpAmount, convertOperationMoney, getJournalAmount } from './amounts';
 import { opIcon } from './styles';
 import { opDetails, opTitle } from './texts';
@@ -15,9 +15,11 @@ import { MINUS, fmtQty } from '../../../foundation/text/numbers';
 import { renderDotSeparatedText } from '../../../foundation/ui/dot-separated';
 import { formatMoney } from '../../../foundation/text/money';
 
-function amountText({ v, plain, cur }: OpAmount, record: JournalRecord): string {
+function formatAmount({ v, plain, cur }: OpAmount, record: JournalRecord): string {
   const options = { sign: !plain };
-  return cur ? formatMoney(v, cur, options) : formatMoneyIn(displayCur(), convertOperationMoney(record, v), options);
+  return cur
+    ? formatMoney(v, cur, options)
+    : formatMoneyInCurrency(displayCur(), convertOperationMoney(record, v), options);
 }
 
 /** How many units of the asset came in or went out. */
@@ -31,7 +33,7 @@ function movedUnits(record: JournalRecord): Markup | false {
   return record.type === 'buy' ? line('+', units, 'pos') : line(MINUS, units, '');
 }
 
-function moment(record: JournalRecord, withDate: boolean): string {
+function formatMoment(record: JournalRecord, withDate: boolean): string {
   const time = isStakeRecord(record) ? record.time : engine.opTime(record);
   return [withDate && fmtDate(record.d, 'short'), time].filter(Boolean).join(', ');
 }
@@ -44,7 +46,7 @@ function portfolioTag(record: JournalRecord): Markup | false {
 }
 
 /** Whether the operation is older than the last imported report. The quantities in the report already include it. */
-function beforeReport(record: JournalRecord): record is Operation {
+function isCoveredByReport(record: JournalRecord): record is Operation {
   return !isStakeRecord(record) && record.type !== 'note' && !engine.opAffectsHistory(record);
 }
 
@@ -54,9 +56,9 @@ export function opRow(record: JournalRecord, withDate = false): Markup {
   const note = isStakeRecord(record) ? undefined : record.note;
   const details = record.type !== 'note' && opDetails(record);
   const opens = isStakeRecord(record) ? html`data-stakeend="${record.stake}"` : html`data-op="${record.id}"`;
-  const inReport = beforeReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`;
+  const inReport = isCoveredByReport(record) && html`<span class="badge warn">${T('в истории Excel')}</span>`;
   return html`<button type="button" class="row op" ${opens}>${opIcon(record.type)}
     <span><span class="row-t"><span class="ell">${opTitle(record)}</span>${inReport}</span>
-      <span class="row-s">${renderDotSeparatedText([moment(record, withDate), details, note, portfolioTag(record)])}</span></span>
-    <span class="row-r">${amount && html`<b class="num ${amount.cls}">${amountText(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
+      <span class="row-s">${renderDotSeparatedText([formatMoment(record, withDate), details, note, portfolioTag(record)])}</span></span>
+    <span class="row-r">${amount && html`<b class="num ${amount.cls}">${formatAmount(amount, record)}</b>`}${movedUnits(record)}</span></button>`;
 }

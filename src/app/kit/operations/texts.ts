@@ -11,7 +11,7 @@ import { depCurOf } from '../fiat-deposits';
 import { displayCur } from '../../rates/display-currency';
 import { convertOperationMoney } from './amounts';
 import { isStakeRecord, type JournalRecord } from './journal';
-import { dayView, money, formatMoneyIn, price, formatPriceIn } from '../format-money';
+import { dayView, money, formatMoneyInCurrency, price, formatPriceInCurrency } from '../format-money';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { MINUS, num, fmtQty } from '../../../foundation/text/numbers';
 import { formatMoney, curSym } from '../../../foundation/text/money';
@@ -37,11 +37,11 @@ function ticker(id: string | undefined): string {
   return engine.asset(id)?.ticker ?? '';
 }
 
-function nameOf(id: string | undefined): string {
+function getAssetName(id: string | undefined): string {
   return ticker(id) || (id ?? '');
 }
 
-function units(quantity: number | undefined, of = ''): string {
+function formatUnits(quantity: number | undefined, of = ''): string {
   return [fmtQty(quantity), of].filter(Boolean).join(' ');
 }
 
@@ -54,7 +54,7 @@ const TITLES: Record<OperationType, (op: Operation, t: string) => string> = {
   sell: (_, t) => T('Продажа {t}', { t }),
   deposit: (_, t) => T('Пополнение {t}', { t }),
   withdraw: (_, t) => T('Вывод {t}', { t }),
-  transfer: ({ toAsset }, a) => T('Конвертация {a} → {b}', { a, b: nameOf(toAsset) }),
+  transfer: ({ toAsset }, a) => T('Конвертация {a} → {b}', { a, b: getAssetName(toAsset) }),
   realloc: ({ fromCat, toCat }) => `${categoryName(fromCat)} → ${categoryName(toCat)}`,
   income: (_, t) => T('Доход {t}', { t }),
   loss: (_, t) => T('Убыток {t}', { t }),
@@ -66,7 +66,7 @@ const TITLES: Record<OperationType, (op: Operation, t: string) => string> = {
 
 /** The title of an operation's row, for example "Purchase BTC". */
 export function opTitle(record: JournalRecord): string {
-  const t = nameOf(record.asset);
+  const t = getAssetName(record.asset);
   if (record.type === 'stake-end') return T('Стейкинг {t} завершён', { t });
   if (record.type === 'stake-change') return T('Стейкинг {t}: изменение', { t });
   // A diary from a newer version may contain a type that isn't known here.
@@ -75,20 +75,20 @@ export function opTitle(record: JournalRecord): string {
 
 function unitPrice(op: Operation, view: DayRates | null): string {
   const own = (engine.opRates(op)?.[displayCur()] ?? 0) * (op.price ?? 0);
-  return own ? formatPriceIn(displayCur(), own) : price(op.price, view);
+  return own ? formatPriceInCurrency(displayCur(), own) : price(op.price, view);
 }
 
 function tradeDetails(op: Operation, view: DayRates | null): (string | false)[] {
   const buy = op.type === 'buy';
   const fee =
     op.feeIn === 'asset'
-      ? units(op.fee, ticker(op.asset))
-      : formatMoneyIn(displayCur(), convertOperationMoney(op, op.fee));
+      ? formatUnits(op.fee, ticker(op.asset))
+      : formatMoneyInCurrency(displayCur(), convertOperationMoney(op, op.fee));
   const outside = buy ? T('внешние средства') : T('вывод');
   return [
-    `${units(op.qty, ticker(op.asset))} × ${unitPrice(op, view)}`,
+    `${formatUnits(op.qty, ticker(op.asset))} × ${unitPrice(op, view)}`,
     Boolean(op.fee) && T('комиссия {v}', { v: fee }),
-    Boolean(op.fund) && (op.fund === 'ext' ? outside : T(buy ? 'из {t}' : 'в {t}', { t: nameOf(op.fund) })),
+    Boolean(op.fund) && (op.fund === 'ext' ? outside : T(buy ? 'из {t}' : 'в {t}', { t: getAssetName(op.fund) })),
   ];
 }
 
@@ -96,21 +96,21 @@ function countryDepositDetails(op: Operation, cur: string): (string | false)[] {
   const r = formatMoney(op.rub, cur);
   const k = `${num(op.rubRate)} ${curSym(cur)}`;
   return [
-    units(op.qty, ticker(op.asset)),
+    formatUnits(op.qty, ticker(op.asset)),
     T('за {r} по {k}', { r, k }),
     (op.rubFee ?? 0) > 0 && T('комиссия {v}', { v: formatMoney(op.rubFee, cur) }),
   ];
 }
 
-function composition(parts: Operation['parts']): string {
-  const held = Object.entries(parts ?? {}).map(([id, quantity]) => units(quantity, nameOf(id)));
+function describeParts(parts: Operation['parts']): string {
+  const held = Object.entries(parts ?? {}).map(([id, quantity]) => formatUnits(quantity, getAssetName(id)));
   return held.join(', ') || T('Активов нет');
 }
 
 function stakeEndDetails(record: StakeEndRecord): (string | false)[] {
   const { apr, term } = record;
   return [
-    units(record.deposit || record.qty, ticker(record.asset)),
+    formatUnits(record.deposit || record.qty, ticker(record.asset)),
     `${num(apr, Number.isInteger(apr) ? 0 : 2)}%`,
     `${fmtDate(record.start, 'short')} — ${fmtDate(record.d, 'short')}`,
     term > 0 && T('{n} дн.', { n: term }),
@@ -124,20 +124,22 @@ function stakeChangeDetails({ asset, ch, auto, fix }: StakeChangeRecord): (strin
   return [changed, auto ? T('новая ставка биржи') : fix ? T('исправлено с начала') : T('с этого дня')];
 }
 
-function held(op: Operation): string {
-  return units(op.qty, ticker(op.asset));
+function formatHeldUnits(op: Operation): string {
+  return formatUnits(op.qty, ticker(op.asset));
 }
 
 function movedDetails(op: Operation, view: DayRates | null): (string | false)[] {
   const cur = depCurOf(op);
   if (cur) return countryDepositDetails(op, cur);
-  return [op.price && op.price !== 1 ? `${held(op)} × ${unitPrice(op, view)}` : held(op)];
+  return [op.price && op.price !== 1 ? `${formatHeldUnits(op)} × ${unitPrice(op, view)}` : formatHeldUnits(op)];
 }
 
 /** The difference between the corrected quantity and the one before. */
-function difference(op: Operation): string | false {
+function describeDifference(op: Operation): string | false {
   const moved = engine.unitsMoved(op);
-  return Math.abs(moved) > UNIT_EPSILON && `${moved > 0 ? '+' : MINUS}${units(Math.abs(moved), ticker(op.asset))}`;
+  return (
+    Math.abs(moved) > UNIT_EPSILON && `${moved > 0 ? '+' : MINUS}${formatUnits(Math.abs(moved), ticker(op.asset))}`
+  );
 }
 
 const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (string | false)[]> = {
@@ -147,14 +149,14 @@ const DETAILS: Record<OperationType, (op: Operation, view: DayRates | null) => (
   withdraw: movedDetails,
   income: movedDetails,
   loss: movedDetails,
-  transfer: (op) => [op.toQty ? `${held(op)} → ${units(op.toQty)}` : held(op)],
-  realloc: (op, view) => [op.asset ? held(op) : T('Перераспределено {v}', { v: money(op.value, view) })],
-  compose: ({ parts }) => [composition(parts)],
+  transfer: (op) => [op.toQty ? `${formatHeldUnits(op)} → ${formatUnits(op.toQty)}` : formatHeldUnits(op)],
+  realloc: (op, view) => [op.asset ? formatHeldUnits(op) : T('Перераспределено {v}', { v: money(op.value, view) })],
+  compose: ({ parts }) => [describeParts(parts)],
   valuation: ({ value, income }, view) => [
     T('Новая стоимость {v}', { v: money(value, view) }),
     income === true && T('разница — доход'),
   ],
-  adjust: (op) => [difference(op), T('Новое количество {q}', { q: units(engine.unitsSet(op)) })],
+  adjust: (op) => [describeDifference(op), T('Новое количество {q}', { q: formatUnits(engine.unitsSet(op)) })],
   note: () => [],
 };
 

@@ -3,23 +3,23 @@ import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { get } from '../../../diary/opening/open-diary';
-import { sourceLabel } from './rows';
-import { open, runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import { getPortfolioSourceLabel } from './rows';
+import { open, runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
 import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
 import { refresh } from '../../../diary/combined/open-portfolio';
 import type { MemberInfo, CombinedPortfolioInfo } from '../../../diary/types';
 import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { haptic, el, $$ } from '../../../foundation/ui/elements';
 import { relTime } from '../../../foundation/time/date-text';
-import { closestTarget } from '../../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
-function infoNow(): Partial<CombinedPortfolioInfo> {
+function getCombinedInfo(): Partial<CombinedPortfolioInfo> {
   return get()?.sum ?? {};
 }
 
 /** Explains why a combined portfolio can't be edited. */
 export function handsOffText(): string {
-  const names = (infoNow().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
+  const names = (getCombinedInfo().info ?? []).map(({ name }) => T('«{n}»', { n: T(name) })).join(', ');
   return names
     ? T('Это общий портфель: он складывает портфели {list}. Операции и активы добавляются в них самих.', {
         list: names,
@@ -27,17 +27,17 @@ export function handsOffText(): string {
     : T('Это общий портфель: он складывает другие портфели. Операции и активы добавляются в них самих.');
 }
 
-function aboutMember(member: MemberInfo): string {
+function describeMember(member: MemberInfo): string {
   const api = member.kind === 'api';
   const updated = member.lastOk ? T('обновлён {t}', { t: relTime(member.lastOk) }) : T('Ещё не обновлялся');
-  return [api ? sourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
+  return [api ? getPortfolioSourceLabel(member) : T('обычный'), T('операций: {n}', { n: member.n }), api && updated]
     .filter(Boolean)
     .join(' · ');
 }
 
 function row(member: MemberInfo): Markup {
   return html`<button type="button" class="row pf" data-sumopen="${member.id}">${icon(member.kind === 'api' ? 'zap' : 'edit')}
-    <span><b class="row-t"><span class="ell">${T(member.name)}</span></b><small class="row-s ell">${aboutMember(member)}</small></span>${icon('chevR')}</button>`;
+    <span><b class="row-t"><span class="ell">${T(member.name)}</span></b><small class="row-s ell">${describeMember(member)}</small></span>${icon('chevR')}</button>`;
 }
 
 function warning(text: string): Markup {
@@ -47,7 +47,7 @@ function warning(text: string): Markup {
 /** The card's markup; empty when the open portfolio isn't a combined one. */
 export function cardHtml(): Markup {
   if (!isCombinedPortfolio(get())) return html``;
-  const { info = [], built, missing = [] } = infoNow();
+  const { info = [], built, missing = [] } = getCombinedInfo();
   const counted = [T('Складывает портфели: {n}', { n: info.length }), built && T('собран {t}', { t: relTime(built) })];
   return html`<section class="card pf-sum" data-sumcard>
     <div class="card-head">${icon('layers')}<h2 class="title">${T('Общий портфель')}</h2>
@@ -61,7 +61,7 @@ export function cardHtml(): Markup {
   </section>`;
 }
 
-function draw(): void {
+function redrawNow(): void {
   if (typeof document === 'undefined') return;
   const card = cardHtml();
   for (const shown of $$('[data-sumcard]')) {
@@ -72,20 +72,20 @@ function draw(): void {
 
 /** Updates the cards on the page, and removes them when the open portfolio isn't a combined one. */
 export function redraw(): void {
-  afterPointerUp(draw);
+  afterPointerUp(redrawNow);
 }
 
 /** Handles the clicks on cards of combined portfolios on all screens. */
 export function handleCombinedCardClicks(openMembersSheet: () => void): void {
   document.addEventListener('click', (event) => {
-    const pressed = closestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
+    const pressed = findClosestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
     if (!pressed) return;
     haptic();
     const { sumsync, sumopen } = pressed.dataset;
     if (sumopen !== undefined) open(sumopen);
     else if (sumsync === undefined) openMembersSheet();
     else {
-      runWhenLeader(() => {
+      runWhenLeaderTab(() => {
         refresh();
         redraw();
       });

@@ -6,15 +6,15 @@ import { store } from '../../../foundation/store';
 import { get } from '../../../diary/opening/open-diary';
 import { readPortfolio } from '../../../diary/registry/portfolio-files';
 import { current, list } from '../../../diary/registry/portfolio-registry';
-import { sourceLabel } from './rows';
-import { runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import { getPortfolioSourceLabel } from './rows';
+import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
 import { redraw } from './combined-card';
 import { isCombinedPortfolio } from '../../../diary/registry/combined-portfolio-file';
 import { memberIds, setMembers } from '../../../diary/combined/open-portfolio';
 import { haptic } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { closestTarget } from '../../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
 /**
  * Checkbox rows for all portfolios that aren't combined ones themselves. `ownId` is the id of the portfolio that is
@@ -26,7 +26,7 @@ export function pickHtml(selected: readonly string[], ownId?: string): Markup {
   const choices = offered.map(
     (one) => html`<button type="button" class="row pf" role="checkbox"
     aria-checked="${String(selected.includes(one.id))}" data-sumpick="${one.id}"><i class="tick">${icon('check')}</i>
-    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? sourceLabel(one) : T('обычный')}</small></span></button>`,
+    <span><b class="row-t"><span class="ell">${T(one.name)}</span></b><small class="row-s ell">${one.kind === 'api' ? getPortfolioSourceLabel(one) : T('обычный')}</small></span></button>`,
   );
   return html`${choices}`;
 }
@@ -39,7 +39,7 @@ export function toggleSelectedPortfolio(row: HTMLElement, selected: readonly str
   return off ? selected.filter((one) => one !== id) : [...selected, id];
 }
 
-async function save(id: string, selected: readonly string[], onSaved?: () => void): Promise<void> {
+async function saveMembers(id: string, selected: readonly string[], onSaved?: () => void): Promise<void> {
   const changed = setMembers(id, selected);
   redraw();
   onSaved?.();
@@ -67,13 +67,13 @@ export function membersSheet(id = current(), onSaved?: () => void): ReturnType<t
             return;
           }
           self.close();
-          runWhenLeader(() => save(id, selected, onSaved));
+          runWhenLeaderTab(() => saveMembers(id, selected, onSaved));
         },
       },
     ],
   });
   sheet.body.addEventListener('click', (event) => {
-    const row = closestTarget(event, '[data-sumpick]');
+    const row = findClosestTarget(event, '[data-sumpick]');
     if (!row) return;
     haptic();
     selected = toggleSelectedPortfolio(row, selected);

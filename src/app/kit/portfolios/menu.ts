@@ -5,7 +5,7 @@ import { html } from '../../../foundation/text/markup';
 import { store } from '../../../foundation/store';
 import { remove, rename } from '../../../diary/portfolios/edit-portfolios';
 import { count, current, entry, list, type PortfolioEntry } from '../../../diary/registry/portfolio-registry';
-import { open, runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import { open, runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
 import { membersSheet } from './members';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
@@ -14,21 +14,21 @@ import { $ } from '../../../foundation/ui/elements';
 
 type Sheet = ReturnType<typeof openSheet>;
 
-function save(sheet: Sheet, id: string, after?: () => void): void {
+function saveName(sheet: Sheet, id: string, after?: () => void): void {
   const name = $<HTMLInputElement>('input', sheet.body)?.value.trim();
   if (!name) {
     toast(T('Введите название'), 'err');
     return;
   }
   sheet.close();
-  runWhenLeader(() => {
+  runWhenLeaderTab(() => {
     rename(id, name);
     void store.written();
     after?.();
   });
 }
 
-async function takeAway(id: string, next: string | null, after?: () => void): Promise<void> {
+async function deletePortfolio(id: string, next: string | null, after?: () => void): Promise<void> {
   const linked = entry(id)?.kind === 'api';
   const removed = remove(id);
   after?.();
@@ -53,7 +53,7 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
   if (!(await askToConfirm(T('Удалить портфель «{n}»?', { n: T(name) }), text + alerts + opens, T('Удалить'), true)))
     return;
   sheet.close();
-  runWhenLeader(() => takeAway(id, next, after));
+  runWhenLeaderTab(() => deletePortfolio(id, next, after));
 }
 
 /** Opens the sheet of a portfolio. `onChanged` is called after it was renamed, deleted or opened. */
@@ -93,7 +93,12 @@ export function menu(id: string, onChanged?: () => void): void {
               },
             },
           ]),
-      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (sheet: Sheet) => save(sheet, id, onChanged) },
+      {
+        text: T('Сохранить'),
+        cls: 'primary',
+        icon: 'check',
+        onClick: (sheet: Sheet) => saveName(sheet, id, onChanged),
+      },
     ],
   });
 }

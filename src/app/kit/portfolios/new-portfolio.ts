@@ -7,16 +7,16 @@ import { store } from '../../../foundation/store';
 import { create, type NewPortfolioOptions } from '../../../diary/portfolios/edit-portfolios';
 import { list } from '../../../diary/registry/portfolio-registry';
 import { nameTaken } from './rows';
-import { runWhenLeader } from '../../../diary/portfolios/switch-portfolio';
+import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
 import { pickHtml, toggleSelectedPortfolio } from './members';
 import { haptic, $, $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
-import { closestTarget } from '../../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
 type Sheet = ReturnType<typeof openSheet>;
 type Kind = 'hand' | 'api' | 'wallet' | 'sum';
-type After = (id: string) => void;
+type CreatedHandler = (id: string) => void;
 
 const FOCUS_MS = 250;
 const SETUP_MS = 350;
@@ -54,7 +54,7 @@ const KINDS: readonly KindCard[] = [
 const ONLY_IN_APPS =
   'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.';
 
-function summable(): string[] {
+function listCombinableIds(): string[] {
   return list()
     .filter(({ kind }) => kind !== 'sum')
     .map(({ id }) => id);
@@ -83,7 +83,7 @@ function showKind(body: HTMLElement, kind: Kind): void {
   $('#pf-new-members', body)?.toggleAttribute('hidden', kind !== 'sum');
 }
 
-function help(): void {
+function showHelp(): void {
   openSheet({
     title: T('Новый портфель'),
     body: html`<p class="sub">${T('У нового портфеля свои активы, категории, история и операции. Тема, язык, курс доллара, котировки и оповещения — общие. Переключаться между портфелями можно в меню — значок приложения слева вверху.')}</p>`,
@@ -92,14 +92,14 @@ function help(): void {
 }
 
 /** Why the portfolio can't be created yet; null when it can. */
-function fault(name: string, { kind, members }: Choice): string | null {
+function findInputError(name: string, { kind, members }: Choice): string | null {
   if (!name) return T('Введите название');
   if (nameTaken(name)) return T('Портфель с таким названием уже есть');
   return kind === 'sum' && members.length < 2 ? T('Выберите хотя бы два портфеля') : null;
 }
 
-function make(name: string, options: NewPortfolioOptions, message: string, after?: After): void {
-  runWhenLeader(async () => {
+function createPortfolio(name: string, options: NewPortfolioOptions, message: string, after?: CreatedHandler): void {
+  runWhenLeaderTab(async () => {
     const id = create(name, options);
     if (id === null) return;
     after?.(id);
@@ -108,9 +108,9 @@ function make(name: string, options: NewPortfolioOptions, message: string, after
   });
 }
 
-function submit(sheet: Sheet, choice: Choice, after?: After): void {
+function submit(sheet: Sheet, choice: Choice, after?: CreatedHandler): void {
   const name = $<HTMLInputElement>('input', sheet.body)?.value.trim() ?? '';
-  const message = fault(name, choice);
+  const message = findInputError(name, choice);
   if (message !== null) {
     toast(message, 'err');
     return;
@@ -119,14 +119,14 @@ function submit(sheet: Sheet, choice: Choice, after?: After): void {
   if (choice.kind === 'api') QZ.apiui?.connect({ name, after });
   else if (choice.kind === 'wallet') QZ.apiui?.wallet({ name, after });
   else if (choice.kind === 'sum')
-    make(name, { sum: choice.members }, T('Создан общий портфель «{n}»', { n: name }), after);
-  else make(name, {}, T('Создан портфель «{n}»', { n: name }), after);
+    createPortfolio(name, { sum: choice.members }, T('Создан общий портфель «{n}»', { n: name }), after);
+  else createPortfolio(name, {}, T('Создан портфель «{n}»', { n: name }), after);
 }
 
 /** Opens the sheet. `onCreated` gets the id of the new portfolio. */
-export function createDialog(onCreated?: After): void {
-  const offered = KINDS.filter(({ kind }) => kind !== 'sum' || summable().length > 1);
-  const choice: Choice = { kind: 'hand', members: summable() };
+export function createDialog(onCreated?: CreatedHandler): void {
+  const offered = KINDS.filter(({ kind }) => kind !== 'sum' || listCombinableIds().length > 1);
+  const choice: Choice = { kind: 'hand', members: listCombinableIds() };
   const sheet = openSheet({
     title: T('Новый портфель'),
     body: html`<div class="form">
@@ -137,9 +137,9 @@ export function createDialog(onCreated?: After): void {
   });
   setTimeout(() => $('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
   sheet.body.addEventListener('click', (event) => {
-    const pressed = closestTarget(event, '[data-pfhelp], [data-pfkind], [data-sumpick]');
+    const pressed = findClosestTarget(event, '[data-pfhelp], [data-pfkind], [data-sumpick]');
     const kind = pressed?.dataset['pfkind'] as Kind | undefined;
-    if (pressed?.dataset['pfhelp'] !== undefined) help();
+    if (pressed?.dataset['pfhelp'] !== undefined) showHelp();
     else if (pressed) {
       haptic();
       if (kind) showKind(sheet.body, (choice.kind = kind));

@@ -6,7 +6,7 @@ import { rowsHtml } from './rows';
 import { open } from '../../../diary/portfolios/switch-portfolio';
 import { haptic } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { closestTarget } from '../../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
 /** The sheet that switches to another portfolio. */
 export function pickerSheet(): void {
@@ -16,7 +16,7 @@ export function pickerSheet(): void {
       <button type="button" class="btn pf-new" data-pfnew>${icon('plus')}${T('Новый портфель')}</button>`,
   });
   sheet.body.addEventListener('click', (event) => {
-    const pressed = closestTarget(event, '[data-pfopen], [data-pfnew]');
+    const pressed = findClosestTarget(event, '[data-pfopen], [data-pfnew]');
     if (!pressed) return;
     haptic();
     sheet.close();

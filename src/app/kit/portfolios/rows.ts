@@ -11,7 +11,7 @@ import './rows.css';
 import { relTime } from '../../../foundation/time/date-text';
 
 /** The name of the exchange or blockchain that fills the portfolio; empty for manual portfolios. */
-export function sourceLabel(portfolio: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
+export function getPortfolioSourceLabel(portfolio: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
   return QZ.api?.pfLabel(portfolio) ?? '';
 }
 
@@ -21,11 +21,11 @@ function valueOf({ id, usd }: PortfolioEntry): string | null {
 }
 
 /** The second line of a portfolio's row. */
-function aboutEntry(one: PortfolioEntry): Markup {
+function describePortfolio(one: PortfolioEntry): Markup {
   const open = one.id === current();
   return renderDotSeparatedList([
     open && T('открыт'),
-    one.kind === 'api' && sourceLabel(one),
+    one.kind === 'api' && getPortfolioSourceLabel(one),
     one.kind === 'sum' && T('общий'),
     one.kind === 'sum' && one.n ? T('портфелей: {n}', { n: one.n }) : null,
     valueOf(one),
@@ -37,7 +37,7 @@ function row(one: PortfolioEntry, withMenu: boolean): Markup {
   const open = one.id === current();
   return html`<div class="pf-row${open && ' on'}">
     <button type="button" class="pf-open" data-pfopen="${one.id}" ${open && html`aria-current="true"`}><i class="pf-mark"></i>
-      <span class="stretch"><b class="ell">${T(one.name)}</b><small>${aboutEntry(one)}</small></span></button>
+      <span class="stretch"><b class="ell">${T(one.name)}</b><small>${describePortfolio(one)}</small></span></button>
     ${withMenu && html`<button type="button" class="icon-btn" data-pfmenu="${one.id}" aria-label="${T('Действия')}">${icon('edit')}</button>`}
   </div>`;
 }

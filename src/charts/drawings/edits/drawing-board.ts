@@ -2,18 +2,18 @@
  * The state of the drawings on one chart that isn't stored: the active tool, the selected drawing, and a drawing or
  * drag in progress.
  */
-import { flag } from '../../model/settings';
+import { flag } from '../../model/chart-settings';
 import type { Chart, Point } from '../../model/types';
-import { getChartFont, fontPx } from '../../paint/text-size';
+import { getChartFont, fontPx } from '../../paint/chart-font';
 import { type TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
-import { DrawingHistory } from '../store/undo-history';
-import { drawings, findDrawing, isShownOnTimeframe } from '../store/store';
-import { type Drawing, getLastPointTime, type DrawingPoints, type Sketch, type ToolId } from '../tools/drawing';
+import { DrawingUndoHistory } from '../store/undo-history';
+import { drawings, findDrawing, isShownOnTimeframe } from '../store/drawing-store';
+import { type Drawing, getLastPointTime, type DrawingPoints, type DrawingSketch, type ToolId } from '../tools/drawing';
 import type { DrawingHandle, TextMeasurer } from '../tools/tool';
-import { isToolId } from '../tools/tools';
+import { isToolId } from '../tools/drawing-tools';
 
 /** What the drawings need from the chart kit that contains them. */
-export interface DrawingHost {
+export interface DrawingBoardHost {
   /** The key of the instrument whose drawings are shown. */
   key: string;
   /** The instrument's name in alerts. */
@@ -35,7 +35,7 @@ export interface DrawingHost {
 export type ActiveTool = ToolId | 'erase';
 
 /** A drawing that the user has begun and not finished. */
-export interface DrawingDraft extends Sketch {
+export interface DrawingDraft extends DrawingSketch {
   /** Where the first press was; for a brush, the position of its last point. */
   from: Point;
   /** The stage is 2 while the user sets the width of a channel, after its first line. */
@@ -57,12 +57,12 @@ export interface DrawingDrag {
    * The time and price under the pointer when the drag began. A time stays right when older candles load meanwhile; an
    * index wouldn't.
    */
-  under: TimePricePoint;
+  grabbedPoint: TimePricePoint;
   /**
    * The drawing's points during the drag. They are stored only at its end, so that alerts and the stored diary never
    * see a half-moved drawing.
    */
-  to: DrawingPoints | null;
+  movedPoints: DrawingPoints | null;
 }
 
 /** The menus of the floating bar. */
@@ -75,7 +75,7 @@ export class DrawingBoard {
    * The position of a touch with a tool that needs only one press. The tool is used when the finger lifts, since a
    * second finger may turn the touch into a pinch.
    */
-  tap: Point | null = null;
+  pendingTap: Point | null = null;
   drag: DrawingDrag | null = null;
   /** The ids of the selected drawing and of the one under the mouse. */
   sel: string | null = null;
@@ -89,20 +89,20 @@ export class DrawingBoard {
    */
   onOrder?: ((drawing: Drawing, x: number, y: number) => void) | null;
   readonly key: string;
-  readonly history: DrawingHistory;
+  readonly history: DrawingUndoHistory;
   /**
    * During a replay: drawings that are hidden because they reach later than its start, by id, each with the time at
    * which it appears.
    */
-  private ahead: ReadonlyMap<string, number> = new Map();
-  private reached = (): number => Infinity;
+  private hiddenUntil: ReadonlyMap<string, number> = new Map();
+  private getReplayTime = (): number => Infinity;
 
   constructor(
     readonly chart: Chart,
-    readonly host: DrawingHost,
+    readonly host: DrawingBoardHost,
   ) {
     this.key = host.key;
-    this.history = new DrawingHistory(host.key);
+    this.history = new DrawingUndoHistory(host.key);
   }
 
   /** Returns null while the chart has no candles. */
@@ -120,7 +120,7 @@ export class DrawingBoard {
       ctx.restore();
       return width;
     };
-    return { size: fontPx(), widthOf: measureWidth };
+    return { size: fontPx(), measureWidth };
   }
 
   /**
@@ -129,20 +129,20 @@ export class DrawingBoard {
    * visible.
    */
   replay(getReplayTime = (): number => Infinity): void {
-    this.reached = getReplayTime;
+    this.getReplayTime = getReplayTime;
     const lastPointTimes = drawings(this.key).map((drawing) => [drawing.id, getLastPointTime(drawing)] as const);
-    this.ahead = new Map(lastPointTimes.filter(([, moment]) => moment >= getReplayTime()));
-    if (this.sel && this.ahead.has(this.sel)) this.select(null);
+    this.hiddenUntil = new Map(lastPointTimes.filter(([, moment]) => moment >= getReplayTime()));
+    if (this.sel && this.hiddenUntil.has(this.sel)) this.select(null);
   }
 
   /** The drawings that are visible on this timeframe. A dragged one has its current points. */
   visible(): Drawing[] {
     const { drag } = this;
-    const replayTime = this.reached();
+    const replayTime = this.getReplayTime();
     return drawings(this.key)
-      .filter(({ id }) => (this.ahead.get(id) ?? -Infinity) < replayTime)
+      .filter(({ id }) => (this.hiddenUntil.get(id) ?? -Infinity) < replayTime)
       .filter((drawing) => isShownOnTimeframe(drawing, this.chart.data?.tfMs))
-      .map((drawing) => (drawing.id === drag?.id ? { ...drawing, ...drag.to } : drawing));
+      .map((drawing) => (drawing.id === drag?.id ? { ...drawing, ...drag.movedPoints } : drawing));
   }
 
   find(id: string | null): Drawing | null {
@@ -185,7 +185,7 @@ export class DrawingBoard {
   /** Cancels the drawing or drag in progress. A dragged drawing goes back to where it was. */
   cancelGesture(): void {
     this.draft = null;
-    this.tap = null;
+    this.pendingTap = null;
     this.drag = null;
   }
 

@@ -11,25 +11,25 @@ import { DrawingBoard } from './drawing-board';
 export const KEY = 'aggregate:BTCUSDT';
 export const START = Date.UTC(2024, 0, 1);
 
-export function spot(day: number, price: number): TimePricePoint {
+export function createPoint(day: number, price: number): TimePricePoint {
   return { t: START + day * DAY, v: price };
 }
 
-export function place(day: number, price: number): Point {
+export function getScreenPoint(day: number, price: number): Point {
   return { x: 10 * day - 5, y: 500 - price };
 }
 
-export function candle(openTime: number): Candle {
+export function createCandle(openTime: number): Candle {
   return { t: openTime, o: 240, h: 300, l: 200, c: 260 };
 }
 
-export function openDiary(): Settings {
+export function openTestDiary(): Settings {
   vi.spyOn(store, 'save').mockReturnValue();
   return engine.set(engine.newDb()).settings;
 }
 
-export function newBoard(key = KEY, tfMs = DAY): DrawingBoard {
-  const candles = Array.from({ length: 100 }, (_, at) => candle(START + at * tfMs));
+export function createTestBoard(key = KEY, tfMs = DAY): DrawingBoard {
+  const candles = Array.from({ length: 100 }, (_, at) => createCandle(START + at * tfMs));
   const vp = { right: 100, bars: 100 };
   const layout: Partial<ChartLayout> = {
     padL: 0,

@@ -6,7 +6,7 @@ import { binarySearch } from '../../../foundation/lists';
 import { DAY } from '../../../foundation/time/durations';
 
 export class CandleTimeline {
-  private readonly step: number;
+  private readonly candleLength: number;
   private readonly first: number;
   private readonly last: number;
 
@@ -14,12 +14,12 @@ export class CandleTimeline {
     private readonly candles: readonly { t: number }[],
     tfMs?: number | null,
   ) {
-    this.first = this.opens(0);
-    this.last = this.opens(candles.length - 1);
-    this.step = tfMs || (candles.length > 1 ? (this.last - this.first) / (candles.length - 1) : DAY);
+    this.first = this.getOpenTime(0);
+    this.last = this.getOpenTime(candles.length - 1);
+    this.candleLength = tfMs || (candles.length > 1 ? (this.last - this.first) / (candles.length - 1) : DAY);
   }
 
-  private opens(index: number): number {
+  private getOpenTime(index: number): number {
     return this.candles[index]?.t ?? 0;
   }
 
@@ -27,19 +27,19 @@ export class CandleTimeline {
   idxOf(t: number): number {
     const lastIndex = this.candles.length - 1;
     if (lastIndex < 0) return 0;
-    if (t >= this.last) return lastIndex + (t - this.last) / this.step;
-    if (t <= this.first) return (t - this.first) / this.step;
-    const next = binarySearch(1, lastIndex, (i) => this.opens(i) <= t);
-    const before = this.opens(next - 1);
-    return next - 1 + (t - before) / Math.max(1, this.opens(next) - before);
+    if (t >= this.last) return lastIndex + (t - this.last) / this.candleLength;
+    if (t <= this.first) return (t - this.first) / this.candleLength;
+    const next = binarySearch(1, lastIndex, (i) => this.getOpenTime(i) <= t);
+    const before = this.getOpenTime(next - 1);
+    return next - 1 + (t - before) / Math.max(1, this.getOpenTime(next) - before);
   }
 
   timeOf(index: number): number {
     const lastIndex = this.candles.length - 1;
-    if (index >= lastIndex) return this.last + (index - lastIndex) * this.step;
-    if (index <= 0) return this.first + index * this.step;
+    if (index >= lastIndex) return this.last + (index - lastIndex) * this.candleLength;
+    if (index <= 0) return this.first + index * this.candleLength;
     const whole = Math.floor(index);
-    return this.opens(whole) + (index - whole) * (this.opens(whole + 1) - this.opens(whole));
+    return this.getOpenTime(whole) + (index - whole) * (this.getOpenTime(whole + 1) - this.getOpenTime(whole));
   }
 
   /** Returns the time that is a number of candles later, in whole milliseconds. */
@@ -49,15 +49,15 @@ export class CandleTimeline {
 
   /** Returns the open time of the candle whose middle is nearest to this time on the screen. */
   getNearestCandleOpen(t: number): number {
-    return this.openOf(t, Math.round);
+    return this.getCandleOpen(t, Math.round);
   }
 
   /** Returns the open time of the candle that contains this time. */
   getOpenOfCandleAt(t: number): number {
-    return this.openOf(t, (index) => Math.floor(index + 1e-6));
+    return this.getCandleOpen(t, (index) => Math.floor(index + 1e-6));
   }
 
-  private openOf(t: number, round: (index: number) => number): number {
+  private getCandleOpen(t: number, round: (index: number) => number): number {
     return this.candles.length === 0 ? t : Math.round(this.timeOf(round(this.idxOf(t))));
   }
 }

@@ -12,21 +12,21 @@ export interface TimePricePoint {
   v: number;
 }
 
-export type ViewedChart = Pick<Chart, 'points' | 'data' | 'type' | 'vp'>;
+export type ChartWithViewport = Pick<Chart, 'points' | 'data' | 'type' | 'vp'>;
 
 /** The distance in pixels within which the magnet moves a point onto a price of the candle. */
-const MAGNET = 18;
+const SNAP_DISTANCE = 18;
 
 export class DrawingCoordinates extends CandleTimeline {
   readonly plot: Box;
-  private readonly shown: readonly Candle[];
+  private readonly chartCandles: readonly Candle[];
 
   constructor(
-    private readonly chart: ViewedChart,
+    private readonly chart: ChartWithViewport,
     readonly layout: ChartLayout,
   ) {
     super(chart.points(), chart.data?.tfMs);
-    this.shown = chart.points();
+    this.chartCandles = chart.points();
     const { padL, padT, plotW, plotH } = layout;
     this.plot = { left: padL, top: padT, right: padL + plotW, bottom: padT + plotH };
   }
@@ -64,10 +64,10 @@ export class DrawingCoordinates extends CandleTimeline {
    */
   snapToCandle(position: Point): TimePricePoint {
     let snapped = this.toData(position);
-    const candle = this.shown[Math.round(this.idxOf(snapped.t))];
+    const candle = this.chartCandles[Math.round(this.idxOf(snapped.t))];
     if (!candle) return snapped;
     const hasAllPrices = this.chart.type === 'candles' && Number.isFinite(candle.h);
-    let nearest = MAGNET;
+    let nearest = SNAP_DISTANCE;
     for (const v of hasAllPrices ? [candle.o, candle.h, candle.l, candle.c] : [candle.c]) {
       const distance = Math.abs(this.layout.Y(v) - position.y);
       if (distance < nearest) [nearest, snapped] = [distance, { t: candle.t, v }];

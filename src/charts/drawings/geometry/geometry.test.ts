@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DAY } from '../../../foundation/time/durations';
 import { CandleTimeline } from './candle-timeline';
-import { clipSegmentToBox, rayEnd } from './segments';
+import { clipSegmentToBox, extendRayBeyondPlot } from './segments';
 
 const PLOT = { left: 0, top: 0, right: 100, bottom: 50 };
 /** Thursday, Friday, Monday, Tuesday. */
@@ -29,9 +29,9 @@ test('a moment late in a candle is held by it, though the next one is nearer', (
 });
 
 test('a ray is upright only over one place: a steep one keeps its slope', () => {
-  expect(rayEnd({ x: 10, y: 40 }, { x: 10, y: 30 }, PLOT)).toEqual({ x: 10, y: -4000 });
-  expect(rayEnd({ x: 10, y: 40 }, { x: 10.25, y: 39.9375 }, PLOT)).toEqual({ x: 140, y: 7.5 });
-  expect(rayEnd({ x: 10, y: 40 }, { x: 0, y: 30 }, PLOT)).toEqual({ x: -40, y: -10 });
+  expect(extendRayBeyondPlot({ x: 10, y: 40 }, { x: 10, y: 30 }, PLOT)).toEqual({ x: 10, y: -4000 });
+  expect(extendRayBeyondPlot({ x: 10, y: 40 }, { x: 10.25, y: 39.9375 }, PLOT)).toEqual({ x: 140, y: 7.5 });
+  expect(extendRayBeyondPlot({ x: 10, y: 40 }, { x: 0, y: 30 }, PLOT)).toEqual({ x: -40, y: -10 });
 });
 
 const cut = (x1: number, y1: number, x2: number, y2: number) => {

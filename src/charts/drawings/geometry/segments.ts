@@ -11,7 +11,7 @@ export interface Box {
   bottom: number;
 }
 
-export function gap(a: Point, b: Point): number {
+export function getDistance(a: Point, b: Point): number {
   return Math.hypot(b.x - a.x, b.y - a.y);
 }
 
@@ -24,15 +24,15 @@ export function toSegments(points: readonly Point[]): Segment[] {
   return points.slice(1).map((to, at) => [points[at] ?? to, to]);
 }
 
-function gapToSegment(point: Point, [a, b]: Segment): number {
+function getDistanceToSegment(point: Point, [a, b]: Segment): number {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const fraction = ((point.x - a.x) * dx + (point.y - a.y) * dy) / (dx * dx + dy * dy || 1);
-  return gap(point, interpolatePoint(a, b, clamp(fraction, 0, 1)));
+  return getDistance(point, interpolatePoint(a, b, clamp(fraction, 0, 1)));
 }
 
 /** Returns the distance to the nearest segment of the polyline. */
-export function distanceToPolyline(point: Point, points: readonly Point[]): number {
-  return Math.min(...toSegments(points).map((segment) => gapToSegment(point, segment)));
+export function getDistanceToPolyline(point: Point, points: readonly Point[]): number {
+  return Math.min(...toSegments(points).map((segment) => getDistanceToSegment(point, segment)));
 }
 
 export function createBox(a: Point, b: Point): Box {
@@ -91,7 +91,7 @@ export function clipSegmentToBox([a, b]: Segment, box: Box): Segment | null {
 }
 
 /** Returns a point on the ray from a through b that is far enough outside the plot. */
-export function rayEnd(a: Point, b: Point, plot: Box): Point {
+export function extendRayBeyondPlot(a: Point, b: Point, plot: Box): Point {
   if (a.x === b.x) return { x: a.x, y: b.y < a.y ? plot.top - 4000 : plot.bottom + 4000 };
   const x = b.x > a.x ? plot.right + 40 : plot.left - 40;
   return interpolatePoint(a, b, (x - a.x) / (b.x - a.x));

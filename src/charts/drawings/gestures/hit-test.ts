@@ -1,27 +1,27 @@
 /** Finds the drawing or the handle under the pointer. */
 import type { Point } from '../../model/types';
 import type { DrawingBoard } from '../edits/drawing-board';
-import { gap, distanceToPolyline, isInPolygon } from '../geometry/segments';
+import { getDistance, getDistanceToPolyline, isInPolygon } from '../geometry/segments';
 import type { DrawingCoordinates } from '../geometry/coordinates';
 import type { Drawing } from '../tools/drawing';
 import type { DrawingFigure, DrawingHandle, Shape } from '../tools/tool';
-import { DEF, createFigure } from '../tools/tools';
+import { DEF, createDrawingFigure } from '../tools/drawing-tools';
 
 /** The distance in pixels to the left of a level's start at which it can still be selected. */
-const LEAD = 6;
+const LEVEL_START_TOLERANCE = 6;
 
-function gapToShape(pointer: Point, shape: Shape, isSelected: boolean): number {
-  if (shape.kind === 'line' && !shape.guide) return distanceToPolyline(pointer, shape.points);
-  if (shape.kind === 'level' && pointer.x >= shape.x - LEAD) return Math.abs(pointer.y - shape.y);
+function getDistanceToShape(pointer: Point, shape: Shape, isSelected: boolean): number {
+  if (shape.kind === 'line' && !shape.guide) return getDistanceToPolyline(pointer, shape.points);
+  if (shape.kind === 'level' && pointer.x >= shape.x - LEVEL_START_TOLERANCE) return Math.abs(pointer.y - shape.y);
   if (shape.kind === 'upright') return Math.abs(pointer.x - shape.x);
   if (shape.kind === 'area' && isSelected && isInPolygon(pointer, shape.points)) return 0;
   return Infinity;
 }
 
-function gapToFigure(pointer: Point, figure: DrawingFigure, isSelected: boolean): number {
+function getDistanceToFigure(pointer: Point, figure: DrawingFigure, isSelected: boolean): number {
   return Math.min(
     figure.near?.(pointer) ?? Infinity,
-    ...figure.shapes.map((shape) => gapToShape(pointer, shape, isSelected)),
+    ...figure.shapes.map((shape) => getDistanceToShape(pointer, shape, isSelected)),
   );
 }
 
@@ -35,14 +35,18 @@ export function findDrawingAt(
   const textMeasurer = board.getTextMeasurer();
   let found: Drawing | null = null;
   for (const drawing of board.visible().toReversed()) {
-    const distance = gapToFigure(pointer, createFigure(drawing, coordinates, textMeasurer), drawing.id === board.sel);
+    const distance = getDistanceToFigure(
+      pointer,
+      createDrawingFigure(drawing, coordinates, textMeasurer),
+      drawing.id === board.sel,
+    );
     if (distance < maxDistance) [found, maxDistance] = [drawing, distance];
   }
   return found;
 }
 
 /** Returns the nearest handle of the selected drawing, unless the drawing is locked. */
-export function handleAt(
+export function findHandleAt(
   board: DrawingBoard,
   coordinates: DrawingCoordinates,
   pointer: Point,
@@ -52,7 +56,7 @@ export function handleAt(
   if (!drawing || board.locked(drawing) || DEF[drawing.type].pts === 1) return null;
   let found: DrawingHandle | null = null;
   for (const handle of DEF[drawing.type].handles(drawing, coordinates)) {
-    const distance = gap(pointer, coordinates.toScreen(handle.spot));
+    const distance = getDistance(pointer, coordinates.toScreen(handle.point));
     if (distance <= maxDistance) [found, maxDistance] = [handle, distance];
   }
   return found;

@@ -4,14 +4,14 @@
 import { clamp } from '../../../foundation/helpers';
 import { hexA, getContrastTextColor } from '../../../foundation/pictures/colors';
 import type { Point } from '../../model/types';
-import { alignToPixel, dot } from '../../paint/shapes';
+import { alignToPixel, paintCircle } from '../../paint/canvas-shapes';
 import { paintEmojiIcon } from '../../paint/emoji-icons';
-import { getChartFont } from '../../paint/text-size';
-import { interpolatePoint, type Box, gap, type Segment } from '../geometry/segments';
-import type { DrawingStyle } from '../tools/style';
+import { getChartFont } from '../../paint/chart-font';
+import { interpolatePoint, type Box, getDistance, type Segment } from '../geometry/segments';
+import type { DrawingStyle } from '../tools/drawing-style';
 
 /** Paints the label over the middle of the visible part of the line, never upside down. */
-export function paintLabel(
+export function paintDrawingLabel(
   ctx: CanvasRenderingContext2D,
   text: string,
   [from, to]: Segment,
@@ -26,16 +26,16 @@ export function paintLabel(
   ctx.textAlign = 'center';
   ctx.textBaseline = 'bottom';
   ctx.fillStyle = style.textColor;
-  ctx.fillText(text, 0, -3 - style.w / 2, Math.max(20, gap(from, to) - 8));
+  ctx.fillText(text, 0, -3 - style.w / 2, Math.max(20, getDistance(from, to) - 8));
   ctx.restore();
 }
 
 /** Paints the bell at the right end of the visible part of the line. */
-export function paintBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, color: string, plot: Box): void {
+export function paintAlertBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, color: string, plot: Box): void {
   const end = from.x > to.x ? from : to;
   ctx.save();
   ctx.translate(clamp(end.x - 12, plot.left + 8, plot.right - 10), clamp(end.y - 11, plot.top + 8, plot.bottom - 8));
-  dot(ctx, 0, 0, 7.5, color, { color });
+  paintCircle(ctx, 0, 0, 7.5, color, { color });
   paintEmojiIcon(ctx, '🔔', 0, 0, getContrastTextColor(color));
   ctx.restore();
 }
@@ -60,5 +60,5 @@ export function paintHandleDot(
   fillColor: string,
   isSelected: boolean,
 ): void {
-  dot(ctx, position.x, position.y, isSelected ? 5 : 4, fillColor, { color, width: isSelected ? 2 : 1.5 });
+  paintCircle(ctx, position.x, position.y, isSelected ? 5 : 4, fillColor, { color, width: isSelected ? 2 : 1.5 });
 }

@@ -1,14 +1,14 @@
 /** Coloured labels on the price scale: for the points of the selected drawing and for horizontal levels. */
 import { getContrastTextColor } from '../../../foundation/pictures/colors';
-import { flag } from '../../model/settings';
+import { flag } from '../../model/chart-settings';
 import type { ValueFormatter, ChartLayout } from '../../model/types';
-import { roundRect, write } from '../../paint/shapes';
-import { getChartFont } from '../../paint/text-size';
+import { traceRoundRect, paintText } from '../../paint/canvas-shapes';
+import { getChartFont } from '../../paint/chart-font';
 import type { DrawingBoard } from '../edits/drawing-board';
 import { DrawingCoordinates } from '../geometry/coordinates';
 import type { Drawing } from '../tools/drawing';
-import { styleOf } from '../tools/style';
-import { DEF } from '../tools/tools';
+import { getDrawingStyle } from '../tools/drawing-style';
+import { DEF } from '../tools/drawing-tools';
 import { createTagShifter } from '../../model/price-tag';
 
 /** A price on the price scale, on a coloured background. */
@@ -20,24 +20,22 @@ export interface ScaleTag {
 }
 
 /** The smallest distance in pixels between two labels. */
-const APART = 15;
+const MIN_TAG_DISTANCE = 15;
 
 /** Returns the labels of the selected drawing first, because earlier ones take precedence where labels overlap. */
-export function getDrawingTags(board: DrawingBoard, layout: ChartLayout): ScaleTag[] {
+export function getDrawingScaleTags(board: DrawingBoard, layout: ChartLayout): ScaleTag[] {
   if (flag('hide')) return [];
   const coordinates = new DrawingCoordinates(board.chart, layout);
   const shiftFromPriceTag = createTagShifter(board.chart.points(), layout);
   const tagsOf = (drawing: Drawing): ScaleTag[] =>
-    DEF[drawing.type]
-      .handles(drawing, coordinates)
-      .map(({ spot: point }) => ({
-        v: point.v,
-        color: styleOf(drawing).color,
-        y: shiftFromPriceTag(layout.Y(point.v)),
-      }));
+    DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => ({
+      v: point.v,
+      color: getDrawingStyle(drawing).color,
+      y: shiftFromPriceTag(layout.Y(point.v)),
+    }));
   const shown = board.visible();
   return [
-    ...shown.filter(({ id, type }) => id === board.sel && DEF[type].ignores !== 'v'),
+    ...shown.filter(({ id, type }) => id === board.sel && DEF[type].ignoredCoordinate !== 'v'),
     ...shown.filter(({ id, type }) => id !== board.sel && DEF[type].level),
   ].flatMap(tagsOf);
 }
@@ -48,7 +46,11 @@ export function dropOverlappingTags(tags: readonly ScaleTag[], { Y, padT, plotH 
   const yOf = ({ v, y }: ScaleTag): number => y ?? Y(v);
   for (const tag of tags) {
     const y = yOf(tag);
-    if (y >= padT + 2 && y <= padT + plotH - 2 && visibleTags.every((other) => Math.abs(yOf(other) - y) >= APART))
+    if (
+      y >= padT + 2 &&
+      y <= padT + plotH - 2 &&
+      visibleTags.every((other) => Math.abs(yOf(other) - y) >= MIN_TAG_DISTANCE)
+    )
       visibleTags.push(tag);
   }
   return visibleTags;
@@ -68,10 +70,10 @@ export function paintScaleTags(
   ctx.font = getChartFont(600);
   for (const { v, color, y } of visibleTags) {
     const text = label(v);
-    roundRect(ctx, left, y - 9, Math.min(maxTextWidth, ctx.measureText(text).width) + 10, 18, 4);
+    traceRoundRect(ctx, left, y - 9, Math.min(maxTextWidth, ctx.measureText(text).width) + 10, 18, 4);
     ctx.fillStyle = color;
     ctx.fill();
-    write(ctx, text, left + 5, y + 0.5, getContrastTextColor(color), maxTextWidth);
+    paintText(ctx, text, left + 5, y + 0.5, getContrastTextColor(color), maxTextWidth);
   }
   ctx.restore();
   return visibleTags.map(({ y }) => y);

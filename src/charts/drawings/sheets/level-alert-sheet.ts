@@ -13,7 +13,7 @@ import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
 import { type Sheet, openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 import type { Candle, ValueFormatter } from '../../model/types';
-import { addLevelAlert, toastAlertAdded } from '../edits/alerts';
+import { addLevelWithAlert, showAlertAddedToast } from '../edits/drawing-alerts';
 import type { DrawingBoard } from '../edits/drawing-board';
 import { renderPriceField } from './price-field';
 import './sheets.css';
@@ -27,7 +27,7 @@ export interface LevelAlertOptions {
 /**
  * Returns the last close of the chart, or the live price if the chart shows a replay, because alerts watch live prices.
  */
-function priceNow(last: Candle, tfMs: number | null | undefined, asset: LevelAlertOptions['asset']): number {
+function getCurrentPrice(last: Candle, tfMs: number | null | undefined, asset: LevelAlertOptions['asset']): number {
   const ended = tfMs && last.t + tfMs <= Date.now();
   return (ended && asset && state.prices[asset]?.p) || last.c;
 }
@@ -42,12 +42,12 @@ export function levelAlertSheet(
     toast(T('Нет данных за выбранный период'));
     return null;
   }
-  const now = priceNow(last, board.chart.data?.tfMs, asset);
+  const now = getCurrentPrice(last, board.chart.data?.tfMs, asset);
 
   const createAlert = (value: number): void => {
     if (!asset) {
-      const level = addLevelAlert(board, value);
-      if (level) toastAlertAdded(level);
+      const level = addLevelWithAlert(board, value);
+      if (level) showAlertAddedToast(level);
       return;
     }
     const cond = value >= now ? 'above' : 'below';

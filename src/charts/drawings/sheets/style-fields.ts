@@ -2,19 +2,19 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { $, $$, setText } from '../../../foundation/ui/elements';
-import { COLORS, WIDTHS } from '../tools/style';
+import { COLORS, LINE_WIDTHS } from '../tools/drawing-style';
 
 export type StyleOption = readonly [value: number, label: string];
 
 export function getWidthOptions(): StyleOption[] {
-  return WIDTHS.map((width) => [width, `${width} px`]);
+  return LINE_WIDTHS.map((width) => [width, `${width} px`]);
 }
 
 export function getDashOptions(): StyleOption[] {
   return [T('Сплошная'), T('Штрих'), T('Точки')].map((label, dash) => [dash, label]);
 }
 
-export function palette(name: string, selected: string): Markup {
+export function renderColorPalette(name: string, selected: string): Markup {
   const swatch = (color: string): Markup => {
     const on = color === selected.toUpperCase();
     return html`<button type="button" class="cd-swatch ${on && 'on'}" data-swatch="${color}" title="${color}" aria-pressed="${String(on)}" style="--swatch:${color}"></button>`;

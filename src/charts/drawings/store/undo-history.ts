@@ -3,11 +3,11 @@
  * doesn't remove drawings that another chart of the instrument has added since.
  */
 import type { Drawing } from '../tools/drawing';
-import { isValidDrawing, setDrawings, getStoredDrawings } from './store';
+import { isValidDrawing, setDrawings, getStoredDrawings } from './drawing-store';
 
-const MOST_STEPS = 40;
+const MAX_STEPS = 40;
 
-interface Change {
+interface DrawingChange {
   id: string;
   /** The new drawing, or null to remove the one with this id. Stored drawings are replaced and never modified. */
   drawing: Drawing | null;
@@ -15,10 +15,10 @@ interface Change {
   at?: number;
 }
 
-export type UndoStep = readonly Change[];
+export type DrawingChanges = readonly DrawingChange[];
 
 /** Stores the changes and returns those that would undo them. */
-function take(key: string, changes: UndoStep): UndoStep {
+function applyChanges(key: string, changes: DrawingChanges): DrawingChanges {
   const before = getStoredDrawings(key);
   const list = [...before];
   for (const { id, drawing, at: index = list.length } of changes) {
@@ -36,29 +36,29 @@ function take(key: string, changes: UndoStep): UndoStep {
   return [...added.map(({ id }) => ({ id, drawing: null })), ...replaced];
 }
 
-export class DrawingHistory {
-  readonly undo: UndoStep[] = [];
-  readonly redo: UndoStep[] = [];
+export class DrawingUndoHistory {
+  readonly undo: DrawingChanges[] = [];
+  readonly redo: DrawingChanges[] = [];
   /** When the drawings were last changed. */
   undoAt = 0;
 
   constructor(private readonly key: string) {}
 
-  change(changes: UndoStep): void {
+  applyNew(changes: DrawingChanges): void {
     this.redo.length = 0;
-    this.play(changes, this.undo);
+    this.applyAndRecord(changes, this.undo);
   }
 
   /** Undoes or redoes one step. Returns false if there is none. */
   go(direction: 'undo' | 'redo'): boolean {
     const step = this[direction].pop();
-    if (step) this.play(step, direction === 'undo' ? this.redo : this.undo);
+    if (step) this.applyAndRecord(step, direction === 'undo' ? this.redo : this.undo);
     return step !== undefined;
   }
 
-  private play(changes: UndoStep, inverseChanges: UndoStep[]): void {
+  private applyAndRecord(changes: DrawingChanges, inverseChanges: DrawingChanges[]): void {
     this.undoAt = Date.now();
-    inverseChanges.push(take(this.key, changes));
-    if (inverseChanges.length > MOST_STEPS) inverseChanges.shift();
+    inverseChanges.push(applyChanges(this.key, changes));
+    if (inverseChanges.length > MAX_STEPS) inverseChanges.shift();
   }
 }

@@ -1,24 +1,24 @@
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { flag } from '../../model/settings';
+import { flag } from '../../model/chart-settings';
 import type { DrawingBoard } from '../edits/drawing-board';
-import { renderDrawingIconButton, renderToolIcon } from '../sheets/icons';
+import { renderDrawingIconButton, renderToolIcon } from '../sheets/drawing-icons';
 import type { ToolId } from '../tools/drawing';
-import { DEF, TOOL_IDS } from '../tools/tools';
-import { getFrontTool, type ToolGroup, GROUPS } from './groups';
+import { DEF, TOOL_IDS } from '../tools/drawing-tools';
+import { getLastUsedTool, type ToolGroup, GROUPS } from './tool-groups';
 
 const SEPARATOR = html`<i class="ck-sep"></i>`;
 
-function button(id: string, label: string, on?: boolean): Markup {
+function renderToolbarButton(id: string, label: string, on?: boolean): Markup {
   return renderDrawingIconButton(html`data-ck="${id}"`, renderToolIcon(id), label, on);
 }
 
-function studiesButton(count: number): Markup {
+function renderStudiesButton(count: number): Markup {
   const label = T('Индикаторы');
   return html`<button type="button" class="ck-btn ck-studies" data-ck="studies" title="${label}" aria-label="${label}">${renderToolIcon('studies')}<span>${label}</span>${count > 0 && html`<b class="ck-count num">${count}</b>`}</button>${SEPARATOR}`;
 }
 
-function hideButton(): Markup {
+function renderVisibilityButton(): Markup {
   const hiding = flag('hide') || flag('hideStudies');
   const picture = renderToolIcon(hiding ? 'hidden' : 'hide');
   return renderDrawingIconButton(
@@ -34,25 +34,25 @@ export function renderDrawingToolbar(
   isVertical: boolean,
   hasStudiesButton: boolean,
 ): Markup {
-  const toolButton = (id: ToolId): Markup => button(id, T(DEF[id].name), id === tool);
+  const toolButton = (id: ToolId): Markup => renderToolbarButton(id, T(DEF[id].name), id === tool);
   const groupButtons = (group: ToolGroup): Markup => {
-    const lastUsed = toolButton(getFrontTool(group));
+    const lastUsed = toolButton(getLastUsedTool(group));
     if (group.tools.length === 1) return lastUsed;
     return html`<div class="ck-group" data-ckg="${group.id}">${lastUsed}<button type="button" class="ck-more" data-ckmore="${group.id}" aria-haspopup="menu" aria-label="${T('Другие инструменты')}">${renderToolIcon('more')}</button></div>`;
   };
   const parts = [
-    hasStudiesButton && studiesButton(host.studyCount()),
-    button('cursor', T('Курсор'), tool === null),
+    hasStudiesButton && renderStudiesButton(host.studyCount()),
+    renderToolbarButton('cursor', T('Курсор'), tool === null),
     isVertical ? GROUPS.map(groupButtons) : TOOL_IDS.map(toolButton),
     SEPARATOR,
-    button('magnet', T('Магнит: точки встают на цены свечи'), flag('magnet')),
-    button('keep', T('Рисовать несколько подряд'), flag('keep')),
-    button('lock', T('Закрепить все рисунки'), flag('lock')),
-    hideButton(),
+    renderToolbarButton('magnet', T('Магнит: точки встают на цены свечи'), flag('magnet')),
+    renderToolbarButton('keep', T('Рисовать несколько подряд'), flag('keep')),
+    renderToolbarButton('lock', T('Закрепить все рисунки'), flag('lock')),
+    renderVisibilityButton(),
     SEPARATOR,
-    button('undo', T('Отменить последнее изменение')),
-    button('erase', T('Ластик'), tool === 'erase'),
-    button('clear', T('Удалить все рисунки')),
+    renderToolbarButton('undo', T('Отменить последнее изменение')),
+    renderToolbarButton('erase', T('Ластик'), tool === 'erase'),
+    renderToolbarButton('clear', T('Удалить все рисунки')),
   ];
   return html`${parts}`;
 }

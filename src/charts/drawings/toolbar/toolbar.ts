@@ -6,14 +6,14 @@ import { el, haptic } from '../../../foundation/ui/elements';
 import { closePop } from '../../../foundation/ui/menus/popover';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
-import { hint, toast } from '../../../foundation/ui/toasts';
-import { flag, setFlag } from '../../model/settings';
+import { showHint, toast } from '../../../foundation/ui/toasts';
+import { flag, setFlag } from '../../model/chart-settings';
 import type { DrawingBoard, ActiveTool } from '../edits/drawing-board';
-import { clear, undoOrRedoWithHint } from '../edits/edits';
-import { drawings } from '../store/store';
-import { DEF } from '../tools/tools';
-import { setFrontTool, GROUPS } from './groups';
-import { openToolGroupMenu, openVisibilityMenu } from './menus';
+import { removeAllDrawings, undoOrRedoWithHint } from '../edits/edit-drawings';
+import { drawings } from '../store/drawing-store';
+import { DEF } from '../tools/drawing-tools';
+import { saveLastUsedTool, GROUPS } from './tool-groups';
+import { openToolGroupMenu, openVisibilityMenu } from './toolbar-menus';
 import { renderDrawingToolbar } from './toolbar-markup';
 import './toolbar.css';
 
@@ -26,7 +26,7 @@ export interface DrawingToolbarOptions {
   onFlag?(name: string): void;
 }
 
-function hintOf(tool: ActiveTool): string {
+function getToolHint(tool: ActiveTool): string {
   if (tool === 'erase') return T('Нажмите на рисунок, чтобы стереть его');
   if (tool === 'text') return T('Нажмите на график — там встанет подпись');
   const { pts } = DEF[tool];
@@ -35,10 +35,10 @@ function hintOf(tool: ActiveTool): string {
   return pts === 'path' ? T('Рисуйте пальцем по графику') : T('Проведите пальцем по графику');
 }
 
-async function askToClear(board: DrawingBoard): Promise<void> {
+async function confirmAndRemoveAll(board: DrawingBoard): Promise<void> {
   if (drawings(board.key).length === 0) return toast(T('На графике нет рисунков'));
   const text = T('Линии, уровни и фигуры этого актива пропадут со всех его графиков.');
-  if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) clear(board);
+  if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) removeAllDrawings(board);
 }
 
 export class DrawingToolbar {
@@ -51,9 +51,9 @@ export class DrawingToolbar {
   ) {
     this.vertical = options.vertical === true;
     this.element = el(html`<div class="ck-bar ${this.vertical && 'ck-vert'}"></div>`);
-    this.element.addEventListener('click', ({ target }) => this.clicked(target as Element));
+    this.element.addEventListener('click', ({ target }) => this.handleClick(target as Element));
     this.element.addEventListener('contextmenu', (event) => {
-      if (this.openGroup(event.target as Element)) event.preventDefault();
+      if (this.openGroupMenu(event.target as Element)) event.preventDefault();
     });
     // Most mice have no horizontal wheel, and the row may be wider than the chart.
     this.element.addEventListener('wheel', ({ deltaY }) => this.element.scrollBy(deltaY, 0), { passive: true });
@@ -64,20 +64,20 @@ export class DrawingToolbar {
     renew(this.element, renderDrawingToolbar(this.board, this.vertical, this.options.studies !== false));
   }
 
-  toolTaken(): void {
+  handleToolChange(): void {
     const { tool } = this.board;
-    if (this.vertical) setFrontTool(tool);
+    if (this.vertical) saveLastUsedTool(tool);
     this.sync();
     this.options.onTool?.(tool);
-    if (tool && !this.vertical) hint(hintOf(tool));
+    if (tool && !this.vertical) showHint(getToolHint(tool));
   }
 
   /** Closes the open menu of this toolbar. Returns false if none was open. */
-  closeList(): boolean {
+  closeMenu(): boolean {
     return this.element.querySelector('.open') !== null && closePop();
   }
 
-  private openGroup(inside: Element): boolean {
+  private openGroupMenu(inside: Element): boolean {
     const anchor = inside.closest<HTMLElement>('[data-ckg]');
     const group = GROUPS.find(({ id }) => id === anchor?.dataset['ckg']);
     if (!anchor || !group) return false;
@@ -89,9 +89,9 @@ export class DrawingToolbar {
     return true;
   }
 
-  private clicked(target: Element): void {
+  private handleClick(target: Element): void {
     if (target.closest('[data-ckmore]')) {
-      if (!this.closeList()) this.openGroup(target);
+      if (!this.closeMenu()) this.openGroupMenu(target);
       return;
     }
     const button = target.closest<HTMLElement>('[data-ck]');
@@ -100,10 +100,10 @@ export class DrawingToolbar {
     const { board } = this;
     board.host.activate();
     haptic();
-    if (id === 'hide') return openVisibilityMenu(button, this.vertical, () => this.hidingChanged());
+    if (id === 'hide') return openVisibilityMenu(button, this.vertical, () => this.handleVisibilityChange());
     closePop();
     if (id === 'studies') board.host.openStudies();
-    else if (id === 'clear') void askToClear(board);
+    else if (id === 'clear') void confirmAndRemoveAll(board);
     else if (id === 'undo') undoOrRedoWithHint(board, 'undo');
     else if (id === 'magnet' || id === 'keep' || id === 'lock') {
       setFlag(id, !flag(id));
@@ -112,7 +112,7 @@ export class DrawingToolbar {
     } else board.setTool(id);
   }
 
-  private hidingChanged(): void {
+  private handleVisibilityChange(): void {
     if (flag('hide')) this.board.select(null);
     this.board.host.refreshStudies();
     this.board.show();

@@ -4,13 +4,13 @@ import { native } from '../../../foundation/native';
 import { html } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
 import type { DrawingBoard } from '../edits/drawing-board';
-import { undoOrRedoWithHint } from '../edits/edits';
-import { renderToolIcon } from '../sheets/icons';
+import { undoOrRedoWithHint } from '../edits/edit-drawings';
+import { renderToolIcon } from '../sheets/drawing-icons';
 import './floating-bar.css';
 
-const STAYS_MS = 15_000;
+const VISIBLE_MS = 15_000;
 
-function byTouch(): boolean {
+function isTouchDevice(): boolean {
   return matchMedia('(pointer: coarse)').matches || (native.available && !native.desktop);
 }
 
@@ -22,9 +22,9 @@ export class UndoButton {
 
   sync(): void {
     const { sel, history } = this.board;
-    const left = history.undoAt + STAYS_MS - Date.now();
-    if (history.undo.length === 0 || (!sel && left <= 0) || !byTouch()) return this.remove();
-    this.element ??= this.make();
+    const left = history.undoAt + VISIBLE_MS - Date.now();
+    if (history.undo.length === 0 || (!sel && left <= 0) || !isTouchDevice()) return this.remove();
+    this.element ??= this.createElement();
     clearTimeout(this.timer);
     if (left > 0) this.timer = setTimeout(() => this.sync(), left + 500);
   }
@@ -35,7 +35,7 @@ export class UndoButton {
     this.element = null;
   }
 
-  private make(): HTMLElement {
+  private createElement(): HTMLElement {
     const label = T('Отменить последнее изменение');
     const element = el(
       html`<button type="button" class="ck-undo" aria-label="${label}">${renderToolIcon('undo')}${T('Назад')}</button>`,

@@ -1,7 +1,7 @@
-import { getTimeSpan, getEndHandles, head, createLineFigure, type DrawingTool } from './tool';
+import { getTimeSpan, getEndHandles, createArrowHead, createLineFigure, type DrawingTool } from './tool';
 
 /** The angle between the shaft and each side of the arrow's head, in radians. */
-const SPREAD = 0.42;
+const HEAD_ANGLE = 0.42;
 
 export const arrow: DrawingTool = {
   name: 'Стрелка',
@@ -11,8 +11,13 @@ export const arrow: DrawingTool = {
   figure({ a, b, style }) {
     const shaft = createLineFigure(a, b);
     const side = 9 + 2 * style.w;
-    const tip = head(b, Math.atan2(b.y - a.y, b.x - a.x), side * Math.cos(SPREAD), 2 * side * Math.sin(SPREAD));
+    const tip = createArrowHead(
+      b,
+      Math.atan2(b.y - a.y, b.x - a.x),
+      side * Math.cos(HEAD_ANGLE),
+      2 * side * Math.sin(HEAD_ANGLE),
+    );
     return { ...shaft, shapes: [...shaft.shapes, tip] };
   },
-  lasts: getTimeSpan,
+  getAlertTimeRange: getTimeSpan,
 };

@@ -1,11 +1,15 @@
 import { interpolatePoint } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
-import { ends, type Sketch, getChannelWidth } from './drawing';
+import { getDrawingEnds, type DrawingSketch, getChannelWidth } from './drawing';
 import { getTimeSpan, getEndHandles, type DrawingTool } from './tool';
 
 /** Returns the channel width (as a price difference) at which the second line goes through a point. */
-export function getChannelWidthAt(drawing: Sketch, point: TimePricePoint, coordinates: DrawingCoordinates): number {
-  return point.v - coordinates.getPriceOnLine(...ends(drawing), point.t);
+export function getChannelWidthAt(
+  drawing: DrawingSketch,
+  point: TimePricePoint,
+  coordinates: DrawingCoordinates,
+): number {
+  return point.v - coordinates.getPriceOnLine(...getDrawingEnds(drawing), point.t);
 }
 
 export const channel: DrawingTool = {
@@ -13,18 +17,18 @@ export const channel: DrawingTool = {
   icon: 'M3.5 13 17 4M7 20l13.5-9',
   pts: 3,
   handles(drawing, coordinates) {
-    const [a, b] = ends(drawing);
+    const [a, b] = getDrawingEnds(drawing);
     const t = Math.round(coordinates.timeOf((coordinates.idxOf(a.t) + coordinates.idxOf(b.t)) / 2));
     const point = { t, v: coordinates.getPriceOnLine(a, b, t) + getChannelWidth(drawing) };
     return [
       ...getEndHandles(drawing),
-      { key: 'c', spot: point, put: (to) => ({ off: getChannelWidthAt(drawing, to, coordinates) }) },
+      { key: 'c', point, getMovedPoints: (to) => ({ off: getChannelWidthAt(drawing, to, coordinates) }) },
     ];
   },
-  figure({ drawing, a, b, view: coordinates }) {
+  figure({ drawing, a, b, coordinates }) {
     const getPointOnSecondLine = ({ t, v }: TimePricePoint) =>
       coordinates.toScreen({ t, v: v + getChannelWidth(drawing) });
-    const [from, to] = ends(drawing);
+    const [from, to] = getDrawingEnds(drawing);
     const [a2, b2] = [getPointOnSecondLine(from), getPointOnSecondLine(to)];
     return {
       shapes: [
@@ -38,8 +42,8 @@ export const channel: DrawingTool = {
           guide: true,
         },
       ],
-      spine: [a, b],
+      labelLine: [a, b],
     };
   },
-  lasts: getTimeSpan,
+  getAlertTimeRange: getTimeSpan,
 };

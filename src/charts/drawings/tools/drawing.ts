@@ -50,11 +50,11 @@ export interface DrawingPatch extends StoredStyle, DrawingPoints {
 }
 
 /** A drawing without an id, which may be unfinished. */
-export interface Sketch extends DrawingPatch {
+export interface DrawingSketch extends DrawingPatch {
   type: ToolId;
 }
 
-export interface Drawing extends Sketch {
+export interface Drawing extends DrawingSketch {
   id: string;
   /**
    * Since when the drawing's prices are in the current units, and how many current units one unit was when it was
@@ -66,27 +66,32 @@ export interface Drawing extends Sketch {
   asSet?: DrawingPoints;
 }
 
-export const MAX_PATH = 90;
-export const MAX_TEXT = 120;
+export const MAX_BRUSH_POINTS = 90;
+export const MAX_LABEL_LENGTH = 120;
 /** The latest time that a `Date` can have, in milliseconds. */
-const END_OF_TIME = 8.64e15;
-const NOWHERE: TimePricePoint = { t: NaN, v: NaN };
+const MAX_DATE_MS = 8.64e15;
+const UNKNOWN_POINT: TimePricePoint = { t: NaN, v: NaN };
 
 export function isTimePricePoint(value: unknown): value is TimePricePoint {
-  return isRecord(value) && isNumber(value['t']) && Math.abs(value['t']) <= END_OF_TIME && isNumber(value['v']);
+  return isRecord(value) && isNumber(value['t']) && Math.abs(value['t']) <= MAX_DATE_MS && isNumber(value['v']);
 }
 
-export function isPath(value: unknown): value is TimePricePoint[] {
-  return Array.isArray(value) && value.length >= 2 && value.length <= MAX_PATH && value.every(isTimePricePoint);
+export function isBrushPath(value: unknown): value is TimePricePoint[] {
+  return Array.isArray(value) && value.length >= 2 && value.length <= MAX_BRUSH_POINTS && value.every(isTimePricePoint);
 }
 
 /** Returns the first and the last point. A drawing with a single point returns it twice. */
-export function ends({ type, a = NOWHERE, b = a, pts = [] }: Sketch): readonly [a: TimePricePoint, b: TimePricePoint] {
-  return type === 'brush' ? [pts[0] ?? NOWHERE, pts.at(-1) ?? NOWHERE] : [a, b];
+export function getDrawingEnds({
+  type,
+  a = UNKNOWN_POINT,
+  b = a,
+  pts = [],
+}: DrawingSketch): readonly [a: TimePricePoint, b: TimePricePoint] {
+  return type === 'brush' ? [pts[0] ?? UNKNOWN_POINT, pts.at(-1) ?? UNKNOWN_POINT] : [a, b];
 }
 
 /** Copies the point fields that are set, without the other fields. */
-export function pickPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
+export function copyDrawingPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
   return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
 }
 
@@ -99,7 +104,7 @@ export function adjustPointsForSplit({ a, b, pts, off }: DrawingPoints, splitRat
     ...point,
     v: adjustPriceForSplit(point.v, splitRatio),
   });
-  return pickPoints({
+  return copyDrawingPoints({
     a: a && adjustPoint(a),
     b: b && adjustPoint(b),
     pts: pts?.map(adjustPoint),
@@ -116,5 +121,5 @@ export function getChannelWidth({ off }: DrawingPoints): number {
 }
 
 export function cleanLabelText(text: string): string {
-  return text.replace(/\s+/g, ' ').trim().slice(0, MAX_TEXT);
+  return text.replace(/\s+/g, ' ').trim().slice(0, MAX_LABEL_LENGTH);
 }

@@ -20,7 +20,7 @@ export const ellipse: DrawingTool = {
     });
     return {
       shapes: createTintedArea(points, true),
-      spine: getTopEdge(createBox(a, b)),
+      labelLine: getTopEdge(createBox(a, b)),
       near({ x, y }) {
         const [wide, high] = [Math.max(2, rx), Math.max(2, ry)];
         return Math.abs(Math.hypot((x - centre.x) / wide, (y - centre.y) / high) - 1) * Math.min(wide, high);

@@ -1,17 +1,21 @@
 import { interpolatePoint, getTopEdge } from '../geometry/segments';
-import { forever, getPointHandle, ring, type DrawingTool } from './tool';
+import { getUnlimitedTimeSpan, getPointHandle, getRingIconPath, type DrawingTool } from './tool';
 
 export const hline: DrawingTool = {
   name: 'Горизонтальный уровень',
-  icon: `M3 12h7M14 12h7${ring(12, 12)}`,
+  icon: `M3 12h7M14 12h7${getRingIconPath(12, 12)}`,
   pts: 1,
   centred: true,
-  ignores: 't',
+  ignoredCoordinate: 't',
   level: true,
   handles: getPointHandle,
-  figure({ a: { y }, view: { plot } }) {
+  figure({ a: { y }, coordinates: { plot } }) {
     const labelLine = getTopEdge({ ...plot, top: y });
-    return { shapes: [{ kind: 'level', x: plot.left, y }], spine: labelLine, dots: [interpolatePoint(...labelLine)] };
+    return {
+      shapes: [{ kind: 'level', x: plot.left, y }],
+      labelLine,
+      dots: [interpolatePoint(...labelLine)],
+    };
   },
-  lasts: forever,
+  getAlertTimeRange: getUnlimitedTimeSpan,
 };

@@ -3,20 +3,20 @@ import { clamp } from '../../../foundation/helpers';
 import { i18n } from '../../../foundation/i18n';
 import { MINUS, pct } from '../../../foundation/text/numbers';
 import { MINUTE } from '../../../foundation/time/durations';
-import { fmtV } from '../../model/short-numbers';
+import { formatChartValue } from '../../model/short-numbers';
 import type { CandleTimeline } from '../geometry/candle-timeline';
 import {
   interpolatePoint,
   type Box,
   createBox,
-  distanceToPolyline,
+  getDistanceToPolyline,
   isInBox,
   getBoxCorners,
   getTopEdge,
   expandBox,
 } from '../geometry/segments';
-import { ends, type Sketch } from './drawing';
-import { getEndHandles, head, type DrawingTool } from './tool';
+import { getDrawingEnds, type DrawingSketch } from './drawing';
+import { getEndHandles, createArrowHead, type DrawingTool } from './tool';
 
 const RISING = '#22C97A';
 const FALLING = '#FF4D5E';
@@ -24,18 +24,18 @@ const FALLING = '#FF4D5E';
  * The distance in pixels that a press inside the ruler's box counts as. A drawing whose line is nearer to the press is
  * selected first.
  */
-const INSIDE = 7;
+const INSIDE_DISTANCE = 7;
 
 // The units exist in three languages only; the others use the English ones.
-const UNITS = {
+const UNIT_NAMES = {
   ru: { day: 'д', hour: 'ч', minute: 'м', bars: 'св.' },
   en: { day: 'd', hour: 'h', minute: 'm', bars: 'bars' },
   zh: { day: '天', hour: '时', minute: '分', bars: '根K线' },
 };
 
 /** Formats a duration in its two largest units. */
-function spanText(ms: number): string {
-  const { day, hour, minute } = UNITS[i18n.base()];
+function formatDuration(ms: number): string {
+  const { day, hour, minute } = UNIT_NAMES[i18n.base()];
   const all = Math.round(ms / MINUTE);
   const [days, hours, minutes] = [Math.floor(all / 1440), Math.floor(all / 60) % 24, all % 60];
   if (days > 0) return days + day + (hours > 0 ? ` ${hours}${hour}` : '');
@@ -43,24 +43,24 @@ function spanText(ms: number): string {
   return minutes + minute;
 }
 
-export function measureText(drawing: Sketch, timeline: CandleTimeline): string {
-  const [a, b] = ends(drawing);
+export function formatMeasurement(drawing: DrawingSketch, timeline: CandleTimeline): string {
+  const [a, b] = getDrawingEnds(drawing);
   const change = b.v - a.v;
   const sign = change > 0 ? '+' : change < 0 ? MINUS : '';
   const percentage = a.v === 0 ? '' : ` (${pct(change / Math.abs(a.v))})`;
   const bars = Math.round(Math.abs(timeline.idxOf(b.t) - timeline.idxOf(a.t)));
-  const span = spanText(Math.abs(b.t - a.t));
-  return `${sign}${fmtV(Math.abs(change))}${percentage} · ${bars} ${UNITS[i18n.base()].bars} · ${span}`;
+  const span = formatDuration(Math.abs(b.t - a.t));
+  return `${sign}${formatChartValue(Math.abs(change))}${percentage} · ${bars} ${UNIT_NAMES[i18n.base()].bars} · ${span}`;
 }
 
-function meets(box: Box, plot: Box): boolean {
+function doBoxesOverlap(box: Box, plot: Box): boolean {
   return box.right >= plot.left && box.left <= plot.right && box.bottom >= plot.top && box.top <= plot.bottom;
 }
 
 /**
  * Returns the box for the text: above the ruler if the price rises and below if it falls, and always inside the plot.
  */
-function plateOf(box: Box, isRising: boolean, width: number, plot: Box): Box {
+function placeTextBox(box: Box, isRising: boolean, width: number, plot: Box): Box {
   const left = clamp((box.left + box.right - width) / 2, plot.left + 2, plot.right - width - 2);
   const top = clamp(isRising ? box.top - 26 : box.bottom + 6, plot.top + 2, plot.bottom - 22);
   return { left, top, right: left + width, bottom: top + 20 };
@@ -71,35 +71,35 @@ export const measure: DrawingTool = {
   icon: 'M2.8 16.2 16.2 2.8l5 5L7.8 21.2zM6.5 12.5l2 2M9.5 9.5l2 2M12.5 6.5l2 2',
   pts: 2,
   handles: getEndHandles,
-  figure({ drawing, a, b, view: coordinates, lettering: textMeasurer }) {
-    const [from, to] = ends(drawing);
+  figure({ drawing, a, b, coordinates, textMeasurer }) {
+    const [from, to] = getDrawingEnds(drawing);
     const isRising = to.v >= from.v;
     const color = isRising ? RISING : FALLING;
     const box = createBox(a, b);
-    if (!meets(box, coordinates.plot)) return { shapes: [] };
+    if (!doBoxesOverlap(box, coordinates.plot)) return { shapes: [] };
     const middle = interpolatePoint(a, b);
     const priceTip = { x: middle.x, y: b.y };
     const timeTip = { x: b.x, y: middle.y };
     const thin = { color, alpha: 0.9, w: 1.2, dash: [] };
 
-    const text = measureText(drawing, coordinates);
+    const text = formatMeasurement(drawing, coordinates);
     const size = textMeasurer.size + 0.5;
-    const textBox = plateOf(box, isRising, textMeasurer.widthOf(text, size) + 14, coordinates.plot);
+    const textBox = placeTextBox(box, isRising, textMeasurer.measureWidth(text, size) + 14, coordinates.plot);
     const at = { x: textBox.left + 7, y: textBox.top + 10.5 };
     return {
       shapes: [
         { kind: 'area', points: getBoxCorners(box), pen: { color, alpha: 0.14 } },
         { kind: 'line', points: [{ x: middle.x, y: a.y }, priceTip], pen: thin, guide: true },
         { kind: 'line', points: [{ x: a.x, y: middle.y }, timeTip], pen: thin, guide: true },
-        head(priceTip, isRising ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
-        head(timeTip, b.x < a.x ? Math.PI : 0, 7, 9, { color }),
+        createArrowHead(priceTip, isRising ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
+        createArrowHead(timeTip, b.x < a.x ? Math.PI : 0, 7, 9, { color }),
         { kind: 'plate', box: textBox, pen: { color, alpha: 0.95 } },
         { kind: 'words', text, at, size, baseline: 'middle', pen: { color: '#fff' } },
       ],
-      spine: getTopEdge(box),
+      labelLine: getTopEdge(box),
       near(press) {
         if (isInBox(press, expandBox(textBox, 3))) return 0;
-        return isInBox(press, box) ? INSIDE : distanceToPolyline(press, getBoxCorners(box));
+        return isInBox(press, box) ? INSIDE_DISTANCE : getDistanceToPolyline(press, getBoxCorners(box));
       },
     };
   },

@@ -8,6 +8,6 @@ export const rect: DrawingTool = {
   handles: getCornerHandles,
   figure({ a, b }) {
     const box = createBox(a, b);
-    return { shapes: createTintedArea(getBoxCorners(box)), spine: getTopEdge(box) };
+    return { shapes: createTintedArea(getBoxCorners(box)), labelLine: getTopEdge(box) };
   },
 };

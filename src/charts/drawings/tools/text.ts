@@ -6,13 +6,13 @@ export const text: DrawingTool = {
   icon: 'M5 7.5V5h14v2.5M12 5v14M9 19h6',
   pts: 1,
   handles: getPointHandle,
-  figure({ drawing, style, a, lettering: textMeasurer }) {
+  figure({ drawing, style, a, textMeasurer }) {
     const content = drawing.text ?? '';
     const size = style.textSize;
     const box = {
       left: a.x,
       top: a.y - 0.7 * size,
-      right: a.x + textMeasurer.widthOf(content, size),
+      right: a.x + textMeasurer.measureWidth(content, size),
       bottom: a.y + 0.7 * size,
     };
     const words: Shape = {

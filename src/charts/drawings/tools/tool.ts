@@ -4,8 +4,8 @@
 import type { Point } from '../../model/types';
 import type { Box, Segment } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
-import { ends, type DrawingPoints, type Sketch } from './drawing';
-import type { DrawingStyle } from './style';
+import { getDrawingEnds, type DrawingPoints, type DrawingSketch } from './drawing';
+import type { DrawingStyle } from './drawing-style';
 
 /** Style values of a single shape that override those of the drawing. */
 export interface ShapeStyle {
@@ -40,7 +40,7 @@ export interface DrawingFigure {
   /** The shapes from the bottom to the top. */
   shapes: readonly Shape[];
   /** The line along which the label is written, and at whose end the alert's bell is painted. */
-  spine?: Segment;
+  labelLine?: Segment;
   /** Returns the distance of a press from the drawing, for drawings that can't be hit-tested by their shapes. */
   near?(press: Point): number;
   /** The dots that mark the selected drawing, if they aren't at its handles. */
@@ -52,25 +52,25 @@ export interface DrawingFigure {
 /** Measures texts in the chart's font. */
 export interface TextMeasurer {
   size: number;
-  widthOf(text: string, size: number): number;
+  measureWidth(text: string, size: number): number;
 }
 
 export interface PlacedDrawing {
-  drawing: Sketch;
+  drawing: DrawingSketch;
   style: DrawingStyle;
   /** The drawing's first and last point on the screen. */
   a: Point;
   b: Point;
-  view: DrawingCoordinates;
-  lettering: TextMeasurer;
+  coordinates: DrawingCoordinates;
+  textMeasurer: TextMeasurer;
 }
 
 /** A point by which the user can reshape a drawing. */
 export interface DrawingHandle {
   key: 'a' | 'b' | 'ab' | 'ba' | 'c';
-  spot: TimePricePoint;
+  point: TimePricePoint;
   /** Returns the drawing's points after the handle has moved to a new time and price. */
-  put(to: TimePricePoint): DrawingPoints;
+  getMovedPoints(to: TimePricePoint): DrawingPoints;
 }
 
 export interface DrawingTool {
@@ -83,32 +83,32 @@ export interface DrawingTool {
   /** Whether the drawing is always in the middle of a candle. */
   centred?: boolean;
   /** The coordinate that this drawing doesn't use, such as the time of a horizontal line. */
-  ignores?: keyof TimePricePoint;
+  ignoredCoordinate?: keyof TimePricePoint;
   /** Whether the drawing's price is always on the price scale, and not only while it is selected. */
   level?: boolean;
-  handles(drawing: Sketch, coordinates: DrawingCoordinates): DrawingHandle[];
+  handles(drawing: DrawingSketch, coordinates: DrawingCoordinates): DrawingHandle[];
   figure(placed: PlacedDrawing): DrawingFigure;
   /**
    * Returns the time range in which the price can cross the drawing. Drawings of a tool without this method can't have
    * alerts.
    */
-  lasts?(a: TimePricePoint, b: TimePricePoint): readonly [from: number, to: number];
+  getAlertTimeRange?(a: TimePricePoint, b: TimePricePoint): readonly [from: number, to: number];
 }
 
-export function getPointHandle(drawing: Sketch): DrawingHandle[] {
-  return [{ key: 'a', spot: ends(drawing)[0], put: (a) => ({ a }) }];
+export function getPointHandle(drawing: DrawingSketch): DrawingHandle[] {
+  return [{ key: 'a', point: getDrawingEnds(drawing)[0], getMovedPoints: (a) => ({ a }) }];
 }
 
-export function getEndHandles(drawing: Sketch): DrawingHandle[] {
-  return [...getPointHandle(drawing), { key: 'b', spot: ends(drawing)[1], put: (b) => ({ b }) }];
+export function getEndHandles(drawing: DrawingSketch): DrawingHandle[] {
+  return [...getPointHandle(drawing), { key: 'b', point: getDrawingEnds(drawing)[1], getMovedPoints: (b) => ({ b }) }];
 }
 
-export function getCornerHandles(drawing: Sketch): DrawingHandle[] {
-  const [a, b] = ends(drawing);
+export function getCornerHandles(drawing: DrawingSketch): DrawingHandle[] {
+  const [a, b] = getDrawingEnds(drawing);
   return [
     ...getEndHandles(drawing),
-    { key: 'ab', spot: { t: a.t, v: b.v }, put: ({ t, v }) => ({ a: { t, v: a.v }, b: { t: b.t, v } }) },
-    { key: 'ba', spot: { t: b.t, v: a.v }, put: ({ t, v }) => ({ a: { t: a.t, v }, b: { t, v: b.v } }) },
+    { key: 'ab', point: { t: a.t, v: b.v }, getMovedPoints: ({ t, v }) => ({ a: { t, v: a.v }, b: { t: b.t, v } }) },
+    { key: 'ba', point: { t: b.t, v: a.v }, getMovedPoints: ({ t, v }) => ({ a: { t: a.t, v }, b: { t, v: b.v } }) },
   ];
 }
 
@@ -116,12 +116,12 @@ export function getTimeSpan(a: TimePricePoint, b: TimePricePoint): readonly [num
   return [Math.min(a.t, b.t), Math.max(a.t, b.t)];
 }
 
-export function forever(): readonly [number, number] {
+export function getUnlimitedTimeSpan(): readonly [number, number] {
   return [-Infinity, Infinity];
 }
 
 export function createLineFigure(from: Point, to: Point): DrawingFigure {
-  return { shapes: [{ kind: 'line', points: [from, to] }], spine: [from, to] };
+  return { shapes: [{ kind: 'line', points: [from, to] }], labelLine: [from, to] };
 }
 
 /** A filled area with an outline. */
@@ -133,7 +133,7 @@ export function createTintedArea(points: readonly Point[], guide = false): Shape
 }
 
 /** Returns a filled arrow head with its tip at `tip`, pointing in the direction of `angle`. */
-export function head(tip: Point, angle: number, length: number, width: number, pen?: ShapeStyle): Shape {
+export function createArrowHead(tip: Point, angle: number, length: number, width: number, pen?: ShapeStyle): Shape {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const corner = (side: number): Point => ({
     x: tip.x - length * cos - side * sin,
@@ -143,6 +143,6 @@ export function head(tip: Point, angle: number, length: number, width: number, p
 }
 
 /** Returns the path of a small circle for an icon. */
-export function ring(x: number, y: number): string {
+export function getRingIconPath(x: number, y: number): string {
   return `M${x - 2} ${y}a2 2 0 1 0 4 0a2 2 0 1 0-4 0`;
 }

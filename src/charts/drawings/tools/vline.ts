@@ -1,16 +1,16 @@
 import { interpolatePoint } from '../geometry/segments';
-import { getPointHandle, ring, type DrawingTool } from './tool';
+import { getPointHandle, getRingIconPath, type DrawingTool } from './tool';
 
 export const vline: DrawingTool = {
   name: 'Вертикальная линия',
-  icon: `M12 3v7M12 14v7${ring(12, 12)}`,
+  icon: `M12 3v7M12 14v7${getRingIconPath(12, 12)}`,
   pts: 1,
   centred: true,
-  ignores: 'v',
+  ignoredCoordinate: 'v',
   handles: getPointHandle,
-  figure({ a: { x }, view: { plot } }) {
+  figure({ a: { x }, coordinates: { plot } }) {
     const foot = { x, y: plot.bottom };
     const top = { x, y: plot.top };
-    return { shapes: [{ kind: 'upright', x }], spine: [foot, top], dots: [interpolatePoint(foot, top)] };
+    return { shapes: [{ kind: 'upright', x }], labelLine: [foot, top], dots: [interpolatePoint(foot, top)] };
   },
 };

@@ -6,7 +6,7 @@ export function getTypicalPrice({ h, l, c }: Candle): number {
   return (h + l + c) / 3;
 }
 
-const SOURCES = new Map<string, (candle: Candle) => number>([
+const PRICE_SOURCES = new Map<string, (candle: Candle) => number>([
   ['open', ({ o }) => o],
   ['high', ({ h }) => h],
   ['low', ({ l }) => l],
@@ -16,9 +16,13 @@ const SOURCES = new Map<string, (candle: Candle) => number>([
 ]);
 
 /** Adds a column with one price per candle, such as its close or its typical price. */
-export function sourceOf(calculator: ColumnCalculator, candles: readonly Candle[], source = 'close'): ValueColumn {
-  const priceOf = SOURCES.get(source) ?? (({ c }: Candle) => c);
-  return calculator.column((row) => {
+export function createPriceColumn(
+  calculator: ColumnCalculator,
+  candles: readonly Candle[],
+  source = 'close',
+): ValueColumn {
+  const priceOf = PRICE_SOURCES.get(source) ?? (({ c }: Candle) => c);
+  return calculator.addColumn((row) => {
     const candle = candles[row];
     return candle ? priceOf(candle) : null;
   });
@@ -26,15 +30,15 @@ export function sourceOf(calculator: ColumnCalculator, candles: readonly Candle[
 
 /** Adds a simple moving average of values without gaps, computed by a running sum. */
 export function sma(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return calculator.columnWithState({ sum: 0, value: null as number | null }, (before, row) => {
+  return calculator.addColumnWithState({ sum: 0, value: null as number | null }, (before, row) => {
     const sum = before.sum + (values[row] ?? 0) - (row >= period ? (values[row - period] ?? 0) : 0);
     return { sum, value: row >= period - 1 ? sum / period : null };
   });
 }
 
 /** Adds a simple moving average of values that may have gaps. It has no value while the window contains a gap. */
-export function smaOf(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return calculator.column((row) => {
+export function smaWithGaps(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return calculator.addColumn((row) => {
     if (row < period - 1) return null;
     let sum = 0;
     for (let i = row - period + 1; i <= row; i++) {
@@ -50,8 +54,13 @@ export function smaOf(calculator: ColumnCalculator, values: InputValues, period:
  * Adds an exponentially smoothed column. It starts with the mean of the first known values; gaps don't change the
  * average.
  */
-function smoothed(calculator: ColumnCalculator, values: InputValues, period: number, weight: number): ValueColumn {
-  return calculator.columnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
+function addSmoothedColumn(
+  calculator: ColumnCalculator,
+  values: InputValues,
+  period: number,
+  weight: number,
+): ValueColumn {
+  return calculator.addColumnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
     const value = values[row];
     if (value == null) return { ...before, value: null };
     const count = before.seen + 1;
@@ -62,12 +71,12 @@ function smoothed(calculator: ColumnCalculator, values: InputValues, period: num
 }
 
 export function ema(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return smoothed(calculator, values, period, 2 / (period + 1));
+  return addSmoothedColumn(calculator, values, period, 2 / (period + 1));
 }
 
 /** Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
 export function wilderAverage(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return smoothed(calculator, values, period, 1 / period);
+  return addSmoothedColumn(calculator, values, period, 1 / period);
 }
 
 export interface BollingerBands {
@@ -88,7 +97,7 @@ export function bollinger(
   maType = 'sma',
 ): BollingerBands {
   const mean = sma(calculator, values, period);
-  const deviation = calculator.column((row) => {
+  const deviation = calculator.addColumn((row) => {
     const centre = mean[row];
     if (centre == null) return null;
     let squares = 0;
@@ -98,7 +107,7 @@ export function bollinger(
   const mid = maType === 'ema' ? ema(calculator, values, period) : mean;
   return {
     mid,
-    up: calculator.combine(mid, deviation, (a, b) => a + b),
-    dn: calculator.combine(mid, deviation, (a, b) => a - b),
+    up: calculator.addCombinedColumn(mid, deviation, (a, b) => a + b),
+    dn: calculator.addCombinedColumn(mid, deviation, (a, b) => a - b),
   };
 }

@@ -8,12 +8,12 @@ export type ValueColumn = (number | null)[];
 export type InputValues = readonly (number | null | undefined)[];
 
 export class ColumnCalculator {
-  private readonly cells: ((row: number) => void)[] = [];
-  private rows = 0;
+  private readonly formulas: ((row: number) => void)[] = [];
+  private rowCount = 0;
 
-  column(formula: (row: number) => number | null): ValueColumn {
+  addColumn(formula: (row: number) => number | null): ValueColumn {
     const column: ValueColumn = [];
-    this.cells.push((row) => (column[row] = formula(row)));
+    this.formulas.push((row) => (column[row] = formula(row)));
     return column;
   }
 
@@ -21,14 +21,14 @@ export class ColumnCalculator {
    * Adds a column whose formula needs a state from the row before, such as a running sum. The state before the last row
    * is kept, so that the last row can be computed again.
    */
-  columnWithState<State extends { value: number | null }>(
+  addColumnWithState<State extends { value: number | null }>(
     start: State,
     next: (previousState: State, row: number) => State,
   ): ValueColumn {
     let currentRow = -1;
     let previousState = start;
     let currentState = start;
-    return this.column((row) => {
+    return this.addColumn((row) => {
       if (row > currentRow) previousState = currentState;
       currentRow = row;
       currentState = next(previousState, row);
@@ -37,8 +37,12 @@ export class ColumnCalculator {
   }
 
   /** Adds a column that is computed from two others, where both have values. */
-  combine(first: InputValues, second: InputValues, formula: (first: number, second: number) => number): ValueColumn {
-    return this.column((row) => {
+  addCombinedColumn(
+    first: InputValues,
+    second: InputValues,
+    formula: (first: number, second: number) => number,
+  ): ValueColumn {
+    return this.addColumn((row) => {
       const a = first[row];
       const b = second[row];
       return a == null || b == null ? null : formula(a, b);
@@ -46,8 +50,9 @@ export class ColumnCalculator {
   }
 
   /** Recomputes the last row and computes the new ones after it. */
-  fill(newRowCount: number): void {
-    for (let row = Math.max(0, this.rows - 1); row < newRowCount; row++) for (const cell of this.cells) cell(row);
-    this.rows = newRowCount;
+  updateRows(newRowCount: number): void {
+    for (let row = Math.max(0, this.rowCount - 1); row < newRowCount; row++)
+      for (const cell of this.formulas) cell(row);
+    this.rowCount = newRowCount;
   }
 }

@@ -2,12 +2,12 @@ import * as other from 'technicalindicators';
 import { describe, expect, it } from 'vitest';
 import { HOUR } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
-import { createWanderingCandles } from '../fixture';
-import { formulas as ours } from './formulas';
-import { renderHeatPixels } from './heat-picture';
+import { createRandomCandles } from '../fixture';
+import { studyFormulas as ours } from './formulas';
+import { renderHeatMapPixels } from './heat-map-pixels';
 import type { ValueColumn } from './column-calculator';
 
-const candles = createWanderingCandles(300);
+const candles = createRandomCandles(300);
 const [high, low, close, volume] = [
   candles.map(({ h }) => h),
   candles.map(({ l }) => l),
@@ -127,7 +127,7 @@ describe('the heat map', () => {
       { price: 90, amt: 150, end: 2 },
       { price: expect.closeTo(110), amt: 150, end: 4 },
     ]);
-    const pixels = renderHeatPixels(
+    const pixels = renderHeatMapPixels(
       { ...heat, levels: heat.levels.slice(0, 2) },
       { first: 0, cols: 6, rows: 2, lo: 80, hi: 120, opacity: 80 },
     );

@@ -1,16 +1,16 @@
 import type { Candle } from '../../model/types';
-import { ema, smaOf, wilderAverage } from './averages';
+import { ema, smaWithGaps, wilderAverage } from './averages';
 import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
 
 /** The relative strength index from 0 to 100. It is 50 while the price doesn't move. */
 export function rsi(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
-    calculator.column((row) => {
+    calculator.addColumn((row) => {
       const now = values[row];
       const before = values[row - 1];
       return now == null || before == null ? null : Math.max(0, direction * (now - before));
     });
-  return calculator.combine(
+  return calculator.addCombinedColumn(
     wilderAverage(calculator, moves(1), period),
     wilderAverage(calculator, moves(-1), period),
     (gain, loss) => {
@@ -33,14 +33,18 @@ export function macd(
   slow: number,
   signalPeriod: number,
 ): Macd {
-  const line = calculator.combine(ema(calculator, values, fast), ema(calculator, values, slow), (a, b) => a - b);
+  const line = calculator.addCombinedColumn(
+    ema(calculator, values, fast),
+    ema(calculator, values, slow),
+    (a, b) => a - b,
+  );
   const signal = ema(calculator, line, signalPeriod);
-  return { macd: line, signal, hist: calculator.combine(line, signal, (a, b) => a - b) };
+  return { macd: line, signal, hist: calculator.addCombinedColumn(line, signal, (a, b) => a - b) };
 }
 
 /** The average true range. */
 export function atr(calculator: ColumnCalculator, candles: readonly Candle[], period: number): ValueColumn {
-  const trueRange = calculator.column((row) => {
+  const trueRange = calculator.addColumn((row) => {
     const candle = candles[row];
     if (!candle) return null;
     const previousClose = candles[row - 1]?.c ?? candle.l;
@@ -61,7 +65,7 @@ export function stochastic(
   period: number,
   smoothingPeriod: number,
 ): Stochastic {
-  const k = calculator.column((row) => {
+  const k = calculator.addColumn((row) => {
     const candle = candles[row];
     if (!candle || row < period - 1) return null;
     let { h: hi, l: lo } = candle;
@@ -71,5 +75,5 @@ export function stochastic(
     }
     return hi === lo ? 50 : ((candle.c - lo) / (hi - lo)) * 100;
   });
-  return { k, d: smaOf(calculator, k, smoothingPeriod) };
+  return { k, d: smaWithGaps(calculator, k, smoothingPeriod) };
 }

@@ -1,7 +1,7 @@
 /** Indicators that are computed from the volume. An unknown volume is null and not 0. */
 import { DAY } from '../../../foundation/time/durations';
 import type { Candle } from '../../model/types';
-import { ema, smaOf, getTypicalPrice } from './averages';
+import { ema, smaWithGaps, getTypicalPrice } from './averages';
 import type { ValueColumn, ColumnCalculator } from './column-calculator';
 
 export function getCandleVolume(candle: Candle | undefined): number | null {
@@ -14,22 +14,25 @@ export interface VolumeColumns {
   avg: ValueColumn;
 }
 
-export function volume(
+export function volumeWithAverage(
   calculator: ColumnCalculator,
   candles: readonly Candle[],
   period: number,
   maType = 'sma',
 ): VolumeColumns {
-  const known = calculator.column((row) => getCandleVolume(candles[row]));
-  if (maType !== 'ema') return { volume: known, avg: smaOf(calculator, known, period) };
+  const known = calculator.addColumn((row) => getCandleVolume(candles[row]));
+  if (maType !== 'ema') return { volume: known, avg: smaWithGaps(calculator, known, period) };
   // The exponential average counts an unknown volume as 0, and isn't shown at that candle.
-  const filled = calculator.column((row) => known[row] ?? 0);
-  return { volume: known, avg: calculator.combine(ema(calculator, filled, period), known, (average) => average) };
+  const filled = calculator.addColumn((row) => known[row] ?? 0);
+  return {
+    volume: known,
+    avg: calculator.addCombinedColumn(ema(calculator, filled, period), known, (average) => average),
+  };
 }
 
 /** On-balance volume, a running total. It ends at the first candle whose volume is unknown. */
 export function obv(calculator: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
-  return calculator.columnWithState({ value: 0 as number | null }, ({ value }, row) => {
+  return calculator.addColumnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
     const traded = getCandleVolume(candle);
     if (!candle || value === null || traded === null) return { value: null };
@@ -40,7 +43,7 @@ export function obv(calculator: ColumnCalculator, candles: readonly Candle[]): V
 /** The volume-weighted average price since midnight UTC. A day whose first candles or volumes are missing has none. */
 export function vwap(calculator: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
-  return calculator.columnWithState(unknown, (before, row) => {
+  return calculator.addColumnWithState(unknown, (before, row) => {
     const candle = candles[row];
     if (!candle) return unknown;
     const day = Math.floor(candle.t / DAY);

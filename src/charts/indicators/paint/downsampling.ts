@@ -1,7 +1,7 @@
 /** Reduces the points to paint when many candles share a column of pixels. */
 import type { InputValues } from '../maths/column-calculator';
 
-export interface VisibleBars {
+export interface VisibleCandles {
   i0: number;
   i1: number;
   /** The width of a candle's slot in pixels. */
@@ -14,7 +14,11 @@ export interface VisibleBars {
  * Columns are counted from the first candle and not from the edge of the view, because the line would flicker during
  * panning.
  */
-export function downsampleVisible(values: InputValues, { i0, i1, slot }: VisibleBars, baseline?: number): number[][] {
+export function downsampleVisibleValues(
+  values: InputValues,
+  { i0, i1, slot }: VisibleCandles,
+  baseline?: number,
+): number[][] {
   const perColumn = Math.max(1, Math.round(1 / slot));
   const runs: number[][] = [];
   let run: number[] | null = null;
@@ -50,7 +54,7 @@ export function downsampleVisible(values: InputValues, { i0, i1, slot }: Visible
 /** Returns the smallest and the largest visible value. If there is none, `lo` is greater than `hi`. */
 export function findVisibleExtremes(
   columns: readonly (InputValues | null | false)[],
-  { i0, i1 }: Omit<VisibleBars, 'slot'>,
+  { i0, i1 }: Omit<VisibleCandles, 'slot'>,
 ): { lo: number; hi: number } {
   let lo = Infinity;
   let hi = -Infinity;

@@ -5,13 +5,13 @@
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';
 import { compact } from '../../model/short-numbers';
-import { theme } from '../../paint/colours';
-import { dot } from '../../paint/shapes';
-import { getChartFont } from '../../paint/text-size';
+import { theme } from '../../paint/theme-colours';
+import { paintCircle } from '../../paint/canvas-shapes';
+import { getChartFont } from '../../paint/chart-font';
 import type { StudyParams } from '../study-params';
 import type { StudyFrame, StudyValueOf } from '../types';
 
-interface Circle {
+interface EventCircle {
   /** The fractional index, which shows when within its candle the event happened. */
   index: number;
   price: number;
@@ -19,60 +19,71 @@ interface Circle {
   color: string;
 }
 
-interface CircleLook {
-  least: number;
-  most: number;
-  fill: number;
-  rim: number;
-  labels: boolean;
+interface CircleStyle {
+  minRadius: number;
+  maxRadius: number;
+  fillOpacity: number;
+  outlineWidth: number;
+  hasLabels: boolean;
 }
 
-const LEAST_LABELLED = 13;
+const MIN_LABELLED_RADIUS = 13;
 
-function paintCircles({ ctx, layout }: StudyFrame, circles: readonly Circle[], style: CircleLook): void {
+function paintCircles({ ctx, layout }: StudyFrame, circles: readonly EventCircle[], style: CircleStyle): void {
   const largest = circles.reduce((most, { usd }) => Math.max(most, usd), 0);
   if (!(largest > 0)) return;
-  const radiusOf = (usd: number): number => style.least + (style.most - style.least) * Math.sqrt(usd / largest);
+  const radiusOf = (usd: number): number =>
+    style.minRadius + (style.maxRadius - style.minRadius) * Math.sqrt(usd / largest);
   for (const { index, price, usd, color } of circles) {
-    const outline = { color: hexA(color, 0.95), width: style.rim };
-    dot(ctx, layout.X(index), layout.Y(price), radiusOf(usd), hexA(color, style.fill), outline);
+    const outline = { color: hexA(color, 0.95), width: style.outlineWidth };
+    paintCircle(ctx, layout.X(index), layout.Y(price), radiusOf(usd), hexA(color, style.fillOpacity), outline);
   }
-  if (!style.labels) return;
+  if (!style.hasLabels) return;
   // The labels are painted after all circles, so that no circle covers them.
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
   ctx.fillStyle = theme().text;
   for (const { index, price, usd } of circles) {
     const radius = radiusOf(usd);
-    if (radius < LEAST_LABELLED) continue;
+    if (radius < MIN_LABELLED_RADIUS) continue;
     ctx.font = getChartFont(700, Math.min(11, Math.round(radius * 0.55)));
     ctx.fillText(compact(usd), layout.X(index), layout.Y(price) + 0.5, radius * 1.9);
   }
 }
 
-function inView<Cell>(
+function createVisibleCircles<Cell>(
   { i0, i1 }: StudyFrame,
   cells: readonly (Cell | null)[],
-  circlesOf: (cell: Cell, index: number) => Circle[],
-): Circle[] {
+  circlesOf: (cell: Cell, index: number) => EventCircle[],
+): EventCircle[] {
   return cells.slice(i0, i1 + 1).flatMap((cell, offset) => (cell ? circlesOf(cell, i0 + offset) : []));
 }
 
-export function paintDots(frame: StudyFrame, { at }: StudyValueOf<'dots'>, { upColor, downColor }: StudyParams): void {
-  const circles = inView(frame, at, ({ long, short }, index) => [
+export function paintLiquidationDots(
+  frame: StudyFrame,
+  { at }: StudyValueOf<'dots'>,
+  { upColor, downColor }: StudyParams,
+): void {
+  const circles = createVisibleCircles(frame, at, ({ long, short }, index) => [
     ...(long ? [{ ...long, index, color: downColor }] : []),
     ...(short ? [{ ...short, index, color: upColor }] : []),
   ]);
   const maxRadius = clamp(frame.layout.slot * 0.9 + 3, 5, 16);
-  paintCircles(frame, circles, { least: 2.5, most: maxRadius, fill: 0.5, rim: 1, labels: false });
+  paintCircles(frame, circles, {
+    minRadius: 2.5,
+    maxRadius,
+    fillOpacity: 0.5,
+    outlineWidth: 1,
+    hasLabels: false,
+  });
 }
 
-export function paintBubbles(
+export function paintTradeBubbles(
   frame: StudyFrame,
   { at }: StudyValueOf<'bubbles'>,
   { upColor, downColor, labels }: StudyParams,
 ): void {
-  const circles = inView(frame, at, (bubbles, index) =>
+  const circles = createVisibleCircles(frame, at, (bubbles, index) =>
     bubbles.map(({ f, price, usd, side }) => ({
       index: index - 0.5 + f,
       price,
@@ -81,5 +92,11 @@ export function paintBubbles(
     })),
   );
   const maxRadius = clamp(frame.layout.slot * 1.6 + 8, 10, 30);
-  paintCircles(frame, circles, { least: 3, most: maxRadius, fill: 0.28, rim: 1.2, labels });
+  paintCircles(frame, circles, {
+    minRadius: 3,
+    maxRadius,
+    fillOpacity: 0.28,
+    outlineWidth: 1.2,
+    hasLabels: labels,
+  });
 }

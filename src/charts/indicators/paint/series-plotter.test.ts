@@ -20,7 +20,7 @@ function traced(values: ValueColumn, slot: number): string[] {
     { top: 0, height: 100 },
     (value) => value,
   );
-  plot.line(values, { color: '#fff' });
+  plot.strokeLine(values, { color: '#fff' });
   return path;
 }
 

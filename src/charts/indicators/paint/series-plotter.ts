@@ -1,53 +1,53 @@
 /** Paints the values of an indicator as lines, bars or filled areas within a horizontal band of the canvas. */
 import { hexA } from '../../../foundation/pictures/colors';
 import { clamp } from '../../../foundation/helpers';
-import { drawHorizontalLine, paintInsidePlot, type StrokeStyle } from '../../paint/shapes';
+import { drawHorizontalLine, paintInsidePlot, type StrokeStyle } from '../../paint/canvas-shapes';
 import type { InputValues } from '../maths/column-calculator';
 import type { VerticalBand, StudyFrame } from '../types';
-import { downsampleVisible } from './downsampling';
+import { downsampleVisibleValues } from './downsampling';
 
-export function dashFor(style: string | undefined): number[] {
+export function getDashPatternForStyle(style: string | undefined): number[] {
   return style === 'dashed' ? [7, 5] : style === 'dotted' ? [1.5, 3.5] : [];
 }
 
-interface BarLook {
+interface BarStyle {
   width: number;
-  alpha: number;
+  opacity: number;
   upColor: string;
   downColor: string;
-  rises(index: number): boolean;
+  isRising(index: number): boolean;
 }
 
 /** How far outside its band a line is traced, in pixels, so that its clipped end isn't visible. */
-const BEYOND = 8;
+const CLIP_MARGIN = 8;
 
 export class SeriesPlotter {
   constructor(
-    readonly scene: StudyFrame,
+    readonly frame: StudyFrame,
     readonly band: VerticalBand,
     readonly Y: (value: number) => number,
   ) {}
 
   /** Paints clipped to the band and restores the canvas's state afterwards. */
-  clipped(paint: () => void, { top, height }: VerticalBand = this.band): void {
-    paintInsidePlot(this.scene.ctx, this.scene.layout, top, height, paint);
+  paintClipped(paint: () => void, { top, height }: VerticalBand = this.band): void {
+    paintInsidePlot(this.frame.ctx, this.frame.layout, top, height, paint);
   }
 
-  runs(values: InputValues, base?: number): number[][] {
-    const { i0, i1, layout } = this.scene;
-    return downsampleVisible(values, { i0, i1, slot: layout.slot }, base);
+  downsample(values: InputValues, base?: number): number[][] {
+    const { i0, i1, layout } = this.frame;
+    return downsampleVisibleValues(values, { i0, i1, slot: layout.slot }, base);
   }
 
   /** Continues the current path of the canvas along these candles. */
-  along(values: InputValues, indexes: readonly number[]): void {
-    const { ctx, layout } = this.scene;
+  addLineTo(values: InputValues, indexes: readonly number[]): void {
+    const { ctx, layout } = this.frame;
     for (const index of indexes) ctx.lineTo(layout.X(index), this.Y(values[index] ?? NaN));
   }
 
   /** Leaves the parts outside the band out of the path, because the canvas would compute all of their dashes. */
-  private traceInside(values: InputValues, run: readonly number[]): void {
-    const { ctx, layout } = this.scene;
-    const [top, bottom] = [this.band.top - BEYOND, this.band.top + this.band.height + BEYOND];
+  private traceVisibleLine(values: InputValues, run: readonly number[]): void {
+    const { ctx, layout } = this.frame;
+    const [top, bottom] = [this.band.top - CLIP_MARGIN, this.band.top + this.band.height + CLIP_MARGIN];
     let x0 = NaN;
     let y0 = NaN;
     const xAt = (y: number, x1: number, y1: number): number => x0 + ((x1 - x0) * (y - y0)) / (y1 - y0);
@@ -67,10 +67,10 @@ export class SeriesPlotter {
   }
 
   /** Strokes a line with gaps where values are missing. */
-  line(values: InputValues, { color, width = 1, dash = [] }: StrokeStyle): void {
-    const { ctx } = this.scene;
+  strokeLine(values: InputValues, { color, width = 1, dash = [] }: StrokeStyle): void {
+    const { ctx } = this.frame;
     ctx.beginPath();
-    for (const run of this.runs(values)) this.traceInside(values, run);
+    for (const run of this.downsample(values)) this.traceVisibleLine(values, run);
     ctx.strokeStyle = color;
     ctx.lineWidth = width;
     ctx.lineJoin = 'bevel';
@@ -79,14 +79,14 @@ export class SeriesPlotter {
     ctx.setLineDash([]);
   }
 
-  level(value: number, color: string, dash: readonly number[]): void {
-    drawHorizontalLine(this.scene.ctx, this.scene.layout, this.Y(value), { color, dash });
+  strokeLevel(value: number, color: string, dash: readonly number[]): void {
+    drawHorizontalLine(this.frame.ctx, this.frame.layout, this.Y(value), { color, dash });
   }
 
   /** Fills a bar from 0 to each value, aligned with the bodies of the candles. */
-  bars(values: InputValues, { width, alpha: opacity, upColor, downColor, rises: isRising }: BarLook): void {
-    const { ctx, layout } = this.scene;
-    const indexes = this.runs(values, 0).flat();
+  fillBars(values: InputValues, { width, opacity, upColor, downColor, isRising }: BarStyle): void {
+    const { ctx, layout } = this.frame;
+    const indexes = this.downsample(values, 0).flat();
     const zero = this.Y(0);
     for (const rising of [true, false]) {
       ctx.fillStyle = hexA(rising ? upColor : downColor, opacity);

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { app } from '../../../app/app';
 import { engine } from '../../../diary/engine';
-import { closed, coin, diary, op } from '../../../diary/fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../../../diary/fixture';
 import * as bus from '../../../foundation/bus';
 import { QZ } from '../../../foundation/qz';
 import { store } from '../../../foundation/store';
@@ -12,7 +12,7 @@ import { ex } from '../../../market/ex';
 import { AndroidOnlyError } from '../../../market/shares/history';
 import { type LiveTrade, ticks } from '../../../market/ticks';
 import type { Candle, Instrument } from '../../../market/types';
-import { later, minutes } from '../../fixture';
+import { createDeferred, createMinuteCandles } from '../../fixture';
 import { AssetChart } from './asset-chart';
 import type { AssetChartOptions } from './types';
 
@@ -20,12 +20,13 @@ import type { AssetChartOptions } from './types';
 const NOW = Date.UTC(2026, 2, 10, 12) / MINUTE;
 const SAP: Instrument = { src: 'tv', sym: 'XETR:SAP', key: 'tv:XETR:SAP' };
 
-let asked: ReturnType<typeof later<Candle[]>>[];
+let asked: ReturnType<typeof createDeferred<Candle[]>>[];
 let streams: Set<(batch: LiveTrade[]) => void>;
 let widget: AssetChart;
 let made = 0;
 
-const upTo = (last: number, count = 400, price = 100): Candle[] => minutes(last - count + 1, count, price) as Candle[];
+const upTo = (last: number, count = 400, price = 100): Candle[] =>
+  createMinuteCandles(last - count + 1, count, price) as Candle[];
 const last = () => widget.chart.points().at(-1);
 const foot = () => widget.host.querySelector('.chart-note')?.textContent;
 
@@ -51,7 +52,7 @@ function trade(p: number, t = Date.now()): void {
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW * MINUTE + 10 * SECOND });
-  engine.set(diary());
+  engine.set(createDiary());
   delete app.tvq[SAP.sym];
   [asked, streams] = [[], new Set()];
   const files = new Map<string, string>();
@@ -59,7 +60,7 @@ beforeEach(() => {
   vi.spyOn(store, 'saveAux').mockImplementation((name, value) => Boolean(files.set(name, JSON.stringify(value))));
   vi.spyOn(candles, 'rangeCached').mockReturnValue([]);
   vi.spyOn(candles, 'direct').mockResolvedValue([]);
-  vi.spyOn(candles, 'range').mockImplementation(() => (asked[asked.length] = later<Candle[]>()).answer);
+  vi.spyOn(candles, 'range').mockImplementation(() => (asked[asked.length] = createDeferred<Candle[]>()).answer);
   vi.spyOn(ex, 'price').mockResolvedValue(105);
   vi.spyOn(ticks, 'open').mockImplementation((_, hear) => {
     streams.add(hear);
@@ -114,9 +115,9 @@ describe('loading', () => {
   });
 
   it("shows a share's daily prices and alerts in the currency that it is quoted in", async () => {
-    const share = coin('SAP', { source: 'tv', tv: SAP.sym, cur: 'EUR', sym: null });
-    const ops = [op('2026-03-08', 'deposit', { asset: 'SAP', qty: 1, price: 250 })];
-    engine.set(diary({ assets: [share], ops, days: [closed('2026-03-08', { SAP: 250 })] }));
+    const share = createCoin('SAP', { source: 'tv', tv: SAP.sym, cur: 'EUR', sym: null });
+    const ops = [createOperation('2026-03-08', 'deposit', { asset: 'SAP', qty: 1, price: 250 })];
+    engine.set(createDiary({ assets: [share], ops, days: [createClosedDay('2026-03-08', { SAP: 250 })] }));
     engine.setFxLive('EUR', 'cb', { value: 0.8, date: '2026-03-09' });
     const rules = [{ id: 'a', type: 'price', enabled: true, asset: 'SAP', cond: 'below', value: 225 }];
     Object.assign(QZ, { alerts: { list: () => rules, idInOpen: () => 'SAP' } });
@@ -159,7 +160,7 @@ describe('loading', () => {
 
   it('reaches back to midnight UTC once an indicator counts from there', async () => {
     const { setStudies } = await import('../../indicators/enabled-studies');
-    const { refreshStudies } = await import('../../indicators/refresh');
+    const { refreshStudies } = await import('../../indicators/refresh-studies');
     open({ fullscreen: true, bare: true });
     await answer(upTo(NOW));
     setStudies(['vwap']);
@@ -169,7 +170,7 @@ describe('loading', () => {
 
   it('reaches back by the longest average, which then begins where the picture does', async () => {
     const { setStudies } = await import('../../indicators/enabled-studies');
-    const { refreshStudies } = await import('../../indicators/refresh');
+    const { refreshStudies } = await import('../../indicators/refresh-studies');
     setStudies([]);
     open({ fullscreen: true, bare: true });
     await answer(upTo(NOW));

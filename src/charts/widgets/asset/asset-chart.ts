@@ -12,21 +12,21 @@ import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 import { create } from '../../chart';
 import { getWarmUpLength } from '../../indicators/study-params';
-import { attach, type ChartKit } from '../../kit/kit';
-import { getChartSettings } from '../../model/settings';
+import { attach, type ChartKit } from '../../kit/chart-kit';
+import { getChartSettings } from '../../model/chart-settings';
 import type { Candle, Chart, ValueFormatter, TradeMark, PriceType, ReferenceLine } from '../../model/types';
 import { markSelectedButton, handleButtonClicks, requireElement, parsePriceType } from '../chart-controls';
-import { fullscreenChart } from '../fullscreen';
+import { fullscreenChart } from '../fullscreen-chart';
 import { assetForInst, assetsForInst, type GetAveragePrice, avgForInst, isQuotedInDollars } from '../notes/find-assets';
-import { alertLines, createAverageLine, liqLines } from '../notes/lines';
-import { marksOn, toggleMarks, tradeMarks } from '../notes/marks';
+import { alertLines, createAverageLine, liqLines } from '../notes/reference-lines';
+import { marksOn, toggleMarks, tradeMarks } from '../notes/trade-marks';
 import { isKeyOf } from '../timeframes';
 import { confirmAndCloseCharts, warnBeforeUnload } from './confirm-close';
 import { LivePriceFeeds } from './live-price-feeds';
 import { CandleHistory } from './candle-history';
-import { renderAssetChartControls, renderFootLine, getSourceText, updateAverageButton } from './markup';
+import { renderAssetChartControls, renderFootLine, getSourceText, updateAverageButton } from './asset-chart-markup';
 import { isFreshEnoughToTrade } from './running-candle';
-import { ChartPriceSource, type ExchangeListing } from './price-source';
+import { ChartPriceSource, type ExchangeListing } from './chart-price-source';
 import type {
   AssetChartOptions,
   AssetChartExtension,
@@ -37,12 +37,12 @@ import type {
   TradeContext,
   TradeLayer,
 } from './types';
-import { venueMenu } from './venue-menu';
+import { venueMenu } from './exchange-menu';
 import { haptic, $, setHtml, setText, el } from '../../../foundation/ui/elements';
 import { num, getSmallNumberDecimals } from '../../../foundation/text/numbers';
 import { formatUsd } from '../../../foundation/text/money';
 
-function usualFormat(inst: Instrument): ValueFormatter {
+function createDefaultFormatter(inst: Instrument): ValueFormatter {
   if (!isTradingView(inst)) return (price, like) => formatUsd(price, false, like);
   return (price, like = price) => {
     const size = Math.abs(like);
@@ -81,10 +81,10 @@ export class AssetChart implements AssetChartContext {
   snapshot: 'public' | 'private' | null = null;
 
   private readonly guests: AssetChartExtension[];
-  private readonly life = new AbortController();
-  private readonly footEl: HTMLElement;
+  private readonly abortController = new AbortController();
+  private readonly footElement: HTMLElement;
   private history: CandleHistory | null = null;
-  private feeds: LivePriceFeeds | null = null;
+  private livePriceFeeds: LivePriceFeeds | null = null;
   private alertsShown = '';
   private resting = false;
 
@@ -98,7 +98,7 @@ export class AssetChart implements AssetChartContext {
       this.live(),
     );
     const { own, shown } = this.source;
-    this.fmt = opts.fmt ?? usualFormat(own);
+    this.fmt = opts.fmt ?? createDefaultFormatter(own);
     this.state = {
       tf: isKeyOf(candles.TF, opts.tf) ? opts.tf : '4h',
       type: opts.type ?? parsePriceType(getChartSettings().chartType),
@@ -108,15 +108,15 @@ export class AssetChart implements AssetChartContext {
     this.markIds = assetsForInst(own).map(({ id }) => id);
 
     setInnerHtml(host, html`<div class="chart ${opts.tall && !fullscreen && 'tall'}"></div><p class="chart-note"></p>`);
-    this.footEl = requireElement(host, '.chart-note');
-    const onNeedOlder: Chart['opts']['onNeedOlder'] = (first) => first && this.history?.older(first);
+    this.footElement = requireElement(host, '.chart-note');
+    const onNeedOlder: Chart['opts']['onNeedOlder'] = (first) => first && this.history?.loadOlder(first);
     this.chart = create(requireElement(host, '.chart'), { type: this.state.type, fullscreen, legend, onNeedOlder });
     if (fullscreen) {
       const [key, title] = [`${own.src || DEFAULT_EXCHANGE}:${own.sym}`, opts.title || own.name || own.sym];
-      this.kit = attach(this.chart, { key, title, onChange: () => this.history?.complete() });
+      this.kit = attach(this.chart, { key, title, onChange: () => this.history?.loadMoreIfNeeded() });
     }
     this.guests = AssetChart.guests.map((join) => join(this));
-    this.life.signal.addEventListener('abort', warnBeforeUnload(this));
+    this.abortController.signal.addEventListener('abort', warnBeforeUnload(this));
     if (!opts.bare) this.addControls();
     this.load();
   }
@@ -126,13 +126,13 @@ export class AssetChart implements AssetChartContext {
     this.host.prepend(el(renderAssetChartControls(this, buttons)));
     updateAverageButton(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
-    handleButtonClicks(this.host, this.life.signal, {
+    handleButtonClicks(this.host, this.abortController.signal, {
       atf: (code) => this.setTf(code),
       atype2: (code) => this.setType(parsePriceType(code)),
-      amarks: () => this.flipMarks(),
+      amarks: () => this.toggleTradeMarks(),
       aalert: () => chartAlert(this),
       avenue: (_, button) => venueMenu(this, button),
-      aavg: () => this.flipAvg(),
+      aavg: () => this.toggleAverageLine(),
       afs: () => this.openFullscreen(),
     });
   }
@@ -155,15 +155,15 @@ export class AssetChart implements AssetChartContext {
     this.pauseFeeds();
     this.history?.end();
     this.history = new CandleHistory(this, this.inst, this.state.tf);
-    this.feeds = new LivePriceFeeds(this, this.history);
+    this.livePriceFeeds = new LivePriceFeeds(this, this.history);
     if (this.resting) this.pauseFeeds();
-    setText($('[data-avenue] span', this.host), this.source.venueName());
+    setText($('[data-avenue] span', this.host), this.source.getExchangeName());
     this.loaded = this.history.begin();
   }
 
   /** Stops live prices until the next load. */
   pauseFeeds(): void {
-    this.feeds?.close();
+    this.livePriceFeeds?.close();
   }
 
   /** Updates the live price. The screen that contains the chart calls this regularly. */
@@ -173,7 +173,7 @@ export class AssetChart implements AssetChartContext {
     for (const extension of this.guests) extension.onLive?.();
     const { price, ownPrice } = this.source;
     ownPrice.refresh();
-    if (price.now && !this.replay) this.feeds?.onPrice(price.now);
+    if (price.latest && !this.replay) this.livePriceFeeds?.onPrice(price.latest);
   }
 
   /** Updates the live price while the diary is empty. An instrument has prices even then. */
@@ -204,9 +204,9 @@ export class AssetChart implements AssetChartContext {
    */
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
-    const livePrice = this.source.ownPrice.now?.p;
+    const livePrice = this.source.ownPrice.latest?.p;
     // The diary's daily prices can't be traded at: the last one may be what the user once paid.
-    const close = this.source.venue || this.history?.drawn === 'days' ? null : this.chart.points().at(-1)?.c;
+    const close = this.source.venue || this.history?.shownData === 'days' ? null : this.chart.points().at(-1)?.c;
     return livePrice ?? close ?? null;
   }
 
@@ -216,7 +216,7 @@ export class AssetChart implements AssetChartContext {
    */
   hasCurrentPrice(): boolean {
     const { own, ownPrice } = this.source;
-    return this.replay !== null || isFreshEnoughToTrade(ownPrice.now?.ts, own.src);
+    return this.replay !== null || isFreshEnoughToTrade(ownPrice.latest?.ts, own.src);
   }
 
   /** Returns the name of the exchange whose price is used for trading, if the chart shows another one. */
@@ -302,9 +302,9 @@ export class AssetChart implements AssetChartContext {
   wake(): void {
     if (!this.resting || this.chart.dead) return;
     this.resting = false;
-    this.source.follow();
+    this.source.startPolling();
     if (!this.replay && this.history) {
-      this.feeds = new LivePriceFeeds(this, this.history);
+      this.livePriceFeeds = new LivePriceFeeds(this, this.history);
       void this.history.load();
     }
     for (const extension of this.guests) extension.wake?.();
@@ -313,7 +313,7 @@ export class AssetChart implements AssetChartContext {
   destroy(): void {
     if (this.chart.dead) return;
     if (AssetChart.last === this) AssetChart.last = null;
-    this.life.abort();
+    this.abortController.abort();
     this.history?.end();
     this.source.stop();
     this.pauseFeeds();
@@ -347,7 +347,7 @@ export class AssetChart implements AssetChartContext {
 
   setVenue(venue: ExchangeListing | null): void {
     if (!this.canPickVenue() || this.chart.dead) return;
-    this.source.choose(venue);
+    this.source.chooseExchange(venue);
     this.load();
   }
 
@@ -358,12 +358,12 @@ export class AssetChart implements AssetChartContext {
   /** Writes the line under the chart, optionally with a button that opens TradingView's own chart. */
   foot(text: string, offer?: 'offerWidget'): void {
     const offered = offer !== undefined && isTradingView(this.inst) && !this.opts.noWidget;
-    if (setHtml(this.footEl, renderFootLine(text, offered)))
-      $('button', this.footEl)?.addEventListener('click', () => this.handOverToTradingView());
+    if (setHtml(this.footElement, renderFootLine(text, offered)))
+      $('button', this.footElement)?.addEventListener('click', () => this.replaceWithTradingViewWidget());
   }
 
   footSource(): void {
-    this.foot(this.replay?.footText() ?? getSourceText(this, this.feeds?.exchange() ?? ''));
+    this.foot(this.replay?.footText() ?? getSourceText(this, this.livePriceFeeds?.exchange() ?? ''));
   }
 
   countsFromMidnight(): boolean {
@@ -406,12 +406,12 @@ export class AssetChart implements AssetChartContext {
     this.refreshLines();
   }
 
-  private flipMarks(): void {
+  private toggleTradeMarks(): void {
     toggleMarks();
     this.refreshNotes();
   }
 
-  private flipAvg(): void {
+  private toggleAverageLine(): void {
     this.setAvg(!this.state.avg);
     getChartSettings().chartAvg = this.state.avg;
     save();
@@ -433,7 +433,7 @@ export class AssetChart implements AssetChartContext {
     fullscreenChart(title || this.inst.sym, (body) => new AssetChart(body, options));
   }
 
-  private handOverToTradingView(): void {
+  private replaceWithTradingViewWidget(): void {
     this.destroy();
     this.host.classList.add('tv-framed');
     tv.widget(this.host, this.inst.sym, { interval: '60' });

@@ -5,64 +5,64 @@ import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
 import { isRecord, recordOrEmpty } from '../../../foundation/type-guards';
 import type { Candle } from '../../model/types';
 
-const FILE = 'qz-chartmem';
-const MOST_CHARTS = 24;
+const RECORD_NAME = 'qz-chartmem';
+const MAX_CHARTS = 24;
 /** The number of candles per chart that are cached in memory, and that are stored on the device. */
-const KEPT = 1500;
-const FILED = 500;
-const WRITE_AFTER = 4000;
+const MAX_CANDLES_IN_MEMORY = 1500;
+const MAX_STORED_CANDLES = 500;
+const WRITE_DELAY_MS = 4000;
 
-interface Entry {
+interface CachedChart {
   at: number;
   candles: Candle[];
 }
 
-let entries: Map<string, Entry> | null = null;
-let writing: ReturnType<typeof setTimeout> | undefined;
+let entries: Map<string, CachedChart> | null = null;
+let writeTimer: ReturnType<typeof setTimeout> | undefined;
 
-function candleOf(row: unknown): Candle[] {
+function parseCandle(row: unknown): Candle[] {
   if (!Array.isArray(row) || row.length < 5 || !row.slice(0, 5).every(Number.isFinite)) return [];
   const [t, o, h, l, c, v] = row as [number, number, number, number, number, unknown];
   return [{ t, o, h, l, c, v: typeof v === 'number' ? v : null }];
 }
 
-function read(): Map<string, Entry> {
-  const file = store.loadAux(FILE);
+function readCache(): Map<string, CachedChart> {
+  const file = store.loadAux(RECORD_NAME);
   const charts = isRecord(file) && file['v'] === 1 && recordOrEmpty(file['charts']);
-  const found = new Map<string, Entry>();
-  for (const [name, entry] of Object.entries(charts).slice(-MOST_CHARTS))
+  const found = new Map<string, CachedChart>();
+  for (const [name, entry] of Object.entries(charts).slice(-MAX_CHARTS))
     if (isRecord(entry) && typeof entry['at'] === 'number' && Array.isArray(entry['p']))
-      found.set(name, { at: entry['at'], candles: entry['p'].flatMap(candleOf) });
+      found.set(name, { at: entry['at'], candles: entry['p'].flatMap(parseCandle) });
   return found;
 }
 
-function write(): void {
+function writeCache(): void {
   const lasting = [...(entries ?? [])].filter(([name, { candles }]) => !name.endsWith('|1s') && candles.length > 0);
   const charts = lasting.map(([name, { at, candles }]) => {
     const p = candles
-      .slice(-FILED)
+      .slice(-MAX_STORED_CANDLES)
       .map(({ t, o, h, l, c, v }) => [t, o, h, l, c, v == null ? null : Number(v.toPrecision(6))]);
     return [name, { at, p }];
   });
-  store.saveAux(FILE, { v: 1, charts: Object.fromEntries(charts) });
+  store.saveAux(RECORD_NAME, { v: 1, charts: Object.fromEntries(charts) });
 }
 
 /** Returns how long cached candles may be shown, which is longer for longer candles. */
-function memAge(candleLength: number): number {
+function getMaxCacheAge(candleLength: number): number {
   return candleLength >= HOUR ? 14 * DAY : candleLength >= MINUTE ? 6 * HOUR : 5 * MINUTE;
 }
 
 /** Returns the cached candles unless they are too old. The key is the instrument's key, "|" and the timeframe. */
 export function readCachedCandles(cacheKey: string, candleLength: number): Candle[] | null {
-  const entry = (entries ??= read()).get(cacheKey);
-  return entry && !isOlderThan(entry.at, memAge(candleLength)) ? entry.candles : null;
+  const entry = (entries ??= readCache()).get(cacheKey);
+  return entry && !isOlderThan(entry.at, getMaxCacheAge(candleLength)) ? entry.candles : null;
 }
 
 export function cacheCandles(cacheKey: string, candles: readonly Candle[]): void {
-  entries ??= read();
-  entries.set(cacheKey, { at: Date.now(), candles: candles.slice(-KEPT) });
+  entries ??= readCache();
+  entries.set(cacheKey, { at: Date.now(), candles: candles.slice(-MAX_CANDLES_IN_MEMORY) });
   const [first] = entries.keys();
-  if (first && entries.size > MOST_CHARTS) entries.delete(first);
-  clearTimeout(writing);
-  writing = setTimeout(write, WRITE_AFTER);
+  if (first && entries.size > MAX_CHARTS) entries.delete(first);
+  clearTimeout(writeTimer);
+  writeTimer = setTimeout(writeCache, WRITE_DELAY_MS);
 }

@@ -3,15 +3,15 @@ import { T } from '../../../foundation/i18n';
 import { confirmBeforeUnload } from '../../../foundation/reload';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-interface Closing {
+interface ClosableChart {
   losses(): string[];
 }
 
 /** All charts that exist on the page. */
-const living = new Set<Closing>();
+const openCharts = new Set<ClosableChart>();
 
 /** Calls `close` at once if nothing would be lost, and otherwise after the user has confirmed. */
-export function confirmAndCloseCharts(charts: readonly Closing[], close: () => void): void {
+export function confirmAndCloseCharts(charts: readonly ClosableChart[], close: () => void): void {
   const losses = charts.flatMap((chart) => chart.losses());
   if (losses.length === 0) return close();
   void askToConfirm(T('Закрыть график?'), losses.join(' '), T('Закрыть'), true).then((sure) => sure && close());
@@ -21,10 +21,10 @@ export function confirmAndCloseCharts(charts: readonly Closing[], close: () => v
  * Makes the browser ask before it leaves the page while the chart has something to lose. Returns a function that ends
  * this.
  */
-export function warnBeforeUnload(chart: Closing): () => void {
-  living.add(chart);
-  return () => living.delete(chart);
+export function warnBeforeUnload(chart: ClosableChart): () => void {
+  openCharts.add(chart);
+  return () => openCharts.delete(chart);
 }
 
 if (typeof addEventListener === 'function')
-  confirmBeforeUnload(() => [...living].some((chart) => chart.losses().length > 0));
+  confirmBeforeUnload(() => [...openCharts].some((chart) => chart.losses().length > 0));

@@ -7,16 +7,16 @@ import type { Candle, ViewOptions } from '../../model/types';
 import { TF_VIEW } from '../timeframes';
 
 /** If less than this share of the expected candles exists, the market was mostly closed. */
-const SPARSE = 0.35;
-const STRETCH = 500;
+const MIN_TRADING_SHARE = 0.35;
+const REPLAY_CHUNK_CANDLES = 500;
 
 /**
  * The history that the enabled indicators need: a number of candles before the first visible one, or whole days since
  * midnight UTC.
  */
 export interface RequiredHistory {
-  reach: number;
-  wholeDays: boolean;
+  warmUpCandles: number;
+  needsWholeDays: boolean;
 }
 
 /**
@@ -26,7 +26,7 @@ export interface RequiredHistory {
 export function getHistoryStart(
   tf: ChartTimeframe,
   end: number,
-  { reach: warmUpCandles, wholeDays: needsWholeDays }: RequiredHistory,
+  { warmUpCandles, needsWholeDays }: RequiredHistory,
 ): number {
   const { ms, cal, live } = TF[tf];
   if (cal) return CAL_FROM;
@@ -39,13 +39,13 @@ export function getHistoryStart(
  * because years of one-minute candles would be millions.
  */
 export function getNextChunkEnd(tf: ChartTimeframe, from: number): number | null {
-  const end = align(from + STRETCH * TF[tf].ms, tf);
+  const end = align(from + REPLAY_CHUNK_CANDLES * TF[tf].ms, tf);
   return end < Date.now() ? end : null;
 }
 
 export function getInitialView(tf: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
   const from = Date.now() - TF_VIEW[tf];
   const bars = Math.round(TF_VIEW[tf] / TF[tf].ms);
-  const isSparse = bars > 10 && candles.length - countPointsBefore(candles, from) < SPARSE * bars;
+  const isSparse = bars > 10 && candles.length - countPointsBefore(candles, from) < MIN_TRADING_SHARE * bars;
   return { range: { from: isSparse ? (candles[Math.max(0, candles.length - bars)]?.t ?? from) : from } };
 }

@@ -14,19 +14,19 @@ export function isRecentQuote({ ts }: TimedPrice): boolean {
 }
 
 /** This is longer than the longest interval that the user can set for fetching prices. */
-const COIN_LASTS_MS = 35_000;
+const MAX_COIN_PRICE_AGE_MS = 35_000;
 /** A share's price has the time of its last trade, and there may be none for minutes. */
-const SHARE_LASTS_MS = 5 * MINUTE;
+const MAX_SHARE_PRICE_AGE_MS = 5 * MINUTE;
 
 /**
  * Whether a price is recent enough for demo trading. Prices stop while the device sleeps, is offline or hides the page;
  * trading at an old one would be a gain without risk.
  */
 export function isFreshEnoughToTrade(priceAt: number | null | undefined, source = ''): boolean {
-  return !isOlderThan(priceAt, source === 'tv' ? SHARE_LASTS_MS : COIN_LASTS_MS);
+  return !isOlderThan(priceAt, source === 'tv' ? MAX_SHARE_PRICE_AGE_MS : MAX_COIN_PRICE_AGE_MS);
 }
 
-export function withClosePrice(candle: Candle, price: number): Candle {
+export function withNewClose(candle: Candle, price: number): Candle {
   return { ...candle, c: price, h: Math.max(candle.h, price), l: Math.min(candle.l, price) };
 }
 
@@ -38,11 +38,11 @@ export function isWithinCandle(moment: number, candle: Candle, tf: ChartTimefram
  * Returns the last candle updated with a price, or a new candle if the price belongs to the next one. Returns null for
  * any other moment.
  */
-export function moved(last: Candle, price: number, moment: number, tf: ChartTimeframe): Candle | null {
-  if (isWithinCandle(moment, last, tf)) return withClosePrice(last, price);
+export function moveCandleToPrice(last: Candle, price: number, moment: number, tf: ChartTimeframe): Candle | null {
+  if (isWithinCandle(moment, last, tf)) return withNewClose(last, price);
   const t = align(moment, tf);
   return t === align(getCandleEnd(last.t, tf), tf)
-    ? withClosePrice({ t, o: last.c, h: last.c, l: last.c, c: last.c }, price)
+    ? withNewClose({ t, o: last.c, h: last.c, l: last.c, c: last.c }, price)
     : null;
 }
 
@@ -55,6 +55,6 @@ export function replaceWithSourceCandles(shown: readonly Candle[], sourceCandles
   return shown.map((candle, i) => {
     const sourceCandle = byTime.get(candle.t);
     if (!sourceCandle) return candle;
-    return i < shown.length - 1 ? sourceCandle : [candle.h, candle.l, candle.c].reduce(withClosePrice, sourceCandle);
+    return i < shown.length - 1 ? sourceCandle : [candle.h, candle.l, candle.c].reduce(withNewClose, sourceCandle);
   });
 }

@@ -13,7 +13,7 @@ import type {
 } from '../../model/types';
 import type { GetAveragePrice } from '../notes/find-assets';
 import type { AssetChart } from './asset-chart';
-import type { ChartPriceSource } from './price-source';
+import type { ChartPriceSource } from './chart-price-source';
 
 /** An account for demo trading: the user's demo account or that of a replay. */
 export type TradeAccount = ReturnType<NonNullable<Namespace['paper']>['demo']>;

@@ -6,9 +6,9 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/ex
 import { tv } from '../../../market/shares/tv';
 import type { Instrument } from '../../../market/types';
 
-type Asked = Instrument | null | undefined;
+type MaybeInstrument = Instrument | null | undefined;
 
-function keyOf(asset: Asset): string | null {
+function getInstrumentKey(asset: Asset): string | null {
   if (asset.kind !== 'market' || engine.isStable(asset)) return null;
   if (engine.isTv(asset)) return `tv:${asset.tv}`;
   if (!asset.sym) return null;
@@ -18,14 +18,14 @@ function keyOf(asset: Asset): string | null {
 }
 
 /** Returns all assets of the instrument. Archived ones are included, because their trades are still marked. */
-export function assetsForInst(inst: Asked): Asset[] {
+export function assetsForInst(inst: MaybeInstrument): Asset[] {
   if (!inst) return [];
   const key = inst.key || `${inst.src}:${inst.sym}`;
-  return engine.get()?.assets.filter((asset) => keyOf(asset) === key) ?? [];
+  return engine.get()?.assets.filter((asset) => getInstrumentKey(asset) === key) ?? [];
 }
 
 /** Returns the asset of the instrument; if there are several, the first one that is held. */
-export function assetForInst(inst: Asked): Asset | null {
+export function assetForInst(inst: MaybeInstrument): Asset | null {
   const assets = assetsForInst(inst).filter(({ archived }) => !archived);
   const held = assets.length > 1 ? engine.qtyNow() : {};
   return assets.find(({ id }) => (held[id] ?? 0) > 0) ?? assets[0] ?? null;
@@ -37,7 +37,7 @@ export function isQuotedInDollars(asset: Asset): boolean {
 }
 
 /** Returns how much of the chart's currency one dollar is now, or null if that isn't known. */
-export function getChartUnitsPerDollar(asset: Asset): number | null {
+export function getChartExchangeRate(asset: Asset): number | null {
   if (isQuotedInDollars(asset)) return 1;
   const dollars = tv.toUsd({ p: 1, cur: asset.cur ?? '' });
   return dollars ? 1 / dollars : null;
@@ -46,7 +46,7 @@ export function getChartUnitsPerDollar(asset: Asset): number | null {
 export type GetAveragePrice = () => number | null;
 
 /** Returns a function that reads the average purchase price, or null if the instrument has none. */
-export function avgForInst(inst: Asked): GetAveragePrice | null {
+export function avgForInst(inst: MaybeInstrument): GetAveragePrice | null {
   const asset = assetForInst(inst);
   return asset && isQuotedInDollars(asset) ? () => engine.avgPrice(asset.id) : null;
 }

@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { engine } from '../../../diary/engine';
-import { coin, diary, op, USDT } from '../../../diary/fixture';
+import { createCoin, createDiary, createOperation, USDT } from '../../../diary/fixture';
 import { QZ } from '../../../foundation/qz';
 import { MINUTE } from '../../../foundation/time/durations';
 import type { Instrument } from '../../../market/types';
 import type { TradeMark } from '../../model/types';
 import { assetForInst, assetsForInst } from './find-assets';
-import { alertLines, liqLines, setAlertFocus, setLiqFocus } from './lines';
-import { portfolioMarks, tradeMarks } from './marks';
+import { alertLines, liqLines, setAlertFocus, setLiqFocus } from './reference-lines';
+import { portfolioMarks, tradeMarks } from './trade-marks';
 
 const of = (src: string, sym: string): Instrument => ({ src, sym, key: `${src}:${sym}` });
 const BTC = of('aggregate', 'BTCUSDT');
@@ -18,13 +18,19 @@ const lines = (inst: Instrument) => [...alertLines(inst), ...liqLines(inst)];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 2, 10) });
-  const twins = [coin('old', { sym: 'BTCUSDT', archived: true }), coin('sold', { sym: 'BTCUSDT' })];
+  const twins = [createCoin('old', { sym: 'BTCUSDT', archived: true }), createCoin('sold', { sym: 'BTCUSDT' })];
   const ops = [
-    op('2026-03-03', 'transfer', { asset: 'ETH', qty: 1, toAsset: 'BTC', toQty: 0.04, prices: { ETH: 20, BTC: 500 } }),
-    op('2026-03-01', 'deposit', { asset: 'USDT', qty: 900 }),
-    op('2026-03-02', 'buy', { asset: 'ETH', qty: 2, price: 19 }),
+    createOperation('2026-03-03', 'transfer', {
+      asset: 'ETH',
+      qty: 1,
+      toAsset: 'BTC',
+      toQty: 0.04,
+      prices: { ETH: 20, BTC: 500 },
+    }),
+    createOperation('2026-03-01', 'deposit', { asset: 'USDT', qty: 900 }),
+    createOperation('2026-03-02', 'buy', { asset: 'ETH', qty: 2, price: 19 }),
   ];
-  engine.set(diary({ assets: [USDT, ...twins, coin('BTC', { source: 'bybit' }), coin('ETH')], ops }));
+  engine.set(createDiary({ assets: [USDT, ...twins, createCoin('BTC', { source: 'bybit' }), createCoin('ETH')], ops }));
 });
 
 afterEach(() => void vi.useRealTimers());

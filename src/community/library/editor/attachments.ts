@@ -8,13 +8,13 @@ import { fitJpeg } from '../../people/jpeg';
 import type { LibraryAttachment } from '../../rules/articles';
 import { MAX_VIDEO_BYTES } from '../../rules/limits';
 import { picture } from '../client';
-import { isVideo, video } from '../video';
-import type { ArticleEditorModel } from './editor-model';
+import { isVideo, video } from '../upload-video';
+import type { ArticleEditorModel } from './article-editor-model';
 import { loading, withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
 
-const PHOTO_BYTES = 25 * 1024 * 1024;
+const MAX_PHOTO_BYTES = 25 * 1024 * 1024;
 
-function unreadable(): never {
+function throwUnreadablePhoto(): never {
   throw new Error(T('Не получилось открыть фото — выберите JPG или PNG'));
 }
 
@@ -22,21 +22,21 @@ export function getUploadErrorText(error: ServerError): string {
   return error.status ? errorText(error) : error.message;
 }
 
-export async function addPictures(
+export async function uploadPictures(
   model: ArticleEditorModel,
   isOnScreen: () => boolean,
   isCover = false,
 ): Promise<string | null> {
   const files = (await openFiles('image/*', !isCover)).filter(({ bytes }) => bytes.length > 0);
   if (files.length === 0 || !isOnScreen()) return null;
-  if (files.some(({ bytes }) => bytes.length > PHOTO_BYTES)) throw new Error(T('Фото больше 25 МБ'));
-  const id = await model.ready();
+  if (files.some(({ bytes }) => bytes.length > MAX_PHOTO_BYTES)) throw new Error(T('Фото больше 25 МБ'));
+  const id = await model.ensureSaved();
   const uploaded: LibraryAttachment[] = [];
   await withLoadingOverlay(async () => {
     for (const { bytes } of files) {
       if (files.length > 1) loading(true, T('Фото {n} из {m}…', { n: uploaded.length + 1, m: files.length }));
-      const attachment = await picture(id, await fitJpeg(bytes).catch(unreadable));
-      model.attach(attachment);
+      const attachment = await picture(id, await fitJpeg(bytes).catch(throwUnreadablePhoto));
+      model.addAttachment(attachment);
       uploaded.push(attachment);
     }
   });
@@ -44,7 +44,7 @@ export async function addPictures(
     model.article.cover = uploaded[0]?.url ?? null;
     return T('Обложка выбрана — сохраните статью');
   }
-  for (const attachment of uploaded) model.insert(createAttachmentSnippet(attachment));
+  for (const attachment of uploaded) model.insertAtCaret(createAttachmentSnippet(attachment));
   return T('Фото добавлено: {n}', { n: uploaded.length });
 }
 
@@ -52,18 +52,18 @@ function showProgress(sent: number, total: number): void {
   loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
 }
 
-export async function addVideo(model: ArticleEditorModel, isOnScreen: () => boolean): Promise<string | null> {
+export async function uploadVideo(model: ArticleEditorModel, isOnScreen: () => boolean): Promise<string | null> {
   const [file] = await openFiles('video/*', false);
   if (!file || !isOnScreen()) return null;
   if (!isVideo(file.bytes)) throw new Error(T('Выберите видео MP4, MOV или WebM'));
   if (file.bytes.length > MAX_VIDEO_BYTES) throw new Error(T('Видео больше 100 МБ'));
-  const id = await model.ready();
+  const id = await model.ensureSaved();
   const sent = await withLoadingOverlay(() => {
     showProgress(0, file.bytes.length);
     return video(id, file.bytes, null, showProgress);
   });
   const attachment = { ...sent, kind: 'video' as const };
-  model.attach(attachment);
-  model.insert(createAttachmentSnippet(attachment));
+  model.addAttachment(attachment);
+  model.insertAtCaret(createAttachmentSnippet(attachment));
   return T('Видео добавлено');
 }

@@ -1,13 +1,13 @@
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { createLinkSnippet, type MarkdownSnippet } from '../../markdown/snippets';
-import { field } from '../pieces';
+import { renderField } from '../shared-markup';
 import { $$ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
 /** Milliseconds until the sheet has opened; only then a phone's keyboard appears. */
-const FOCUS_MS = 250;
+const FOCUS_DELAY = 250;
 
 /** Asks for the address and the text of a link. */
 export function openLinkSheet(selectedText: string, onInsert: (link: MarkdownSnippet) => void): void {
@@ -23,12 +23,12 @@ export function openLinkSheet(selectedText: string, onInsert: (link: MarkdownSni
 
   const sheet = openSheet({
     title: T('Ссылка'),
-    body: html`<div class="lib-form">${field(T('Адрес'), addressBox)}${field(T('Текст ссылки'), wordsBox, T('необязательно'))}
+    body: html`<div class="lib-form">${renderField(T('Адрес'), addressBox)}${renderField(T('Текст ссылки'), wordsBox, T('необязательно'))}
       <p class="lib-hint">${T('Читатель нажмёт на ссылку — она откроется в браузере.')}</p></div>`,
     buttons: [{ text: T('Вставить'), cls: 'primary', icon: 'check', onClick: insert }],
   });
   const [address, words] = $$<HTMLInputElement>('input', sheet.body);
   setTimeout(() => {
     if (!sheet.closed && document.activeElement !== words) address?.focus();
-  }, FOCUS_MS);
+  }, FOCUS_DELAY);
 }

@@ -7,18 +7,18 @@ import { el, $$ } from '../../../foundation/ui/elements';
 test('a failed tab loads when chosen again, a loaded one doesn’t; a failed further page keeps rows and button', async () => {
   const asked = vi.spyOn(server, 'userItems');
   const writings = new ProfilePosts('ida', () => {});
-  const shown = () => $$('.warnbox, .pv-text, [data-more]', el(writings.html({}))).map((part) => part.textContent);
+  const shown = () => $$('.warnbox, .pv-text, [data-more]', el(writings.render({}))).map((part) => part.textContent);
 
   asked.mockRejectedValueOnce(new Error('down'));
-  await writings.show('ideas');
+  await writings.showTab('ideas');
   expect(shown()).toEqual(['Нет связи с сервером приложения']);
 
   asked
     .mockResolvedValueOnce({ items: [{ id: '1', text: 'One' }], next: 'p2' })
     .mockRejectedValueOnce(new Error('down'));
-  await writings.show('ideas');
-  await Promise.all([writings.more(), writings.more()]);
-  await writings.show('ideas');
+  await writings.showTab('ideas');
+  await Promise.all([writings.loadMore(), writings.loadMore()]);
+  await writings.showTab('ideas');
   expect([shown(), asked.mock.calls.map(([, , cursor]) => cursor)]).toEqual([
     ['One', 'Показать ещё'],
     [null, null, 'p2'],

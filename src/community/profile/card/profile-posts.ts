@@ -1,69 +1,71 @@
 /** A user's ideas and articles in two tabs, each with a list of its own. */
 import { showRequestError } from '../../../account/client/show-request-error';
 import { server } from '../../../account/server';
-import { waiting, warningBox } from '../../../account/sheets/form-parts';
+import { waitingLine, warningBox } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
-import { emptyState } from '../../../foundation/ui/empty-state';
+import { renderEmptyState } from '../../../foundation/ui/empty-state';
 import { Pager } from '../../kit/pager';
 import type { FeedItem, PageOfRecords, PublicProfile } from '../../rules/records';
 import { seg } from '../../../foundation/ui/choices';
 
-type Tab = 'ideas' | 'community';
+type PostTab = 'ideas' | 'community';
 
-interface List {
+interface LoadedList {
   pager: Pager<FeedItem>;
   /** Why the first page couldn't be loaded. Empty if it was loaded. */
   error: string;
 }
 
-const count = (sign: string, n = 0): MarkupPart => n > 0 && html`<span>${icon(sign)}${num(n, 0)}</span>`;
+const renderCount = (sign: string, n = 0): MarkupPart => n > 0 && html`<span>${icon(sign)}${num(n, 0)}</span>`;
 
-function rowHtml({ id, title, text, at, reactions, comments }: FeedItem): Markup {
+function renderRow({ id, title, text, at, reactions, comments }: FeedItem): Markup {
   const written = Date.parse(at ?? '');
   const liked = Object.values(reactions ?? {}).reduce((all, n) => all + (Number(n) || 0), 0);
   return html`<button type="button" class="row pv-item" data-item="${id}">${title && html`<b class="pv-text">${title}</b>`}<span class="pv-text">${text}</span>
-    <small><span>${written > 0 && relTime(written)}</span>${count('heart', liked)}${count('chat', comments)}</small></button>`;
+    <small><span>${written > 0 && relTime(written)}</span>${renderCount('heart', liked)}${renderCount('chat', comments)}</small></button>`;
 }
 
 export class ProfilePosts {
-  tab: Tab = 'ideas';
-  private readonly lists = new Map<Tab, List>();
+  tab: PostTab = 'ideas';
+  private readonly lists = new Map<PostTab, LoadedList>();
 
   constructor(
-    private readonly person: string,
-    private readonly changed: () => void,
+    private readonly userId: string,
+    private readonly onChange: () => void,
   ) {}
 
-  item(id: string): FeedItem | undefined {
+  findPost(id: string): FeedItem | undefined {
     return this.lists.get(this.tab)?.pager.get(id);
   }
 
   /** Shows a tab. Loads its list if that wasn't loaded yet or has failed. */
-  async show(tab = this.tab): Promise<void> {
+  async showTab(tab = this.tab): Promise<void> {
     this.tab = tab;
-    if (this.lists.get(tab)?.error === '') return this.changed();
+    if (this.lists.get(tab)?.error === '') return this.onChange();
     const list = { pager: new Pager<FeedItem>(), error: '' };
     this.lists.set(tab, list);
-    const request = list.pager.start((cursor) => server.userItems<PageOfRecords<FeedItem>>(this.person, tab, cursor));
-    this.changed();
+    const request = list.pager.loadFirstPage((cursor) =>
+      server.userItems<PageOfRecords<FeedItem>>(this.userId, tab, cursor),
+    );
+    this.onChange();
     const outcome = await request;
     if (outcome?.ok === false) list.error = server.errorText(outcome.error);
-    this.changed();
+    this.onChange();
   }
 
-  async more(): Promise<void> {
-    const request = this.lists.get(this.tab)?.pager.more();
-    this.changed();
+  async loadMore(): Promise<void> {
+    const request = this.lists.get(this.tab)?.pager.loadNextPage();
+    this.onChange();
     const outcome = await request;
     if (outcome?.ok === false) showRequestError(outcome.error);
-    this.changed();
+    this.onChange();
   }
 
-  html({ ideas, articles, posts }: PublicProfile): Markup {
+  render({ ideas, articles, posts }: PublicProfile): Markup {
     const tabs = seg(
       [
         ['ideas', `${T('Идеи')} · ${num(ideas ?? 0, 0)}`, 'bulb'],
@@ -72,18 +74,18 @@ export class ProfilePosts {
       this.tab,
       'tab',
     );
-    return html`<section class="pv-part pv-writings">${tabs}${this.listHtml()}</section>`;
+    return html`<section class="pv-part pv-writings">${tabs}${this.renderList()}</section>`;
   }
 
-  private listHtml(): Markup {
+  private renderList(): Markup {
     const { pager, error } = this.lists.get(this.tab) ?? {};
     if (error) return warningBox(error);
-    if (!pager || (pager.loading && pager.size === 0)) return waiting(T('Загружаю…'));
+    if (!pager || (pager.isLoading && pager.size === 0)) return waitingLine(T('Загружаю…'));
     if (pager.size === 0)
       return this.tab === 'ideas'
-        ? emptyState('bulb', { text: T('Идей пока нет') })
-        : emptyState('news', { text: T('Статей пока нет') });
-    const more = html`<button type="button" class="btn" data-more ${pager.loading && 'disabled'}>${T('Показать ещё')}</button>`;
-    return html`<div class="rows">${pager.items.map(rowHtml)}</div>${pager.next !== null && more}`;
+        ? renderEmptyState('bulb', { text: T('Идей пока нет') })
+        : renderEmptyState('news', { text: T('Статей пока нет') });
+    const more = html`<button type="button" class="btn" data-more ${pager.isLoading && 'disabled'}>${T('Показать ещё')}</button>`;
+    return html`<div class="rows">${pager.items.map(renderRow)}</div>${pager.next !== null && more}`;
   }
 }

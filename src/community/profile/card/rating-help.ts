@@ -8,13 +8,13 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { num } from '../../../foundation/text/numbers';
 import { delegateClicks } from '../../../foundation/ui/click-delegation';
 import { levelSticker, sticker } from '../../people/sticker';
-import { svg } from '../../reactions/drawing';
+import { svg } from '../../reactions/reaction-drawing';
 import { BADGES, rankOf } from '../../rules/look';
 import { LEVELS, NEG_LEVELS, type Rank } from '../../rules/ranks';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 /** The first element is the kind of a reaction or the name of an icon. */
-const RULES = [
+const RATING_RULES = [
   ['chat', 'Ответ', 1],
   ['news', 'Статья (пост)', 5],
   ['bulb', 'Идея', 10],
@@ -25,7 +25,7 @@ const RULES = [
 const ANY_REACTION = new RegExp(`(${REACTIONS.map(([, emoji]) => emoji).join('|')})`);
 
 /** Replaces the emoji of reactions in a text with their drawings, because not every device has an emoji font. */
-function withDrawings(text: string): MarkupPart {
+function replaceEmojiWithDrawings(text: string): MarkupPart {
   return text.split(ANY_REACTION).map((piece) => {
     const [kind] = REACTIONS.find(([, emoji]) => emoji === piece) ?? [];
     return kind ? html`<span class="pv-reaction" role="img" aria-label="${piece}">${svg(kind)}</span>` : piece;
@@ -36,43 +36,48 @@ export function renderHelpButton(label: string): Markup {
   return html`<button type="button" class="help-btn" data-why aria-label="${label}">?</button>`;
 }
 
-function line(sign: MarkupPart, words: MarkupPart, figure: string, negative = false): Markup {
+function renderLine(sign: MarkupPart, words: MarkupPart, figure: string, negative = false): Markup {
   return html`<li><span aria-hidden="true">${sign}</span><span>${words}</span><b class="num ${negative && 'neg'}">${figure}</b></li>`;
 }
 
-function rankLine([from, name, emoji]: Rank, i: number): Markup {
+function renderRankLine([from, name, emoji]: Rank, i: number): Markup {
   const [key, , opens = ''] = BADGES.find((badge) => rankOf(badge[0]) === i) ?? [];
   const words = html`${T(name)}<small>${sticker(key, '', 18)} ${T(opens)}</small>`;
-  return line(levelSticker(`lv${i}`, emoji, 30), words, from ? T('от {n}', { n: num(from, 0) }) : '0');
+  return renderLine(levelSticker(`lv${i}`, emoji, 30), words, from ? T('от {n}', { n: num(from, 0) }) : '0');
 }
 
-function belowZeroLine([from, name, emoji]: Rank, i: number): Markup {
+function renderNegativeRankLine([from, name, emoji]: Rank, i: number): Markup {
   const figure = i ? T('от {n}', { n: num(from, 0) }) : T('ниже нуля');
-  return line(levelSticker(`ng${i + 1}`, emoji, 30), T(name), figure, true);
+  return renderLine(levelSticker(`ng${i + 1}`, emoji, 30), T(name), figure, true);
 }
 
-function table(title: string, lines: MarkupPart, help?: Markup): Markup {
+function renderTable(title: string, lines: MarkupPart, help?: Markup): Markup {
   return html`<section class="pv-table"><header><h3 class="title">${title}</h3>${help}</header><ul>${lines}</ul></section>`;
 }
 
-function uncounted(): void {
+function openUncountedHelp(): void {
   const text = T('Свои реакции не считаются. Удалённые и скрытые после жалоб записи из рейтинга уходят.');
   helpSheet(T('Что не считается'), [text]);
 }
 
 /** Opens the explanation of the rating. */
 export function ratingHelp(): void {
-  const rules = RULES.map(([sign, text, points]) =>
-    line(svg(sign) ?? icon(sign), withDrawings(T(text)), (points > 0 ? '+' : '') + num(points, 0), points < 0),
+  const rules = RATING_RULES.map(([sign, text, points]) =>
+    renderLine(
+      svg(sign) ?? icon(sign),
+      replaceEmojiWithDrawings(T(text)),
+      (points > 0 ? '+' : '') + num(points, 0),
+      points < 0,
+    ),
   );
   const note = T(
     'Каждое звание открывает свой стикер с анимацией профиля. Ниже нуля профиль показывает знак своего звания и его анимацию — сменить их можно, когда рейтинг снова станет выше нуля.',
   );
   const parts = [
     leadParagraph(T('Рейтинг складывается из того, что человек пишет, и того, как это встречают другие:')),
-    table(T('Что даёт рейтинг'), rules, renderHelpButton(T('Что не считается'))),
-    table(T('Звания'), LEVELS.map(rankLine)),
-    table(T('Отрицательный рейтинг'), NEG_LEVELS.map(belowZeroLine)),
+    renderTable(T('Что даёт рейтинг'), rules, renderHelpButton(T('Что не считается'))),
+    renderTable(T('Звания'), LEVELS.map(renderRankLine)),
+    renderTable(T('Отрицательный рейтинг'), NEG_LEVELS.map(renderNegativeRankLine)),
     hintParagraph(note),
   ];
   const { body } = openSheet({
@@ -81,5 +86,5 @@ export function ratingHelp(): void {
     stack: true,
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
-  body.addEventListener('click', delegateClicks({ why: uncounted }));
+  body.addEventListener('click', delegateClicks({ why: openUncountedHelp }));
 }

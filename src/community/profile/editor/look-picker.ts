@@ -12,8 +12,8 @@ import { levelSticker, sticker } from '../../people/sticker';
 import { type Badge, BADGES, type Glow, GLOWS, rankOf, special } from '../../rules/look';
 import { level, LEVELS, ratingOf } from '../../rules/ranks';
 import type { ProfileRecord } from '../../rules/records';
-import { renderRankIcon } from '../pieces';
-import type { ProfileEdits } from './edits';
+import { renderRankIcon } from '../shared-markup';
+import type { ProfileEdits } from './profile-edits';
 import './look-picker.css';
 
 /** Why a sticker can't be chosen yet, or an empty text if it can. */
@@ -24,7 +24,7 @@ export function getStickerLockReason(badge: string, rating: number): string {
 }
 
 /** One button of the picker. An empty key stands for no sticker or no highlight. */
-function choice(
+function renderChoice(
   property: 'badge' | 'glow',
   key: string,
   edits: ProfileEdits,
@@ -36,57 +36,60 @@ function choice(
   return html`<button type="button" data-${property}="${key}" aria-pressed="${String(isChosen)}" aria-label="${label}" ${attributes ?? html`title="${label}"`}>${content}</button>`;
 }
 
-function rankSticker([key, , name]: Badge, edits: ProfileEdits, rating: number): Markup {
+function renderRankSticker([key, , name]: Badge, edits: ProfileEdits, rating: number): Markup {
   const [from = 0, rank = ''] = LEVELS[rankOf(key)] ?? [];
   const isLocked = rating < from;
   const caption = isLocked ? num(from, 0) : T(rank);
   const content = html`${sticker(key, '', 40)}<small>${isLocked && icon('lock')}${caption}</small>`;
   const attributes = html`class="${isLocked && 'shut'}" title="${T(name)} · ${T(rank)}"`;
-  return choice('badge', key, edits, `${T(name)} · ${caption}`, content, attributes);
+  return renderChoice('badge', key, edits, `${T(name)} · ${caption}`, content, attributes);
 }
 
-function swatch([key, , , name, isSpecial]: Glow, edits: ProfileEdits): Markup {
+function renderGlowSwatch([key, , , name, isSpecial]: Glow, edits: ProfileEdits): Markup {
   const attributes = html`title="${T(name)}" ${isSpecial && !special(edits.badge) && 'disabled'}`;
-  return choice('glow', key, edits, T(name), html`<i style="${glowVars(key)}"></i>`, attributes);
+  return renderChoice('glow', key, edits, T(name), html`<i style="${glowVars(key)}"></i>`, attributes);
 }
 
-function group(label: MarkupPart, cls: string, choices: MarkupPart, note?: string): Markup {
+function renderGroup(label: MarkupPart, cls: string, choices: MarkupPart, note?: string): Markup {
   return html`<div class="pv-part" role="group"><h4 class="pv-label">${label}</h4>${note && hintParagraph(note)}<div class="look-choices ${cls}">${choices}</div></div>`;
 }
 
-function choices(edits: ProfileEdits, rating: number): Markup[] {
+function renderChoices(edits: ProfileEdits, rating: number): Markup[] {
   const cross = icon('close');
   const [name, caption] = [T('Без стикера'), T('Нет')];
   const content = html`${cross}<small>${caption}</small>`;
-  const noSticker = choice('badge', '', edits, `${name} · ${caption}`, content, html`title="${name}"`);
-  const ofRanks = BADGES.filter(([key]) => special(key)).map((row) => rankSticker(row, edits, rating));
+  const noSticker = renderChoice('badge', '', edits, `${name} · ${caption}`, content, html`title="${name}"`);
+  const ofRanks = BADGES.filter(([key]) => special(key)).map((row) => renderRankSticker(row, edits, rating));
   const plain = BADGES.filter(([key]) => !special(key));
   const swatches = (isSpecial: boolean) =>
-    GLOWS.filter((row) => Boolean(row[4]) === isSpecial).map((row) => swatch(row, edits));
+    GLOWS.filter((row) => Boolean(row[4]) === isSpecial).map((row) => renderGlowSwatch(row, edits));
   const needs = !special(edits.badge) && html`<span class="badge">${icon('lock')}${T('со стикером звания')}</span>`;
   return [
-    group(
+    renderGroup(
       html`${T('Стикеры званий')}<span class="badge">${T('анимация')}</span>`,
       'look-ranks',
       [noSticker, ofRanks],
       T('Каждое звание открывает свой стикер — он оживляет профиль анимацией и открывает особые подсветки.'),
     ),
-    group(
+    renderGroup(
       T('Стикер рядом с именем'),
       '',
-      plain.map(([key, , title]) => choice('badge', key, edits, T(title), sticker(key, '', 34))),
+      plain.map(([key, , title]) => renderChoice('badge', key, edits, T(title), sticker(key, '', 34))),
     ),
-    group(T('Подсветка профиля'), '', [choice('glow', '', edits, T('Без подсветки'), cross), swatches(false)]),
-    group(html`${T('Особые подсветки')}${needs}`, 'look-special', swatches(true)),
+    renderGroup(T('Подсветка профиля'), '', [
+      renderChoice('glow', '', edits, T('Без подсветки'), cross),
+      swatches(false),
+    ]),
+    renderGroup(html`${T('Особые подсветки')}${needs}`, 'look-special', swatches(true)),
   ];
 }
 
-function preview(effect: Markup | null, photo: Markup, name: MarkupPart, caption: string): Markup {
+function renderPreview(effect: Markup | null, photo: Markup, name: MarkupPart, caption: string): Markup {
   return html`<div class="look-preview ${effect && 'pv-stage'}"><div class="look-effect">${effect}</div>${photo}
     <div class="stretch"><p class="pv-name">${name}</p><small>${caption}</small></div></div>`;
 }
 
-function section(beside: Markup, body: MarkupPart): Markup {
+function renderSection(beside: Markup, body: MarkupPart): Markup {
   return html`<section class="pv-stack look-section"><header><h3 class="title">${T('Оформление профиля')}</h3>${beside}</header>${body}</section>`;
 }
 
@@ -100,19 +103,22 @@ export function renderLookPicker(saved: ProfileRecord, edits: ProfileEdits): Mar
       { l },
     );
     const marked = [nameHtml(name, null, 'ell'), renderRankIcon(rank)];
-    return section(html`<span class="badge warn">${icon('lock')}${T('рейтинг {n}', { n: num(rating, 0) })}</span>`, [
-      preview(negFxHtml(rank), avatar(saved.avatar, name, 52), marked, T('Звание «{l}»', { l })),
-      hintParagraph(note),
-    ]);
+    return renderSection(
+      html`<span class="badge warn">${icon('lock')}${T('рейтинг {n}', { n: num(rating, 0) })}</span>`,
+      [
+        renderPreview(negFxHtml(rank), avatar(saved.avatar, name, 52), marked, T('Звание «{l}»', { l })),
+        hintParagraph(note),
+      ],
+    );
   }
   const effect = special(edits.badge) ? fxHtml(edits.badge) : null;
-  return section(html`<span class="look-rank">${levelSticker(rank.key, rank.icon, 22)}${l}</span>`, [
-    preview(
+  return renderSection(html`<span class="look-rank">${levelSticker(rank.key, rank.icon, 22)}${l}</span>`, [
+    renderPreview(
       effect,
       avatar(saved.avatar, name, 52, edits.glow),
       nameHtml(name, edits, 'ell'),
       T('Так вас видят в «Ruzer»'),
     ),
-    choices(edits, rating),
+    renderChoices(edits, rating),
   ]);
 }

@@ -3,7 +3,7 @@ import { getRequestErrorCode } from '../../../account/server-error';
 import { server } from '../../../account/server';
 import { T } from '../../../foundation/i18n';
 import type { ProfileRecord } from '../../rules/records';
-import type { ProfileChanges } from './edits';
+import type { ProfileChanges } from './profile-edits';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
 /** Errors without a code, such as those of the photo upload, contain their own text. */
@@ -11,7 +11,7 @@ export function getProfileErrorText(error: unknown): string {
   return (!getRequestErrorCode(error) && error instanceof Error && error.message) || server.errorText(error);
 }
 
-export function savedText(before: ProfileRecord, sent: ProfileChanges, { nick: n = '' }: ProfileRecord): string {
+export function getSavedText(before: ProfileRecord, sent: ProfileChanges, { nick: n = '' }: ProfileRecord): string {
   if (!before.nick) return T('Профиль создан: {n}', { n });
   return sent.nick ? T('Имя изменено: {n}', { n }) : T('Профиль сохранён');
 }

@@ -3,20 +3,23 @@ import { DAY, WEEK } from '../../time/durations';
 import { store } from '../../store';
 
 /** Maps the URL of an image to the moment at which it failed to load. */
-type Failures = Record<string, number>;
+type FailedImages = Record<string, number>;
 /** Results of TradingView's symbol search: `l` is the id of the logo, or empty when none was found. */
-type Searches = Record<string, { l: string; t: number }>;
+type LogoSearches = Record<string, { l: string; t: number }>;
 
-let failures: Failures | null = null;
-let searches: Searches | null = null;
+let failures: FailedImages | null = null;
+let searches: LogoSearches | null = null;
 
-function fresh<Entry>(record: Record<string, Entry> | null, keep: (entry: Entry) => boolean): Record<string, Entry> {
+function filterEntries<Entry>(
+  record: Record<string, Entry> | null,
+  keep: (entry: Entry) => boolean,
+): Record<string, Entry> {
   const kept = Object.entries(record ?? {}).filter(([, entry]) => keep(entry));
   return Object.assign(Object.create(null) as Record<string, Entry>, Object.fromEntries(kept));
 }
 
-function failed(): Failures {
-  return (failures ??= fresh(store.loadAux<Failures>('qz-logo-bad'), (at) => !isOlderThan(at, WEEK)));
+function getFailedImages(): FailedImages {
+  return (failures ??= filterEntries(store.loadAux<FailedImages>('qz-logo-bad'), (at) => !isOlderThan(at, WEEK)));
 }
 
 /**
@@ -25,17 +28,20 @@ function failed(): Failures {
  */
 export function markBad(url: string): void {
   if (!url || !navigator.onLine) return;
-  const record = failed();
+  const record = getFailedImages();
   record[url] = Date.now();
   store.saveAux('qz-logo-bad', record);
 }
 
 export function isBrokenImage(url: string): boolean {
-  return url in failed();
+  return url in getFailedImages();
 }
 
-function found(): Searches {
-  return (searches ??= fresh(store.loadAux<Searches>('qz-tv-logos'), (entry) => typeof entry?.t === 'number'));
+function getLogoSearches(): LogoSearches {
+  return (searches ??= filterEntries(
+    store.loadAux<LogoSearches>('qz-tv-logos'),
+    (entry) => typeof entry?.t === 'number',
+  ));
 }
 
 /**
@@ -43,13 +49,13 @@ function found(): Searches {
  * id is valid for 30 days, "none found" for 7.
  */
 export function getCachedLogoId(key: string): string | undefined {
-  const entry = found()[key];
+  const entry = getLogoSearches()[key];
   if (!entry) return undefined;
   return isOlderThan(entry.t, entry.l ? 30 * DAY : WEEK) ? undefined : entry.l;
 }
 
 export function cacheLogoId(key: string, logo: string): void {
-  const record = found();
+  const record = getLogoSearches();
   record[key] = { l: logo, t: Date.now() };
   store.saveAux('qz-tv-logos', record);
 }

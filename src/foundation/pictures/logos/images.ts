@@ -19,10 +19,10 @@ export interface LogoAsset {
 
 /** The base URL of TradingView's logos, which include country flags and exchanges. */
 export const TV = `https://${HOSTS.tvLogo}/`;
-const OKX = 'https://static.okx.com/cdn/oksupport/asset/currency/icon/';
-const COINCAP = 'https://assets.coincap.io/assets/icons/';
+const OKX_ICONS_URL = 'https://static.okx.com/cdn/oksupport/asset/currency/icon/';
+const COINCAP_ICONS_URL = 'https://assets.coincap.io/assets/icons/';
 
-const FLAGS = new Map([
+const FLAG_LOGO_IDS = new Map([
   ['USD', 'country/US'],
   ['RUB', 'country/RU'],
   ['EUR', 'country/EU'],
@@ -53,23 +53,27 @@ export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
 export function getCoinLogoUrls(ticker: string): string[] {
   const id = getCachedLogoId(`c:${ticker}`);
   const name = ticker.toLowerCase();
-  return [...(isLogoId(id) ? [getTradingViewLogoUrl(id)] : []), `${OKX}${name}.png`, `${COINCAP}${name}@2x.png`];
+  return [
+    ...(isLogoId(id) ? [getTradingViewLogoUrl(id)] : []),
+    `${OKX_ICONS_URL}${name}.png`,
+    `${COINCAP_ICONS_URL}${name}@2x.png`,
+  ];
 }
 
 function isTvPriced({ source, tv }: LogoAsset): boolean {
   return source === 'tv' || Boolean(tv);
 }
 
-function nameOf({ ticker, id }: LogoAsset): string {
+function getUpperCaseTicker({ ticker, id }: LogoAsset): string {
   return (ticker || id || '').toUpperCase();
 }
 
-function candidates(asset: LogoAsset): string[] {
+function listLogoUrls(asset: LogoAsset): string[] {
   if (asset.kind === 'manual') return [];
   if (isLogoId(asset.logo)) return [getTradingViewLogoUrl(asset.logo)];
   if (isTvPriced(asset)) return [];
   const company = getTokenizedStockTicker(asset.ticker);
-  const id = company === null ? FLAGS.get(nameOf(asset)) : getCompanyLogoId(company);
+  const id = company === null ? FLAG_LOGO_IDS.get(getUpperCaseTicker(asset)) : getCompanyLogoId(company);
   if (id) return [getTradingViewLogoUrl(id)];
   const ticker = getCoinTicker(asset);
   return company === null && isCoinTicker(ticker) ? getCoinLogoUrls(ticker) : [];
@@ -77,7 +81,7 @@ function candidates(asset: LogoAsset): string[] {
 
 /** The URLs of images that may show an asset's logo, the best first. */
 export function urls(asset: LogoAsset | null | undefined): string[] {
-  return asset ? candidates(asset).filter((url) => !isBrokenImage(url)) : [];
+  return asset ? listLogoUrls(asset).filter((url) => !isBrokenImage(url)) : [];
 }
 
 /** Whether it makes sense to search for the logo of this asset as a coin. */
@@ -87,7 +91,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
     !asset.logo &&
     !isTvPriced(asset) &&
     getTokenizedStockTicker(asset.ticker) === null &&
-    !FLAGS.has(nameOf(asset))
+    !FLAG_LOGO_IDS.has(getUpperCaseTicker(asset))
   );
 }
 
@@ -95,7 +99,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
  * A logo image with fallback URLs. When one fails to load, the page's error handler calls `logos.err`, which tries the
  * next.
  */
-export function picture([first, ...others]: readonly string[], ticker?: string): Markup {
+export function renderLogoImage([first, ...others]: readonly string[], ticker?: string): Markup {
   if (!first) return html``;
   return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join('|')}" ${ticker && html`data-lgbase="${ticker}"`} data-err="logo">`;
 }

@@ -10,24 +10,28 @@ export interface SymbolSearchResult {
   typespecs: string;
 }
 
-const AT_ONCE = 2;
-const waiting: (() => Promise<void>)[] = [];
-const busy = new Set<string>();
+const MAX_CONCURRENT_SEARCHES = 2;
+const queue: (() => Promise<void>)[] = [];
+const pendingKeys = new Set<string>();
 let running = 0;
 
-function pump(): void {
-  while (running < AT_ONCE) {
-    const job = waiting.shift();
+function startNextSearches(): void {
+  while (running < MAX_CONCURRENT_SEARCHES) {
+    const job = queue.shift();
     if (!job) return;
     running++;
     void job().finally(() => {
       running--;
-      pump();
+      startNextSearches();
     });
   }
 }
 
-async function search(key: string, searchText: string, matches: (found: SymbolSearchResult) => boolean): Promise<void> {
+async function searchLogo(
+  key: string,
+  searchText: string,
+  matches: (found: SymbolSearchResult) => boolean,
+): Promise<void> {
   try {
     const list = (await QZ.tv?.search(searchText)) ?? [];
     const logo = list.find((found) => found.logo && matches(found))?.logo ?? '';
@@ -38,7 +42,7 @@ async function search(key: string, searchText: string, matches: (found: SymbolSe
   } catch {
     // The failure isn't cached, so the next request for this logo searches again.
   } finally {
-    busy.delete(key);
+    pendingKeys.delete(key);
   }
 }
 
@@ -46,13 +50,17 @@ async function search(key: string, searchText: string, matches: (found: SymbolSe
  * The logo id for a search key; empty while the search is under way or when it found none. When it finds a logo, an
  * event makes the screens render again.
  */
-export function tvLogo(key: string, searchText: string, matches: (found: SymbolSearchResult) => boolean): string {
+export function getOrSearchLogoId(
+  key: string,
+  searchText: string,
+  matches: (found: SymbolSearchResult) => boolean,
+): string {
   const known = getCachedLogoId(key);
   if (known !== undefined) return known;
-  if (!busy.has(key) && QZ.tv) {
-    busy.add(key);
-    waiting.push(() => search(key, searchText, matches));
-    pump();
+  if (!pendingKeys.has(key) && QZ.tv) {
+    pendingKeys.add(key);
+    queue.push(() => searchLogo(key, searchText, matches));
+    startNextSearches();
   }
   return '';
 }
@@ -65,7 +73,7 @@ export function isCoinTicker(ticker: string): boolean {
 export function cryptoResolve(ticker: string): string {
   if (!isCoinTicker(ticker)) return '';
   const pair = `${ticker}USDT`;
-  return tvLogo(
+  return getOrSearchLogoId(
     `c:${ticker}`,
     pair,
     (found) =>

@@ -13,10 +13,10 @@ import { TabMessenger, type FileChanges } from './tab-messenger';
 import type { LeaderElection } from './leader-election';
 import type { DiskPort, FilesPort, TabsPort } from './ports';
 import { ReconnectingDisk } from './reconnecting-disk';
-import { changesOf, type Checkpoint, Checkpoints } from './checkpoints';
-import { Transactions } from './transactions';
+import { listCheckpointChanges, type Checkpoint, Checkpoints } from './checkpoints';
+import { DiskWriter } from './disk-writer';
 import { isAddedNote, getUndeletedNotes, PendingChanges } from './pending-changes';
-import { WriteNumbers } from './write-numbers';
+import { WriteNumberTracker } from './write-number-tracker';
 
 export interface BrowserFilesListener {
   /** Another tab has changed a file. Its new text is already in memory. */
@@ -32,47 +32,47 @@ export interface BrowserFilesListener {
   canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean;
 }
 
-const isOfOpenDiary = ([name, text]: RecordChange): boolean =>
+const isChangeOfOpenDiary = ([name, text]: RecordChange): boolean =>
   isFrequentlyWritten(name) || name === DIARY_FILE || text === null;
 
 export class BrowserFiles implements FilesPort {
   private readonly files = new Map<string, string>();
-  private readonly waiting = new PendingChanges();
-  private readonly numbers = new WriteNumbers();
+  private readonly pendingChanges = new PendingChanges();
+  private readonly writeNumbers = new WriteNumberTracker();
   private readonly messenger = new TabMessenger({
-    take: (news) => {
+    applyChanges: (news) => {
       // A tab sends a change after writing it, except for its last message before it closes.
       const written = new Map(news.lastWords ? [] : news.changes);
       this.unwritten = this.unwritten.filter((name) => !written.has(name));
-      this.take(news);
+      this.applyChanges(news);
     },
-    readOne: () => this.disk.now.readOne,
-    knowledge: () => ({
-      notes: this.names().filter((name) => isChangeNote(name) && !this.waiting.has(name)),
-      upon: this.numbers.lastDone,
+    getFileReader: () => this.disk.current.readFile,
+    getKnownState: () => ({
+      notes: this.names().filter((name) => isChangeNote(name) && !this.pendingChanges.has(name)),
+      upon: this.writeNumbers.latestOnDisk,
     }),
-    knowsNote: (name) => this.files.has(name) || this.gone.has(name),
-    hasReadSince: (writeNumber) => this.numbers.isBeforeRead(writeNumber),
-    catchUp: () => this.catchUpWithDisk(),
+    knowsNote: (name) => this.files.has(name) || this.deletedNotes.has(name),
+    hasReadSince: (writeNumber) => this.writeNumbers.isBeforeRead(writeNumber),
+    rereadDisk: () => this.catchUpWithDisk(),
   });
   private readonly disk: ReconnectingDisk;
-  private readonly transactions: Transactions;
+  private readonly diskWriter: DiskWriter;
   /**
    * Files that are in memory but not in the database, because they were found in another place. The leader tab writes
    * them with its next changes.
    */
   private unwritten: string[] = [];
   /** Change notes that were merged into a file. A tab that was suspended may send them again much later. */
-  private readonly gone = new Set<string>();
+  private readonly deletedNotes = new Set<string>();
   /** Files that the user has deleted. Their deletion is written even when the disk refuses all other changes. */
-  private readonly unwanted = new Set<string>();
-  private readonly takeIns = new Checkpoints();
-  private following: Promise<boolean> | null = null;
-  private planned: Promise<boolean> | null = null;
-  private readonly running = new Set<Promise<boolean>>();
-  private last = Promise.resolve(true);
+  private readonly prioritizedDeletions = new Set<string>();
+  private readonly checkpoints = new Checkpoints();
+  private conflictResolution: Promise<boolean> | null = null;
+  private scheduledWrite: Promise<boolean> | null = null;
+  private readonly runningWrites = new Set<Promise<boolean>>();
+  private lastWrite = Promise.resolve(true);
   /** The page is closing and won't learn whether its last changes were written. */
-  private closing = false;
+  private isClosing = false;
 
   private listener: BrowserFilesListener = {
     onFileChanged() {},
@@ -83,30 +83,40 @@ export class BrowserFiles implements FilesPort {
 
   constructor(
     port: DiskPort,
-    private readonly lead: LeaderElection,
+    private readonly leaderElection: LeaderElection,
   ) {
-    const { numbers, waiting } = this;
+    const { writeNumbers: numbers, pendingChanges: waiting } = this;
     const disk = (this.disk = new ReconnectingDisk(port, {
-      read: () => this.readDisk(),
-      closed: () => waiting.forgetDisk(),
-      unread: () => void (this.unwritten = this.names()),
+      readAllFiles: () => this.readDisk(),
+      onClosed: () => waiting.forgetTextsOnDisk(),
+      onUnreadable: () => void (this.unwritten = this.names()),
     }));
-    this.transactions = new Transactions({ port, disk, lead, numbers, waiting });
+    this.diskWriter = new DiskWriter({
+      port,
+      disk,
+      lead: leaderElection,
+      writeNumbers: numbers,
+      pendingChanges: waiting,
+    });
   }
 
   async open(tabs: TabsPort, listener: BrowserFilesListener): Promise<void> {
     this.listener = listener;
     this.messenger.open(tabs);
     tabs.onPageHide(() => {
-      this.closing = true;
+      this.isClosing = true;
       // Notes that another closing page has left to this one are passed on, too.
-      this.addUnwritten((name) => isChangeNote(name) && this.files.has(name));
-      this.keepLastNotes();
+      this.queueUnwrittenFiles((name) => isChangeNote(name) && this.files.has(name));
+      this.saveNotesBeforeClosing();
       if (!this.isEverythingWritten())
-        this.messenger.tell(this.waiting.all, this.lead.isLeader() ? this.numbers.latest : null, true);
+        this.messenger.sendChanges(
+          this.pendingChanges.all,
+          this.leaderElection.isLeader() ? this.writeNumbers.latest : null,
+          true,
+        );
     });
     await this.disk.open();
-    void this.plan();
+    void this.scheduleWrite();
   }
 
   read(name: string): string | null {
@@ -119,52 +129,52 @@ export class BrowserFiles implements FilesPort {
 
   /** Changes the file in memory and schedules the write. `waitUntilWritten` tells whether the disk has accepted it. */
   write(name: string, text: string): true {
-    this.change(name, text);
+    this.changeFile(name, text);
     return true;
   }
 
   delete(name: string): void {
-    if (this.files.has(name)) this.change(name, null);
+    if (this.files.has(name)) this.changeFile(name, null);
   }
 
   /** Marks a deletion as important: it is written to make space even when the disk refuses the other changes. */
   prioritizeDeletion(name: string): void {
-    this.unwanted.add(name);
+    this.prioritizedDeletions.add(name);
   }
 
   scheduleCheckpoint(next: Checkpoint): void {
-    this.takeIns.add(next, this.read(next.name));
-    void this.plan();
+    this.checkpoints.add(next, this.read(next.name));
+    void this.scheduleWrite();
   }
 
   /** Stores a copy of the open diary, with its notes merged, in case the database gets damaged. */
   saveLocalCopy(text: string): void {
-    if (this.takeIns.areDone && this.waiting.all.every(([name]) => isFrequentlyWritten(name)))
-      this.disk.now.saveLocalCopy?.(text, this.numbers.lastDone);
+    if (this.checkpoints.areDone && this.pendingChanges.all.every(([name]) => isFrequentlyWritten(name)))
+      this.disk.current.saveLocalCopy?.(text, this.writeNumbers.latestOnDisk);
   }
 
   isEverythingWritten(): boolean {
-    return this.waiting.isEmpty && this.takeIns.areDone;
+    return this.pendingChanges.isEmpty && this.checkpoints.areDone;
   }
 
   /** Whether changes of the user, and not only market data, aren't on the disk yet. */
   hasUnsavedEntries(): boolean {
-    return this.waiting.all.some(([name]) => name !== MARKET_FILE);
+    return this.pendingChanges.all.some(([name]) => name !== MARKET_FILE);
   }
 
   /** Waits for all changes so far and returns whether they are on the disk. Refused changes are tried again. */
   async waitUntilWritten(): Promise<boolean> {
-    const changed = this.waiting.all;
+    const changed = this.pendingChanges.all;
     if (this.isEverythingWritten()) return true;
-    if (!this.waiting.isUnderWay) void this.plan();
-    const { last } = this;
-    await Promise.all(this.running);
-    return (await last) && (!this.waiting.hasAny(changed) || this.waitUntilWritten());
+    if (!this.pendingChanges.isAllBeingWritten) void this.scheduleWrite();
+    const { lastWrite: last } = this;
+    await Promise.all(this.runningWrites);
+    return (await last) && (!this.pendingChanges.hasAny(changed) || this.waitUntilWritten());
   }
 
   /** Writes what closed pages have left unwritten. Called when this tab becomes the leader. */
   writeLeftoverChanges(): void {
-    if (this.unwritten.length > 0) void this.plan();
+    if (this.unwritten.length > 0) void this.scheduleWrite();
   }
 
   /**
@@ -178,148 +188,151 @@ export class BrowserFiles implements FilesPort {
   /** Drops this tab's changes to files, because the new leader has written them. Its change notes stay. */
   async stepDown(): Promise<void> {
     await this.disk.opening;
-    this.waiting.drop((change) => !isAddedNote(change));
-    this.waiting.forgetDisk();
+    this.pendingChanges.remove((change) => !isAddedNote(change));
+    this.pendingChanges.forgetTextsOnDisk();
     // If the disk can't be read at the moment, this tab must still be able to write later.
     await this.catchUpWithDisk();
   }
 
-  private addUnwritten(isWanted: (name: string) => boolean = () => true): void {
-    for (const name of this.unwritten.splice(0).filter(isWanted)) this.waiting.add([name, this.read(name)]);
+  private queueUnwrittenFiles(isWanted: (name: string) => boolean = () => true): void {
+    for (const name of this.unwritten.splice(0).filter(isWanted)) this.pendingChanges.add([name, this.read(name)]);
   }
 
-  private hold(name: string, text: string | null): void {
+  private setInMemory(name: string, text: string | null): void {
     if (text === null) this.files.delete(name);
     else this.files.set(name, text);
-    if (text !== null) this.gone.delete(name);
-    else if (isChangeNote(name)) this.gone.add(name);
+    if (text !== null) this.deletedNotes.delete(name);
+    else if (isChangeNote(name)) this.deletedNotes.add(name);
   }
 
-  private change(name: string, text: string | null): void {
-    this.waiting.add([name, text], this.unwritten.includes(name) ? undefined : this.read(name));
-    this.hold(name, text);
-    if (this.closing) this.keepLastNotes();
-    void this.plan();
+  private changeFile(name: string, text: string | null): void {
+    this.pendingChanges.add([name, text], this.unwritten.includes(name) ? undefined : this.read(name));
+    this.setInMemory(name, text);
+    if (this.isClosing) this.saveNotesBeforeClosing();
+    void this.scheduleWrite();
   }
 
   /**
    * Stores new notes in local storage, because the database may be busy with a long file and would drop the writes
    * behind it when the page closes. This includes notes that the long file would have made unnecessary.
    */
-  private keepLastNotes(): void {
-    this.disk.now.savePendingNotes?.(this.waiting.all.filter(isAddedNote));
+  private saveNotesBeforeClosing(): void {
+    this.disk.current.savePendingNotes?.(this.pendingChanges.all.filter(isAddedNote));
   }
 
-  private take({ changes, number: writeNumber, lastWords }: FileChanges): void {
-    const old = writeNumber !== null && this.numbers.isOld(writeNumber);
+  private applyChanges({ changes, number: writeNumber, lastWords }: FileChanges): void {
+    const old = writeNumber !== null && this.writeNumbers.wasOnDiskWhenRead(writeNumber);
     if (writeNumber !== null && !old) {
       this.unwritten = [];
-      const isNext = this.numbers.isNext(writeNumber);
-      this.numbers.heard(writeNumber);
+      const isNext = this.writeNumbers.isNext(writeNumber);
+      this.writeNumbers.recordWritten(writeNumber);
       // Without locks two tabs may write at the same time. Then the version on the disk is the valid one for both.
-      if (!this.lead.hasLocks() && (!isNext || this.waiting.hasFiles)) return void this.followOvertaker();
+      if (!this.leaderElection.hasLocks() && (!isNext || this.pendingChanges.hasFiles))
+        return void this.resolveWriteConflict();
     }
     // The changes belong together, so all are stored before a listener sees any of them.
     const isNews = ([name, text]: RecordChange): boolean =>
-      (text === null || !this.gone.has(name)) && (!old || isChangeNote(name));
+      (text === null || !this.deletedNotes.has(name)) && (!old || isChangeNote(name));
     const news = changes.filter(isNews);
-    for (const [name, text] of news) this.hold(name, text);
+    for (const [name, text] of news) this.setInMemory(name, text);
     for (const [name, text] of news) this.listener.onFileChanged(name, text);
     if (!lastWords) return;
     // The tab that sent its last changes is gone, so the leader writes them.
     this.unwritten.push(...news.filter(isAddedNote).map(([name]) => name));
-    void this.plan();
+    void this.scheduleWrite();
   }
 
   /** Whether another tab has written files while this one was changing some, which can happen only without locks. */
-  private isOvertaken(writeNumber: number): boolean {
-    return !this.lead.hasLocks() && this.waiting.hasFiles && !this.numbers.isKnown(writeNumber);
+  private hasWriteConflict(writeNumber: number): boolean {
+    return !this.leaderElection.hasLocks() && this.pendingChanges.hasFiles && !this.writeNumbers.isKnown(writeNumber);
   }
 
   /**
    * Notes of a closed page that are only in this tab's memory. If another tab has written files since, these notes may
    * already be merged there, so none is returned.
    */
-  private onlyHeard({ files, number: writeNumber }: DiskContents): string[] {
+  private listNotesOnlyInMemory({ files, number: writeNumber }: DiskContents): string[] {
     const isMissing = (name: string): boolean => isChangeNote(name) && this.files.has(name) && !files.has(name);
-    return this.numbers.isKnown(writeNumber) ? this.unwritten.filter(isMissing) : [];
+    return this.writeNumbers.isKnown(writeNumber) ? this.unwritten.filter(isMissing) : [];
   }
 
   private async readDisk(): Promise<void> {
     await this.messenger.holdMessagesDuring(async () => {
-      const found = await this.disk.now.read();
-      if (!this.following && this.isOvertaken(found.number)) {
-        void this.followOvertaker();
+      const found = await this.disk.current.read();
+      if (!this.conflictResolution && this.hasWriteConflict(found.number)) {
+        void this.resolveWriteConflict();
         return;
       }
-      const onlyHere = found.emptied ? this.names() : this.onlyHeard(found);
+      const onlyHere = found.emptied ? this.names() : this.listNotesOnlyInMemory(found);
       this.unwritten = [...new Set([...onlyHere, ...found.unwritten])];
-      this.numbers.read(found.number);
-      for (const name of found.files.keys()) if (!this.waiting.has(name)) this.gone.delete(name);
+      this.writeNumbers.recordDiskRead(found.number);
+      for (const name of found.files.keys()) if (!this.pendingChanges.has(name)) this.deletedNotes.delete(name);
       const changes = [...new Set([...this.names(), ...found.files.keys()])]
         .toSorted()
         .filter((name) => found.files.has(name) || !onlyHere.includes(name))
         .map((name): RecordChange => [name, found.files.get(name) ?? null])
-        .filter(([name, text]) => !this.waiting.has(name) && text !== this.read(name));
-      this.take({ changes, number: null });
+        .filter(([name, text]) => !this.pendingChanges.has(name) && text !== this.read(name));
+      this.applyChanges({ changes, number: null });
       this.listener.onDiskReread();
     });
   }
 
-  private plan(mayReopen = true): Promise<boolean> {
-    if (this.planned) return this.planned;
-    const planned = Promise.resolve().then(() => this.writeWaiting(mayReopen));
-    this.running.add(planned);
-    void planned.finally(() => this.running.delete(planned));
-    this.planned = planned;
-    this.last = planned;
+  private scheduleWrite(mayReopen = true): Promise<boolean> {
+    if (this.scheduledWrite) return this.scheduledWrite;
+    const planned = Promise.resolve().then(() => this.writePendingChanges(mayReopen));
+    this.runningWrites.add(planned);
+    void planned.finally(() => this.runningWrites.delete(planned));
+    this.scheduledWrite = planned;
+    this.lastWrite = planned;
     return planned;
   }
 
-  private async writeWaiting(mayReopen: boolean): Promise<boolean> {
+  private async writePendingChanges(mayReopen: boolean): Promise<boolean> {
     // Otherwise everything that a long write contains would be written a second time.
-    if (this.transactions.long) await this.transactions.long;
+    if (this.diskWriter.longWrite) await this.diskWriter.longWrite;
     if (this.disk.reopening) await this.disk.reopening;
-    this.planned = null;
-    if (this.following) return this.following;
-    const isLeader = this.lead.isLeader();
-    if (isLeader) this.addUnwritten();
+    this.scheduledWrite = null;
+    if (this.conflictResolution) return this.conflictResolution;
+    const isLeader = this.leaderElection.isLeader();
+    if (isLeader) this.queueUnwrittenFiles();
     // A file with a newer pending change doesn't need its checkpoint anymore.
-    const begunCheckpoints = this.takeIns.begin(
-      (name, text) => isLeader && !this.waiting.has(name) && this.read(name) === text,
+    const begunCheckpoints = this.checkpoints.begin(
+      (name, text) => isLeader && !this.pendingChanges.has(name) && this.read(name) === text,
     );
-    const waiting = this.waiting.next(isLeader);
-    const changes = [...waiting, ...begunCheckpoints.flatMap(changesOf)];
+    const waiting = this.pendingChanges.listNextChanges(isLeader);
+    const changes = [...waiting, ...begunCheckpoints.flatMap(listCheckpointChanges)];
     if (changes.length === 0) return true;
 
     // Without locks a tab that is no longer the leader may still have files to write. They must not replace the new
     // leader's files.
-    const mayWriteFiles = isLeader || !this.lead.hasLocks();
+    const mayWriteFiles = isLeader || !this.leaderElection.hasLocks();
     const writeNumber =
-      mayWriteFiles && changes.some(([name]) => !isFrequentlyWritten(name)) ? this.transactions.nextNumber() : null;
-    this.waiting.begun(waiting);
-    if (this.closing) this.messenger.tell(waiting, writeNumber, true);
-    const ok = await this.transactions.writeAll(changes, writeNumber);
-    this.takeIns.end(begunCheckpoints);
-    this.waiting.ended(waiting);
-    if (ok === null) return this.followOvertaker();
-    if (!ok && mayReopen && (await this.disk.reopenIfClosed())) return this.plan(false);
-    if (!ok && begunCheckpoints.length > 0) return this.waiting.isEmpty || this.plan();
-    if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
-    for (const checkpoint of begunCheckpoints) this.tookIn(checkpoint);
-    this.messenger.tell(changes, writeNumber);
+      mayWriteFiles && changes.some(([name]) => !isFrequentlyWritten(name))
+        ? this.diskWriter.createWriteNumber()
+        : null;
+    this.pendingChanges.markStarted(waiting);
+    if (this.isClosing) this.messenger.sendChanges(waiting, writeNumber, true);
+    const ok = await this.diskWriter.writeAll(changes, writeNumber);
+    this.checkpoints.end(begunCheckpoints);
+    this.pendingChanges.markEnded(waiting);
+    if (ok === null) return this.resolveWriteConflict();
+    if (!ok && mayReopen && (await this.disk.reopenIfClosed())) return this.scheduleWrite(false);
+    if (!ok && begunCheckpoints.length > 0) return this.pendingChanges.isEmpty || this.scheduleWrite();
+    if (!ok) return (await this.writeNotesOnly(waiting)) || ((await this.freeDiskSpace()) && this.scheduleWrite());
+    for (const checkpoint of begunCheckpoints) this.completeCheckpoint(checkpoint);
+    this.messenger.sendChanges(changes, writeNumber);
     // A refused note is obsolete once a file contains it.
     const gone = new Set(changes.flatMap(([name, text]) => (isChangeNote(name) && text === null ? name : [])));
-    this.waiting.drop((change) => waiting.includes(change) || gone.has(change[0]));
-    if (this.isEverythingWritten()) this.unwanted.clear();
+    this.pendingChanges.remove((change) => waiting.includes(change) || gone.has(change[0]));
+    if (this.isEverythingWritten()) this.prioritizedDeletions.clear();
     return true;
   }
 
-  private tookIn({ name, text, notes, done }: Checkpoint): void {
-    for (const note of notes) this.hold(...note);
+  private completeCheckpoint({ name, text, notes, onWritten: done }: Checkpoint): void {
+    for (const note of notes) this.setInMemory(...note);
     // A file that was changed again in the meantime contains the notes, too.
-    if (this.waiting.has(name)) return;
-    this.hold(name, text);
+    if (this.pendingChanges.has(name)) return;
+    this.setInMemory(name, text);
     done?.();
   }
 
@@ -327,53 +340,55 @@ export class BrowserFiles implements FilesPort {
    * Writes only the notes, which are small enough for a nearly full disk. Returns true if nothing is lost without the
    * files.
    */
-  private async notesFit(refused: readonly RecordChange[]): Promise<boolean> {
+  private async writeNotesOnly(refused: readonly RecordChange[]): Promise<boolean> {
     const notes = getUndeletedNotes(refused).filter(
-      ([name]) => this.files.has(name) && !this.takeIns.isNoteBeingMerged(name),
+      ([name]) => this.files.has(name) && !this.checkpoints.isNoteBeingMerged(name),
     );
-    if (notes.length > 0 && (await this.transactions.write(notes, null))) {
-      this.messenger.tell(notes, null);
-      this.waiting.drop((change) => notes.includes(change));
+    if (notes.length > 0 && (await this.diskWriter.write(notes, null))) {
+      this.messenger.sendChanges(notes, null);
+      this.pendingChanges.remove((change) => notes.includes(change));
     }
-    return this.waiting.isEmpty || this.tookBack();
+    return this.pendingChanges.isEmpty || this.dropRefusedChanges();
   }
 
   /**
    * Drops refused changes if the disk has the same data without them, for example when a portfolio was opened and left
    * again.
    */
-  private tookBack(): boolean {
-    const refused = [...new Set(this.waiting.all.map(([name]) => name))];
-    const disk = this.transactions.areDone ? this.waiting.getFilesOnDisk(this) : null;
+  private dropRefusedChanges(): boolean {
+    const refused = [...new Set(this.pendingChanges.all.map(([name]) => name))];
+    const disk = this.diskWriter.isIdle ? this.pendingChanges.getFilesOnDisk(this) : null;
     if (!disk || !this.listener.canDropRefusedFiles(refused, disk)) return false;
-    for (const name of refused) this.hold(name, disk.read(name));
-    this.waiting.drop(() => true);
-    this.waiting.forgetDisk();
+    for (const name of refused) this.setInMemory(name, disk.read(name));
+    this.pendingChanges.remove(() => true);
+    this.pendingChanges.forgetTextsOnDisk();
     return true;
   }
 
   /** Writes the deletions that the user has made, to free space. Returns false if there are none or they fail. */
-  private async madeRoom(): Promise<boolean> {
-    const gone = [...this.unwanted].filter((name) => !this.files.has(name)).map((name): RecordChange => [name, null]);
-    this.unwanted.clear();
-    return gone.length > 0 && Boolean(await this.transactions.write(gone, null));
+  private async freeDiskSpace(): Promise<boolean> {
+    const gone = [...this.prioritizedDeletions]
+      .filter((name) => !this.files.has(name))
+      .map((name): RecordChange => [name, null]);
+    this.prioritizedDeletions.clear();
+    return gone.length > 0 && Boolean(await this.diskWriter.write(gone, null));
   }
 
   /**
    * Two tabs may both be the leader for a moment when there are no locks. The file that was written first is the valid
    * one.
    */
-  private followOvertaker(): Promise<boolean> {
-    this.following ??= this.follow();
-    return this.following;
+  private resolveWriteConflict(): Promise<boolean> {
+    this.conflictResolution ??= this.followOtherTab();
+    return this.conflictResolution;
   }
 
   /** Returns false if a switch of portfolios was dropped by this. */
-  private async follow(): Promise<boolean> {
-    const followed = this.waiting.all.every(isOfOpenDiary);
-    await this.lead.suspendLeadershipDuring(() => this.stepDown());
-    this.following = null;
+  private async followOtherTab(): Promise<boolean> {
+    const followed = this.pendingChanges.all.every(isChangeOfOpenDiary);
+    await this.leaderElection.suspendLeadershipDuring(() => this.stepDown());
+    this.conflictResolution = null;
     this.listener.onWriteConflict();
-    return (this.isEverythingWritten() || (await this.plan())) && followed;
+    return (this.isEverythingWritten() || (await this.scheduleWrite())) && followed;
   }
 }

@@ -27,7 +27,7 @@ function openTab() {
     },
     change(settings: object): void {
       Object.assign(doc.settings, settings);
-      notes.tell(doc);
+      notes.recordChanges(doc);
     },
     hear: () => notes.applyAllNotes(doc),
   };
@@ -129,7 +129,7 @@ test('the file and the notes written since make the diary as it was left, once o
         for (const key of Object.keys(doc)) if (!(key in next)) Reflect.deleteProperty(doc, key);
         Object.assign(doc, next);
         // What no note can say is written with the whole file.
-        fc.pre(notes.tell(doc));
+        fc.pre(notes.recordChanges(doc));
       }
       const again = JSON.parse(file) as DiaryDocument;
       notes.applyNotesOnLoad(again);

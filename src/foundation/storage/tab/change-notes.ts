@@ -15,7 +15,7 @@ import type { RecordChange } from '../database';
 import { getPortfolioFileName, isChangeNote, CHANGE_NOTE_PREFIX } from '../keys';
 import { parseJson } from '../parse-json';
 import { applyPatch, createPatch, isPatch, type Patch } from '../patch';
-import { type DiaryPort, type DiaryDocument, idOf, type DataOwner } from '../diary-port';
+import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
 import { LatestDemoAccount, includeWholeDemoAccount } from './demo-account';
 import { SharedSnapshot } from './shared-snapshot';
 import { filterPatchByOwner } from './filter-patch-by-owner';
@@ -31,7 +31,7 @@ interface Note {
  * The owner of notes about data that belongs to all portfolios. They are merged into the main file, whichever portfolio
  * it holds. No portfolio has this id.
  */
-const APP = '*';
+const APP_OWNER = '*';
 
 /** What change notes depend on. */
 export interface NotesPorts {
@@ -44,11 +44,11 @@ export interface NotesPorts {
  * With more notes or characters than this, the notes are merged into the file when the user is idle. Every start of the
  * app has to apply them.
  */
-const GATHERED = { notes: 30, letters: 300_000 } as const;
-const TOO_MUCH = { notes: 200, letters: 3_000_000 } as const;
+const MERGE_THRESHOLD = { notes: 30, letters: 300_000 } as const;
+const FORCED_MERGE_THRESHOLD = { notes: 200, letters: 3_000_000 } as const;
 
 /** Whether a patch keeps the types of the diary's fields: lists stay lists, and the settings stay a record. */
-function fits(patch: Patch, doc: DiaryDocument): boolean {
+function keepsFieldTypes(patch: Patch, doc: DiaryDocument): boolean {
   if (!('entries' in patch)) return false;
   return patch.entries.every(([key, change]) => {
     if (key === 'settings') return change !== null && 'entries' in change;
@@ -58,18 +58,19 @@ function fits(patch: Patch, doc: DiaryDocument): boolean {
 }
 
 /** Returns null for an invalid note. It is ignored, and deleted together with the others. */
-function noteOf(text: string | null, doc: DiaryDocument): Note | null {
+function parseNote(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
-  const whole = isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && fits(note.patch, doc);
+  const whole =
+    isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && keepsFieldTypes(note.patch, doc);
   return whole ? (note as Note) : null;
 }
 
-const textOf = (note: Note): string => JSON.stringify(note);
+const serializeNote = (note: Note): string => JSON.stringify(note);
 
-const momentOf = (key: string): number => Number.parseInt(key.slice(CHANGE_NOTE_PREFIX.length), 36) || 0;
+const getNoteTime = (key: string): number => Number.parseInt(key.slice(CHANGE_NOTE_PREFIX.length), 36) || 0;
 
 /** Copies the structure of a diary, with all lists and records empty. */
-function blank(doc: DiaryDocument): DiaryDocument {
+function createEmptyCopy(doc: DiaryDocument): DiaryDocument {
   const empty = Object.entries(doc).map(([key, value]) => [
     key,
     Array.isArray(value) ? [] : value && typeof value === 'object' ? {} : value,
@@ -78,79 +79,79 @@ function blank(doc: DiaryDocument): DiaryDocument {
 }
 
 export class ChangeNotes {
-  private known: SharedSnapshot | null = null;
+  private snapshot: SharedSnapshot | null = null;
   /** The keys of notes that are already applied to the open diary. */
-  private readonly made = new Set<string>();
+  private readonly appliedKeys = new Set<string>();
   /** A cache of the portfolio id of each note. */
-  private readonly owners = new Map<string, { text: string | null; pf: string | null }>();
-  private readonly account = new LatestDemoAccount();
+  private readonly ownerCache = new Map<string, { text: string | null; pf: string | null }>();
+  private readonly latestDemoAccount = new LatestDemoAccount();
 
   constructor(private readonly ports: NotesPorts) {}
 
-  private keys(): string[] {
+  private listKeys(): string[] {
     return this.ports.files.names().filter(isChangeNote).toSorted();
   }
 
   /** Returns null for an invalid note. */
-  private ownerOf(key: string): string | null {
+  private getNoteOwner(key: string): string | null {
     const text = this.ports.files.read(key);
-    const known = this.owners.get(key);
+    const known = this.ownerCache.get(key);
     if (known && known.text === text) return known.pf;
     const { pf } = recordOrEmpty(parseJson(text));
     const owner = typeof pf === 'string' ? pf : null;
-    this.owners.set(key, { text, pf: owner });
+    this.ownerCache.set(key, { text, pf: owner });
     return owner;
   }
 
   /** The keys of the notes of these portfolios. Null stands for invalid notes. */
-  private keysOf(...owners: (string | null)[]): string[] {
-    return this.keys().filter((key) => owners.includes(this.ownerOf(key)));
+  private listKeysOfOwners(...owners: (string | null)[]): string[] {
+    return this.listKeys().filter((key) => owners.includes(this.getNoteOwner(key)));
   }
 
   /** Creates a key that sorts behind all existing notes, even when the clock was set back. */
-  private nextKey(): string {
-    return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), momentOf(this.keys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
+  private createKey(): string {
+    return `${CHANGE_NOTE_PREFIX}${Math.max(Date.now(), getNoteTime(this.listKeys().at(-1) ?? '') + 1).toString(36)}-${uid()}`;
   }
 
   /** The state of the diary from which the next changes are computed. */
-  private knownOf(doc: DiaryDocument): SharedSnapshot {
-    return (this.known ??= new SharedSnapshot(blank(doc), this.ports.diary()));
+  private getSnapshot(doc: DiaryDocument): SharedSnapshot {
+    return (this.snapshot ??= new SharedSnapshot(createEmptyCopy(doc), this.ports.diary()));
   }
 
   /** The changes that belong to all portfolios; every tab needs them, whichever portfolio it shows. */
-  private appWide(patch: Patch | null): Patch | null {
+  private selectSharedChanges(patch: Patch | null): Patch | null {
     return filterPatchByOwner(patch, this.ports.diary(), 'app', 'now');
   }
 
   /** The part of a note that applies to this diary. */
-  private partFor(doc: DiaryDocument, text: string | null): Patch | null {
-    const note = noteOf(text, doc);
+  private selectChangesFor(doc: DiaryDocument, text: string | null): Patch | null {
+    const note = parseNote(text, doc);
     if (!note) return null;
-    return note.pf === idOf(doc) ? note.patch : this.appWide(note.patch);
+    return note.pf === getPortfolioId(doc) ? note.patch : this.selectSharedChanges(note.patch);
   }
 
   /** The change that a note makes to the open diary. */
-  private take(key: string, text: string | null, doc: DiaryDocument): Patch | null {
-    this.made.add(key);
-    const patch = this.partFor(doc, text);
-    if (patch) this.account.keep(key, patch);
+  private readNewNote(key: string, text: string | null, doc: DiaryDocument): Patch | null {
+    this.appliedKeys.add(key);
+    const patch = this.selectChangesFor(doc, text);
+    if (patch) this.latestDemoAccount.removeOutdatedAccount(key, patch);
     return patch;
   }
 
   /** Applies a note to the open diary. Returns false if that changes nothing. */
   applyNote(key: string, text: string | null, doc: DiaryDocument): boolean {
-    const patch = this.made.has(key) ? null : this.take(key, text, doc);
+    const patch = this.appliedKeys.has(key) ? null : this.readNewNote(key, text, doc);
     if (!patch) return false;
     // A note that arrives late must not undo the changes of newer notes.
-    const later = this.keys().filter((other) => other > key && this.made.has(other));
-    const patches = later.flatMap((other) => this.partFor(doc, this.ports.files.read(other)) ?? []);
-    this.knownOf(doc).applyRemotePatch(doc, patch, patches);
+    const later = this.listKeys().filter((other) => other > key && this.appliedKeys.has(other));
+    const patches = later.flatMap((other) => this.selectChangesFor(doc, this.ports.files.read(other)) ?? []);
+    this.getSnapshot(doc).applyRemotePatch(doc, patch, patches);
     return true;
   }
 
   /** Applies all notes that aren't applied yet. Returns whether the diary has changed. */
   applyAllNotes(doc: DiaryDocument): boolean {
-    return this.keys()
+    return this.listKeys()
       .map((key) => this.applyNote(key, this.ports.files.read(key), doc))
       .includes(true);
   }
@@ -160,24 +161,24 @@ export class ChangeNotes {
    * tabs know.
    */
   applyNotesOnLoad(doc: DiaryDocument): void {
-    for (const key of this.keys()) {
-      const patch = this.take(key, this.ports.files.read(key), doc);
+    for (const key of this.listKeys()) {
+      const patch = this.readNewNote(key, this.ports.files.read(key), doc);
       if (!patch) continue;
       applyPatch(doc, patch);
-      doc.updatedAt = Math.max(doc.updatedAt || 0, momentOf(key));
+      doc.updatedAt = Math.max(doc.updatedAt || 0, getNoteTime(key));
     }
-    this.known = new SharedSnapshot(doc, this.ports.diary());
+    this.snapshot = new SharedSnapshot(doc, this.ports.diary());
   }
 
   /** A combined portfolio is computed from its members whenever it is opened; its file contains only their ids. */
-  private isSum(doc: DiaryDocument): boolean {
+  private isCombinedPortfolio(doc: DiaryDocument): boolean {
     return this.ports.diary().filed(doc) !== doc;
   }
 
   /** Applies a portfolio's notes to the content of its file. */
-  withNotes(file: DiaryDocument): DiaryDocument {
-    for (const key of this.keys()) {
-      const later = this.partFor(file, this.ports.files.read(key));
+  applyNotesToFile(file: DiaryDocument): DiaryDocument {
+    for (const key of this.listKeys()) {
+      const later = this.selectChangesFor(file, this.ports.files.read(key));
       if (later) applyPatch(file, later);
     }
     return file;
@@ -189,12 +190,16 @@ export class ChangeNotes {
    * shared data may be outdated.
    */
   mergeFile(otherDoc: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
-    const before = this.knownOf(doc);
-    const pf = idOf(doc);
+    const before = this.getSnapshot(doc);
+    const pf = getPortfolioId(doc);
     if (!otherDoc || before.pf !== pf) return false;
     const owners: DataOwner[] = isMain ? ['app'] : [];
-    if (idOf(otherDoc) === pf && !this.isSum(doc)) owners.push('portfolio');
-    const patch = filterPatchByOwner(before.createPatchTo(this.withNotes(otherDoc)), this.ports.diary(), ...owners);
+    if (getPortfolioId(otherDoc) === pf && !this.isCombinedPortfolio(doc)) owners.push('portfolio');
+    const patch = filterPatchByOwner(
+      before.createPatchTo(this.applyNotesToFile(otherDoc)),
+      this.ports.diary(),
+      ...owners,
+    );
     if (!patch) return false;
     includeWholeDemoAccount(patch, otherDoc.settings);
     before.applyRemotePatch(doc, patch);
@@ -207,10 +212,17 @@ export class ChangeNotes {
    */
   mergeLateFile(previousText: string | null, lateText: string, doc: DiaryDocument): boolean {
     const [before, theirs] = [parseJson<DiaryDocument>(previousText), parseJson<DiaryDocument>(lateText)];
-    const pf = idOf(doc);
-    if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || this.isSum(doc)) return false;
+    const pf = getPortfolioId(doc);
+    if (
+      !before ||
+      !theirs ||
+      getPortfolioId(before) !== pf ||
+      getPortfolioId(theirs) !== pf ||
+      this.isCombinedPortfolio(doc)
+    )
+      return false;
     const patch = filterPatchByOwner(createPatch(before, theirs), this.ports.diary(), 'portfolio', 'app');
-    if (patch) this.knownOf(doc).applyRemotePatch(doc, patch);
+    if (patch) this.getSnapshot(doc).applyRemotePatch(doc, patch);
     return patch !== null;
   }
 
@@ -218,49 +230,49 @@ export class ChangeNotes {
    * Writes notes of everything that has changed in the open diary since the last call. Returns false when a note can't
    * express the change, so that the whole file must be written.
    */
-  tell(doc: DiaryDocument): boolean {
-    const before = this.knownOf(doc);
-    const pf = idOf(doc);
+  recordChanges(doc: DiaryDocument): boolean {
+    const before = this.getSnapshot(doc);
+    const pf = getPortfolioId(doc);
     const switched = before.pf !== pf;
     const difference = before.createPatchTo(doc);
     // The newly opened portfolio is already in its file, so only data shared by all portfolios can be new.
-    const patch = switched ? this.appWide(difference) : difference;
-    if (switched) this.known = new SharedSnapshot(doc, this.ports.diary());
+    const patch = switched ? this.selectSharedChanges(difference) : difference;
+    if (switched) this.snapshot = new SharedSnapshot(doc, this.ports.diary());
     if (patch) {
       includeWholeDemoAccount(patch, doc.settings);
-      this.write(pf, patch);
+      this.writeNotes(pf, patch);
     }
-    const sayable = !patch || fits(patch, before.form);
+    const sayable = !patch || keepsFieldTypes(patch, before.emptyDiary);
     if (!switched) before.updateSnapshot(doc, patch);
     return sayable;
   }
 
   /** Writes a change of shared data as a note of its own. */
-  private write(pf: string, patch: Patch): void {
+  private writeNotes(pf: string, patch: Patch): void {
     const diary = this.ports.diary();
     const isOfPortfolio = filterPatchByOwner(patch, diary, 'portfolio') !== null;
     const notes: [pf: string, patch: Patch | null][] = isOfPortfolio
       ? [
           [pf, filterPatchByOwner(patch, diary, 'portfolio', 'now')],
-          [APP, filterPatchByOwner(patch, diary, 'app')],
+          [APP_OWNER, filterPatchByOwner(patch, diary, 'app')],
         ]
-      : [[APP, patch]];
+      : [[APP_OWNER, patch]];
     for (const [pf, patch] of notes) {
       if (!patch) continue;
-      const key = this.nextKey();
-      this.account.noted(key, patch);
-      this.made.add(key);
-      this.ports.files.write(key, textOf({ pf, patch }));
+      const key = this.createKey();
+      this.latestDemoAccount.recordOwnChange(key, patch);
+      this.appliedKeys.add(key);
+      this.ports.files.write(key, serializeNote({ pf, patch }));
     }
   }
 
   /** "many": the notes should be merged into the file when the user is idle. "too many": they must be merged now. */
   getNoteBacklog(): 'few' | 'many' | 'too many' {
-    const keys = this.keys();
+    const keys = this.listKeys();
     const length = keys.reduce((sum, key) => sum + (this.ports.files.read(key)?.length ?? 0), 0);
-    const over = (most: typeof GATHERED | typeof TOO_MUCH): boolean =>
+    const over = (most: typeof MERGE_THRESHOLD | typeof FORCED_MERGE_THRESHOLD): boolean =>
       keys.length > most.notes || length > most.letters;
-    return over(TOO_MUCH) ? 'too many' : over(GATHERED) ? 'many' : 'few';
+    return over(FORCED_MERGE_THRESHOLD) ? 'too many' : over(MERGE_THRESHOLD) ? 'many' : 'few';
   }
 
   /**
@@ -269,34 +281,36 @@ export class ChangeNotes {
    * it.
    */
   getNotesCoveredByFile(open: DiaryDocument): string[] {
-    const isHeardByAll = (key: string): boolean => this.ports.hasLocks() || Date.now() - momentOf(key) > MINUTE;
-    return this.keysOf(idOf(open), APP, null).filter((key) => this.made.has(key) && isHeardByAll(key));
+    const isHeardByAll = (key: string): boolean => this.ports.hasLocks() || Date.now() - getNoteTime(key) > MINUTE;
+    return this.listKeysOfOwners(getPortfolioId(open), APP_OWNER, null).filter(
+      (key) => this.appliedKeys.has(key) && isHeardByAll(key),
+    );
   }
 
   /** The keys of notes whose portfolio has no file of its own, which means that it is in the main file. */
-  private keysOfMain(): string[] {
+  private listMainFileKeys(): string[] {
     const { files } = this.ports;
-    return this.keys().filter((key) => files.read(getPortfolioFileName(this.ownerOf(key) ?? '')) === null);
+    return this.listKeys().filter((key) => files.read(getPortfolioFileName(this.getNoteOwner(key) ?? '')) === null);
   }
 
   getMainFileNotes(): string[] {
-    return this.keysOfMain().flatMap((key) => this.ports.files.read(key) ?? []);
+    return this.listMainFileKeys().flatMap((key) => this.ports.files.read(key) ?? []);
   }
 
   /** Deletes the notes of a main file that can't be opened. They don't belong to the diary that replaces it. */
   discardMainFileNotes(): void {
-    this.keysOfMain().forEach((key) => this.ports.files.delete(key));
-    this.known = null;
+    this.listMainFileKeys().forEach((key) => this.ports.files.delete(key));
+    this.snapshot = null;
   }
 
-  has(portfolioId: string): boolean {
-    return this.keysOf(portfolioId).length > 0;
+  hasNotes(portfolioId: string): boolean {
+    return this.listKeysOfOwners(portfolioId).length > 0;
   }
 
   /** The ids of closed portfolios that have notes. */
-  others(open: DiaryDocument): string[] {
-    const owners = new Set(this.keys().map((key) => this.ownerOf(key)));
-    return [...owners].filter((pf) => pf !== null && pf !== APP && pf !== idOf(open)) as string[];
+  listOtherPortfoliosWithNotes(open: DiaryDocument): string[] {
+    const owners = new Set(this.listKeys().map((key) => this.getNoteOwner(key)));
+    return [...owners].filter((pf) => pf !== null && pf !== APP_OWNER && pf !== getPortfolioId(open)) as string[];
   }
 
   /**
@@ -304,10 +318,10 @@ export class ChangeNotes {
    * contain data shared by all portfolios; that part is kept as a new note.
    */
   getNotesCleanup(portfolioId: string, open: DiaryDocument): RecordChange[] {
-    return this.keysOf(portfolioId).map((key) => {
-      const note = portfolioId === idOf(open) ? null : noteOf(this.ports.files.read(key), open);
+    return this.listKeysOfOwners(portfolioId).map((key) => {
+      const note = portfolioId === getPortfolioId(open) ? null : parseNote(this.ports.files.read(key), open);
       const shared = note && filterPatchByOwner(note.patch, this.ports.diary(), 'app');
-      return [key, shared && textOf({ pf: APP, patch: shared })];
+      return [key, shared && serializeNote({ pf: APP_OWNER, patch: shared })];
     });
   }
 }

@@ -11,23 +11,23 @@ export interface Checkpoint {
   /** The changes that delete or replace the merged notes. */
   notes: readonly RecordChange[];
   /** Called when the file is on the disk. */
-  done?(): void;
+  onWritten?(): void;
 }
 
-export const changesOf = ({ name, text, notes }: Checkpoint): RecordChange[] => [[name, text], ...notes];
+export const listCheckpointChanges = ({ name, text, notes }: Checkpoint): RecordChange[] => [[name, text], ...notes];
 
 export class Checkpoints {
   /** The checkpoints that aren't being written yet. `over` is the file's text from which the checkpoint was made. */
   private readonly pending = new Map<string, Checkpoint & { over: string | null }>();
-  private underWay: readonly Checkpoint[] = [];
+  private running: readonly Checkpoint[] = [];
 
   get areDone(): boolean {
-    return this.pending.size === 0 && this.underWay.length === 0;
+    return this.pending.size === 0 && this.running.length === 0;
   }
 
   /** Whether a file that is being written contains this note. */
   isNoteBeingMerged(note: string): boolean {
-    return this.underWay.some(({ notes }) => notes.some(([name]) => name === note));
+    return this.running.some(({ notes }) => notes.some(([name]) => name === note));
   }
 
   add(next: Checkpoint, basedOnText: string | null): void {
@@ -38,11 +38,11 @@ export class Checkpoints {
   begin(isUnchanged: (name: string, text: string | null) => boolean): Checkpoint[] {
     const begun = [...this.pending.values()].filter(({ name, over }) => isUnchanged(name, over));
     this.pending.clear();
-    this.underWay = [...this.underWay, ...begun];
+    this.running = [...this.running, ...begun];
     return begun;
   }
 
   end(begun: readonly Checkpoint[]): void {
-    this.underWay = this.underWay.filter((one) => !begun.includes(one));
+    this.running = this.running.filter((one) => !begun.includes(one));
   }
 }

@@ -2,7 +2,7 @@
 import { isJsonObject } from '../local-copy';
 import { DIARY_FILE, getPortfolioFileName, getPortfolioIdOfFile, PORTFOLIO_LIST_FILE } from '../keys';
 import { parseJson } from '../parse-json';
-import { type DiaryPort, type DiaryDocument, idOf } from '../diary-port';
+import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 import type { LeaderElection } from './leader-election';
 import type { ChangeNotes } from './change-notes';
 import type { FilesPort, HostPort } from './ports';
@@ -13,76 +13,80 @@ import type { UnreadableFile } from './unreadable-file';
  * A copy of the list for native hosts. A host can't list its files, so without the list all closed portfolios would be
  * lost.
  */
-const COPY = `${PORTFOLIO_LIST_FILE}-copy`;
+const LIST_COPY_FILE = `${PORTFOLIO_LIST_FILE}-copy`;
 
-interface Needs {
+interface Dependencies {
   diary(): DiaryPort;
   host(): HostPort | null;
   files: FilesPort;
   notes: ChangeNotes;
-  lead: LeaderElection;
-  shelf: BrowserFiles;
-  unread: UnreadableFile;
+  leaderElection: LeaderElection;
+  browserFiles: BrowserFiles;
+  unreadableFile: UnreadableFile;
   /** Writes the main file with the open portfolio's notes merged. */
-  writeMain(open: DiaryDocument): boolean;
+  writeMainFile(open: DiaryDocument): boolean;
 }
 
 export class ClosedPortfolioFiles {
-  constructor(private readonly needs: Needs) {}
+  constructor(private readonly dependencies: Dependencies) {}
 
-  private list(): string | null {
-    const { files, host } = this.needs;
+  private readPortfolioList(): string | null {
+    const { files, host } = this.dependencies;
     const text = files.read(PORTFOLIO_LIST_FILE);
-    return host() && !isJsonObject(text) ? (files.read(COPY) ?? text) : text;
+    return host() && !isJsonObject(text) ? (files.read(LIST_COPY_FILE) ?? text) : text;
   }
 
   /** The content of a file with its notes applied; null if there are no notes or the file is damaged. */
-  private noted(name: string, text: string | null): DiaryDocument | null {
-    const { notes } = this.needs;
-    const file = notes.has(getPortfolioIdOfFile(name)) ? parseJson<DiaryDocument>(text) : null;
-    return file && notes.withNotes(file);
+  private readWithNotes(name: string, text: string | null): DiaryDocument | null {
+    const { notes } = this.dependencies;
+    const file = notes.hasNotes(getPortfolioIdOfFile(name)) ? parseJson<DiaryDocument>(text) : null;
+    return file && notes.applyNotesToFile(file);
   }
 
   /** Reads a portfolio that is open in the leader tab, and therefore in the main file instead of a file of its own. */
-  private openElsewhere(name: string): DiaryDocument | null {
-    const main = this.needs.lead.isLeader() ? null : parseJson<DiaryDocument>(this.needs.files.read(DIARY_FILE));
-    return main && name === getPortfolioFileName(idOf(main)) ? this.needs.notes.withNotes(main) : null;
+  private readPortfolioOpenInLeader(name: string): DiaryDocument | null {
+    const main = this.dependencies.leaderElection.isLeader()
+      ? null
+      : parseJson<DiaryDocument>(this.dependencies.files.read(DIARY_FILE));
+    return main && name === getPortfolioFileName(getPortfolioId(main))
+      ? this.dependencies.notes.applyNotesToFile(main)
+      : null;
   }
 
-  text(name: string): string | null {
-    if (name === PORTFOLIO_LIST_FILE) return this.list();
-    const text = this.needs.files.read(name);
-    const noted = this.noted(name, text);
+  readText(name: string): string | null {
+    if (name === PORTFOLIO_LIST_FILE) return this.readPortfolioList();
+    const text = this.dependencies.files.read(name);
+    const noted = this.readWithNotes(name, text);
     return noted ? JSON.stringify(noted) : text;
   }
 
   read(name: string): unknown {
-    if (name === PORTFOLIO_LIST_FILE) return parseJson(this.list());
-    const text = this.needs.files.read(name);
-    return this.noted(name, text) ?? parseJson(text) ?? this.openElsewhere(name);
+    if (name === PORTFOLIO_LIST_FILE) return parseJson(this.readPortfolioList());
+    const text = this.dependencies.files.read(name);
+    return this.readWithNotes(name, text) ?? parseJson(text) ?? this.readPortfolioOpenInLeader(name);
   }
 
   /** Returns false in a tab that isn't the leader, because only the leader writes files. */
   write(name: string, text: string): boolean {
-    const { diary, files, host, lead: leaderElection, unread: unreadableFile } = this.needs;
+    const { diary, files, host, leaderElection, unreadableFile } = this.dependencies;
     // While the main file can't be read, the open diary may not be the user's real one.
     if (!leaderElection.isLeader() || !unreadableFile.canOverwrite()) return false;
-    if (name !== PORTFOLIO_LIST_FILE) this.replaceNotes(name);
+    if (name !== PORTFOLIO_LIST_FILE) this.deleteReplacedNotes(name);
     const written = files.write(name, text);
-    if (written && name === PORTFOLIO_LIST_FILE && host()) files.write(COPY, text);
-    if (written) diary().changed();
+    if (written && name === PORTFOLIO_LIST_FILE && host()) files.write(LIST_COPY_FILE, text);
+    if (written) diary().onUserDataChanged();
     return written;
   }
 
   /** Deletes the portfolio's notes, because the file that is about to be written contains or replaces them. */
-  private replaceNotes(name: string): void {
-    const { diary, files, notes, writeMain } = this.needs;
+  private deleteReplacedNotes(name: string): void {
+    const { diary, files, notes, writeMainFile: writeMain } = this.dependencies;
     const open = diary().get();
     const pf = getPortfolioIdOfFile(name);
-    if (!open || !notes.has(pf)) return;
+    if (!open || !notes.hasNotes(pf)) return;
     // A damaged file is being replaced by a backup, which may lack the changes in the notes.
     const text = files.read(name);
-    if (!(pf === idOf(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
+    if (!(pf === getPortfolioId(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
     for (const [key, shared] of notes.getNotesCleanup(pf, open)) {
       if (shared === null) files.delete(key);
       else files.write(key, shared);
@@ -90,20 +94,20 @@ export class ClosedPortfolioFiles {
   }
 
   delete(name: string): void {
-    const { diary, files, host, lead: leaderElection } = this.needs;
+    const { diary, files, host, leaderElection } = this.dependencies;
     if (!leaderElection.isLeader()) return;
     files.delete(name);
-    if (name === PORTFOLIO_LIST_FILE && host()) files.delete(COPY);
-    diary().changed();
+    if (name === PORTFOLIO_LIST_FILE && host()) files.delete(LIST_COPY_FILE);
+    diary().onUserDataChanged();
   }
 
   /** Schedules checkpoints for all closed portfolios with notes. */
   mergeNotesIntoFiles(open: DiaryDocument): void {
-    const { files, notes, shelf: browserFiles } = this.needs;
-    for (const pf of notes.others(open)) {
+    const { files, notes, browserFiles } = this.dependencies;
+    for (const pf of notes.listOtherPortfoliosWithNotes(open)) {
       const name = getPortfolioFileName(pf);
       const text = files.read(name);
-      const file = this.noted(name, text);
+      const file = this.readWithNotes(name, text);
       // A damaged file may be replaced by a backup later, so its notes must be kept.
       if (text === null || file)
         browserFiles.scheduleCheckpoint({

@@ -2,7 +2,7 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SimulatedBrowser, SimulatedHost } from './world-fixture';
-import { type Diary, emptyDiary, SimulatedWindow } from './window-fixture';
+import { type TestDiary, createTestDiary, SimulatedWindow } from './window-fixture';
 
 beforeEach(() => {
   for (const kind of ['warn', 'error'] as const) vi.spyOn(console, kind).mockReturnValue();
@@ -18,7 +18,7 @@ const CALM = 11_000;
 const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
 function filled(files: Map<string, string>): void {
-  for (const pf of PORTFOLIOS) files.set(pf === 'main' ? 'qz-diary' : `pf-${pf}`, JSON.stringify(emptyDiary(pf)));
+  for (const pf of PORTFOLIOS) files.set(pf === 'main' ? 'qz-diary' : `pf-${pf}`, JSON.stringify(createTestDiary(pf)));
   files.set('portfolios', JSON.stringify({ list: PORTFOLIOS.map((id) => ({ id })) }));
 }
 
@@ -37,7 +37,7 @@ class Witness {
 
   private async confirm(
     window: SimulatedWindow,
-    change: (doc: Diary) => unknown,
+    change: (doc: TestDiary) => unknown,
     confirmed: () => void,
   ): Promise<void> {
     if (!window.ready) return;
@@ -51,7 +51,7 @@ class Witness {
     const version = ++this.versions;
     const place = placeOf(window, list);
     const id = `${list}${version}`;
-    const add = (doc: Diary): unknown => doc[list].push({ id, version, ...(list === 'days' && { d: id }) });
+    const add = (doc: TestDiary): unknown => doc[list].push({ id, version, ...(list === 'days' && { d: id }) });
     return this.confirm(window, add, () => this.added.add(`${place} ${id}`));
   }
 
@@ -60,7 +60,7 @@ class Witness {
     const one = window.doc?.[list].at(-1);
     if (!one || !this.added.has(`${place} ${one.id}`)) return Promise.resolve();
     const before = `${place} ${one.id} ${one.version}`;
-    const change = (doc: Diary): void => {
+    const change = (doc: TestDiary): void => {
       const others = doc[list].filter((other) => other !== one);
       if (how === 'delete') doc[list] = others;
       else if (list === 'days') doc.days = [...others, { ...one, version: ++this.versions }];
@@ -130,7 +130,7 @@ const BY_PERSON: Record<string, (window: SimulatedWindow, witness: Witness, pick
   switch: (window, _, pick) => window.ready && window.open(PORTFOLIOS[pick] ?? ''),
   hide: (window) => window.ready && window.hide(),
   whole: (window) => window.ready && window.tab.saves.saveNow(),
-  press: (window) => window.press(),
+  press: (window) => window.click(),
   // The market's values are written all the time.
   tick: (window) => window.ready && window.tab.saves.save(0, true),
 };
@@ -325,18 +325,18 @@ test.each([
     for (const { name, window: at, pick, wait } of steps) {
       const alive = all.filter(({ page }) => page.alive);
       const window = alive[at % alive.length];
-      if (name === 'full') browser.room = ROOM[pick] ?? 'all';
+      if (name === 'full') browser.freeSpace = ROOM[pick] ?? 'all';
       else if (name === 'close') browser.closeDisk();
       else if (!window || (name === 'open' && alive.length < 3)) await open(0);
       else if (name === 'hang') window.page.hang();
       else if (name === 'wake') window.page.wake();
       else if (name === 'kill') window.kill();
-      else if (name === 'leave') witness.close(window, browser.room !== 'all');
+      else if (name === 'leave') witness.close(window, browser.freeSpace !== 'all');
       else void BY_PERSON[name]?.(window, witness, pick);
       await pass(wait);
     }
 
-    browser.room = 'all';
+    browser.freeSpace = 'all';
     for (const { page } of all) page.wake();
     await pass(15_000);
     expect([...witness.waiting].filter(({ window }) => window.page.alive)).toHaveLength(0);
@@ -362,14 +362,14 @@ test('whatever a host fails to read or to write for a while, nothing confirmed i
     let window = open();
     for (const { name, pick, wait } of steps) {
       if (name === 'kill') window.kill();
-      else if (name === 'full') host.room = ROOM[pick] ?? 'all';
+      else if (name === 'full') host.freeSpace = ROOM[pick] ?? 'all';
       else if (name === 'gives') host.gives = GIVES[pick] ?? 'all';
       else void BY_PERSON[name]?.(window, witness, pick);
       // Also when it reloads by itself.
       if (!window.page.alive) window = open();
       await pass(wait);
     }
-    Object.assign(host, { gives: 'all', room: 'all' });
+    Object.assign(host, { gives: 'all', freeSpace: 'all' });
     await pass(5000);
     window.kill();
     window = open();
@@ -404,7 +404,7 @@ test('where a note fits an entry is saved, though the whole file was refused bef
   const browser = new SimulatedBrowser();
   filled(browser.files);
   const window = await opened(browser);
-  browser.room = 'notes';
+  browser.freeSpace = 'notes';
   expect(await enter(window, 'a')).toBe(true);
   window.hide();
   await pass(CALM);
@@ -473,8 +473,8 @@ test.each([true, false])(
     const browser = new SimulatedBrowser(secure);
     filled(browser.files);
     const [one, two] = [await opened(browser), await opened(browser)];
-    two.press();
-    browser.room = 'nothing';
+    two.click();
+    browser.freeSpace = 'nothing';
     expect(await enter(two, 'a')).toBe(false);
     two.close();
     await pass(100);
@@ -483,8 +483,8 @@ test.each([true, false])(
     one.close();
     await pass(1000);
     expect(entries(three, 'main')).toEqual(['a']);
-    browser.room = 'all';
-    three.press();
+    browser.freeSpace = 'all';
+    three.click();
     await pass(1000);
     expect(await enter(three, 'b')).toBe(true);
     three.kill();
@@ -499,9 +499,9 @@ test('a portfolio that was opened, refused and closed again is still there for t
   const [one, two] = [await opened(browser), await opened(browser)];
   const entered = enter(two, 'a');
   const switched = two.open('p1');
-  browser.room = 'notes';
+  browser.freeSpace = 'notes';
   await Promise.all([entered, switched]);
-  browser.room = 'all';
+  browser.freeSpace = 'all';
   await enter(one, 'b');
   expect(entries(one, 'p1')).toEqual([]);
 });
@@ -515,7 +515,7 @@ test('what was noted since a damaged file was written is put aside with it, and 
   before.kill();
   browser.files.set('qz-diary', '{"ops":[');
   const window = await opened(browser);
-  expect(window.aside).toEqual([expect.stringMatching(/^\{"ops":\[\n.*"id":"a"/)]);
+  expect(window.damagedCopies).toEqual([expect.stringMatching(/^\{"ops":\[\n.*"id":"a"/)]);
   await enter(window, 'b');
   window.kill();
   expect(entries(await opened(browser), 'main')).toEqual(['b']);
@@ -530,7 +530,7 @@ test('a damaged database that the browser threw away is filled again by whicheve
   await enter(two, 'a');
   await done(two.open('p1'));
   browser.closeDisk(true);
-  one.press();
+  one.click();
   await pass(1000);
   expect(one.page.alive).toBe(true);
   expect(await enter(one, 'b')).toBe(true);
@@ -560,7 +560,7 @@ test.each([true, false])('a copy brings back what was deleted just before (with 
   filled(browser.files);
   const window = await opened(browser);
   await enter(window, 'a');
-  const copy = (pf: string): Diary => structuredClone(window.portfolio(pf) as Diary);
+  const copy = (pf: string): TestDiary => structuredClone(window.portfolio(pf) as TestDiary);
   const [main, p1] = [copy('main'), copy('p1')];
   await done(window.change((doc) => (doc.ops = [])));
   expect(await done(window.restore([p1, main]))).toBe(true);

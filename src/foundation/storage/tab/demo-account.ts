@@ -8,20 +8,20 @@ import type { Patch } from '../patch';
 
 type Entries = Extract<Patch, { entries: unknown }>['entries'];
 
-const ACCOUNT = 'paper';
+const ACCOUNT_SETTING = 'paper';
 
-function entriesOf(patch: Patch | null | undefined): Entries {
+function getEntries(patch: Patch | null | undefined): Entries {
   return patch && 'entries' in patch ? patch.entries : [];
 }
 
-function settingsOf(patch: Patch | null): Entries {
-  return entriesOf(entriesOf(patch).find(([name]) => name === 'settings')?.[1]);
+function getSettingsEntries(patch: Patch | null): Entries {
+  return getEntries(getEntries(patch).find(([name]) => name === 'settings')?.[1]);
 }
 
 /** If the patch changes a part of the demo account, replaces that part by the whole account from `settings`. */
-export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUNT]?: unknown }): void {
-  const entry = settingsOf(patch).find(([name]) => name === ACCOUNT);
-  if (entry?.[1]) entry[1] = { to: settings[ACCOUNT] };
+export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUNT_SETTING]?: unknown }): void {
+  const entry = getSettingsEntries(patch).find(([name]) => name === ACCOUNT_SETTING);
+  if (entry?.[1]) entry[1] = { to: settings[ACCOUNT_SETTING] };
 }
 
 /** The note from which the open diary's demo account comes, and when it was applied. */
@@ -29,9 +29,9 @@ export class LatestDemoAccount {
   private newest: { key: string; at: number } | null = null;
 
   /** Removes the demo account from a note's patch if the diary already has the account of a later note. */
-  keep(key: string, patch: Patch): void {
-    const settings = settingsOf(patch);
-    const at = settings.findIndex(([name]) => name === ACCOUNT);
+  removeOutdatedAccount(key: string, patch: Patch): void {
+    const settings = getSettingsEntries(patch);
+    const at = settings.findIndex(([name]) => name === ACCOUNT_SETTING);
     if (at < 0) return;
     // Notes are ordered by their time, which isn't reliable for a while after the clock was set back.
     if (this.newest && key < this.newest.key && !isOlderThan(this.newest.at, MINUTE)) settings.splice(at, 1);
@@ -39,7 +39,7 @@ export class LatestDemoAccount {
   }
 
   /** Remembers that this tab has changed the demo account. */
-  noted(key: string, patch: Patch): void {
-    if (settingsOf(patch).some(([name]) => name === ACCOUNT)) this.newest = { key, at: Date.now() };
+  recordOwnChange(key: string, patch: Patch): void {
+    if (getSettingsEntries(patch).some(([name]) => name === ACCOUNT_SETTING)) this.newest = { key, at: Date.now() };
   }
 }

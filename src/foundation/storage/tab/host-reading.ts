@@ -5,7 +5,7 @@
 import { MARKET_FILE, PORTFOLIO_LIST_FILE } from '../keys';
 import type { HostPort } from './ports';
 
-const TRIAL = 'qz-trial';
+const TEST_RECORD = 'qz-trial';
 
 /** Whether records exist that only a device with a diary has. */
 export function hasRecordsBesideDiary(host: HostPort): boolean {
@@ -18,8 +18,8 @@ export function hasRecordsBesideDiary(host: HostPort): boolean {
  */
 export function testHostReading(host: HostPort): 'works' | 'fails' | 'refused' {
   const text = String(Date.now());
-  if (!host.write(TRIAL, text)) return 'refused';
-  const works = host.read(TRIAL) === text;
-  host.delete(TRIAL);
+  if (!host.write(TEST_RECORD, text)) return 'refused';
+  const works = host.read(TEST_RECORD) === text;
+  host.delete(TEST_RECORD);
   return works ? 'works' : 'fails';
 }

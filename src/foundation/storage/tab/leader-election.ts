@@ -17,24 +17,24 @@ export interface LeaderCallbacks {
   stepDown(): Promise<void>;
 }
 
-const LOCK = 'jovimar-diary';
+const LOCK_NAME = 'jovimar-diary';
 /** If the leader doesn't respond in this time, a new tab starts as a follower. */
-const PATIENCE_MS = 500;
+const RESPONSE_TIMEOUT_MS = 500;
 /** The minimum time between two requests, so that typing doesn't send one for each key. */
-const ASK_MS = 300;
+const MIN_REQUEST_INTERVAL_MS = 300;
 
 export class LeaderElection {
-  private leading = true;
-  private away = false;
+  private hasLeadership = true;
+  private isSuspended = false;
   /** Releases the lock; null while this tab doesn't hold it. */
-  private release: (() => void) | null = null;
-  private readonly wishes: LeaderRequests;
-  private askedAt = -Infinity;
-  private call: (request: string) => void = () => {};
+  private releaseLock: (() => void) | null = null;
+  private readonly requests: LeaderRequests;
+  private requestedAt = -Infinity;
+  private sendRequest: (request: string) => void = () => {};
   /** Called when it is decided whether a starting tab is the leader. */
-  private known: () => void = () => {};
+  private onDecided: () => void = () => {};
 
-  private turns: LeaderCallbacks = {
+  private callbacks: LeaderCallbacks = {
     catchUpWithLeader: () => Promise.resolve(),
     becomeLeader: () => true,
     prepareHandover: () => Promise.resolve(true),
@@ -42,7 +42,7 @@ export class LeaderElection {
   };
 
   constructor(private readonly tabs: TabsPort) {
-    this.wishes = new LeaderRequests(tabs.lastWord);
+    this.requests = new LeaderRequests(tabs.handover);
   }
 
   hasLocks(): boolean {
@@ -50,89 +50,89 @@ export class LeaderElection {
   }
 
   isLeader(): boolean {
-    return this.leading && !this.away;
+    return this.hasLeadership && !this.isSuspended;
   }
 
   /** Suspends the leadership while this tab reads the newest data from the disk. */
   async suspendLeadershipDuring(work: () => Promise<void>): Promise<void> {
-    this.away = true;
-    await work().finally(() => (this.away = false));
+    this.isSuspended = true;
+    await work().finally(() => (this.isSuspended = false));
   }
 
-  private take(): void {
-    this.askedAt = -Infinity;
-    this.leading = true;
-    this.known();
+  private startLeading(): void {
+    this.requestedAt = -Infinity;
+    this.hasLeadership = true;
+    this.onDecided();
     try {
-      this.leading = this.turns.becomeLeader();
+      this.hasLeadership = this.callbacks.becomeLeader();
     } catch (error) {
-      this.leading = false;
+      this.hasLeadership = false;
       console.error('lead', error);
     }
-    this.tabs.visibility.offerIfHidden(this.leading);
+    this.tabs.visibility.offerIfHidden(this.hasLeadership);
   }
 
-  private hold(): Promise<void> {
+  private holdLock(): Promise<void> {
     return new Promise((done) => {
-      this.release = done;
-      this.take();
+      this.releaseLock = done;
+      this.startLeading();
     });
   }
 
   private async takeOver(): Promise<void> {
-    if (this.wishes.yieldToLaterRequest()) return;
-    await this.wishes.waitUntilGranted();
-    await this.turns.catchUpWithLeader();
-    if (!this.wishes.yieldToLaterRequest()) await this.hold();
+    if (this.requests.yieldToLaterRequest()) return;
+    await this.requests.waitUntilGranted();
+    await this.callbacks.catchUpWithLeader();
+    if (!this.requests.yieldToLaterRequest()) await this.holdLock();
   }
 
-  private async queue(locks: Pick<LockManager, 'request'>): Promise<never> {
-    await locks.request(LOCK, { ifAvailable: true }, (lock) => lock && this.hold());
-    for (;;) await locks.request(LOCK, () => this.takeOver());
+  private async waitForLock(locks: Pick<LockManager, 'request'>): Promise<never> {
+    await locks.request(LOCK_NAME, { ifAvailable: true }, (lock) => lock && this.holdLock());
+    for (;;) await locks.request(LOCK_NAME, () => this.takeOver());
   }
 
-  private async makeWay(request: string): Promise<void> {
-    if (!this.leading && !this.release) return this.wishes.heard(request);
-    const ready = !this.leading || (await this.turns.prepareHandover());
+  private async handleRequest(request: string): Promise<void> {
+    if (!this.hasLeadership && !this.releaseLock) return this.requests.recordRequest(request);
+    const ready = !this.hasLeadership || (await this.callbacks.prepareHandover());
     // Without locks the other tab is the leader already.
     if (!ready && this.hasLocks()) return;
-    this.leading = false;
+    this.hasLeadership = false;
     if (!ready) {
-      await this.suspendLeadershipDuring(() => this.turns.stepDown());
+      await this.suspendLeadershipDuring(() => this.callbacks.stepDown());
       // The user may have returned to this tab in the meantime.
-      if (this.leading) this.take();
+      if (this.hasLeadership) this.startLeading();
     }
-    this.wishes.follow(request);
-    this.release?.();
-    this.release = null;
+    this.requests.grantRequest(request);
+    this.releaseLock?.();
+    this.releaseLock = null;
   }
 
-  private ask(): void {
-    if (this.leading || performance.now() - this.askedAt < ASK_MS) return;
-    this.askedAt = performance.now();
-    this.call(this.wishes.make());
+  private requestLeadership(): void {
+    if (this.hasLeadership || performance.now() - this.requestedAt < MIN_REQUEST_INTERVAL_MS) return;
+    this.requestedAt = performance.now();
+    this.sendRequest(this.requests.createRequest());
     // Without locks the tab that was used last is the leader.
-    if (this.release || !this.hasLocks()) this.take();
+    if (this.releaseLock || !this.hasLocks()) this.startLeading();
   }
 
   /** Resolves when it is decided whether this tab starts as the leader. */
   async join(callbacks: LeaderCallbacks): Promise<void> {
-    this.turns = callbacks;
-    this.leading = false;
-    this.call = this.tabs.channel<string>('jovimar-tabs', (request) => void this.makeWay(request));
-    this.tabs.onUserActivity(() => this.ask());
+    this.callbacks = callbacks;
+    this.hasLeadership = false;
+    this.sendRequest = this.tabs.channel<string>('jovimar-tabs', (request) => void this.handleRequest(request));
+    this.tabs.onUserActivity(() => this.requestLeadership());
     this.tabs.visibility.follow(
-      () => this.leading,
-      () => this.ask(),
+      () => this.hasLeadership,
+      () => this.requestLeadership(),
     );
-    this.wishes.listen();
+    this.requests.listen();
     await new Promise<void>((resolve) => {
-      this.known = resolve;
+      this.onDecided = resolve;
       const locks = this.tabs.locks();
       // Browsers that block storage also block locks.
-      if (locks) this.queue(locks).catch((error: unknown) => console.warn('lead', error));
-      this.ask();
-      setTimeout(resolve, PATIENCE_MS);
+      if (locks) this.waitForLock(locks).catch((error: unknown) => console.warn('lead', error));
+      this.requestLeadership();
+      setTimeout(resolve, RESPONSE_TIMEOUT_MS);
     });
   }
 }

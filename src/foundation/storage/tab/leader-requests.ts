@@ -8,36 +8,36 @@ import type { TabsPort } from './ports';
  * How long to wait for the announcement. A leader that has closed can't announce anything, but its writes have arrived
  * by then.
  */
-const ARRIVAL_MS = 200;
+const GRANT_TIMEOUT_MS = 200;
 
 export class LeaderRequests {
-  private own = '';
+  private ownRequest = '';
   /** The id of the latest request of any tab. */
-  private last = '';
-  private followed = '';
-  private hears: () => void = () => {};
+  private latestRequest = '';
+  private grantedRequest = '';
+  private onGranted: () => void = () => {};
 
-  constructor(private readonly lastWord: TabsPort['lastWord']) {}
+  constructor(private readonly handover: TabsPort['handover']) {}
 
   listen(): void {
-    this.lastWord.hear((request) => {
-      this.followed = request;
-      this.hears();
+    this.handover.hear((request) => {
+      this.grantedRequest = request;
+      this.onGranted();
     });
   }
 
-  make(): string {
-    this.own = uid();
-    this.last = this.own;
-    return this.own;
+  createRequest(): string {
+    this.ownRequest = uid();
+    this.latestRequest = this.ownRequest;
+    return this.ownRequest;
   }
 
-  heard(request: string): void {
-    this.last = request;
+  recordRequest(request: string): void {
+    this.latestRequest = request;
   }
 
-  follow(request: string): void {
-    this.lastWord.say(request);
+  grantRequest(request: string): void {
+    this.handover.say(request);
   }
 
   /**
@@ -45,8 +45,8 @@ export class LeaderRequests {
    * the lock.
    */
   yieldToLaterRequest(): boolean {
-    const another = this.last !== this.own;
-    this.last = this.own;
+    const another = this.latestRequest !== this.ownRequest;
+    this.latestRequest = this.ownRequest;
     return another;
   }
 
@@ -56,11 +56,11 @@ export class LeaderRequests {
    */
   waitUntilGranted(): Promise<void> {
     return new Promise((done) => {
-      this.hears = () => {
-        if (this.followed === this.own) done();
+      this.onGranted = () => {
+        if (this.grantedRequest === this.ownRequest) done();
       };
-      this.hears();
-      setTimeout(done, ARRIVAL_MS);
+      this.onGranted();
+      setTimeout(done, GRANT_TIMEOUT_MS);
     });
   }
 }

@@ -14,9 +14,9 @@ export function getUndeletedNotes(changes: readonly RecordChange[]): RecordChang
 export class PendingChanges {
   private changes: RecordChange[] = [];
   /** The changes that are part of a running transaction. */
-  private readonly underWay = new Set<RecordChange>();
+  private readonly beingWritten = new Set<RecordChange>();
   /** The text that the disk has for each changed file. A file that returns to this text needn't be written. */
-  private readonly onDisk = new Map<string, string | null>();
+  private readonly textsOnDisk = new Map<string, string | null>();
 
   get isEmpty(): boolean {
     return this.changes.length === 0;
@@ -30,8 +30,8 @@ export class PendingChanges {
     return this.changes.some((change) => changes.includes(change));
   }
 
-  get isUnderWay(): boolean {
-    return this.changes.every((change) => this.underWay.has(change));
+  get isAllBeingWritten(): boolean {
+    return this.changes.every((change) => this.beingWritten.has(change));
   }
 
   get all(): readonly RecordChange[] {
@@ -45,7 +45,7 @@ export class PendingChanges {
   /** `textOnDisk` is the file's text before the change, if it is known. */
   add(change: RecordChange, textOnDisk?: string | null): void {
     const [name] = change;
-    if (textOnDisk !== undefined && !this.has(name)) this.onDisk.set(name, textOnDisk);
+    if (textOnDisk !== undefined && !this.has(name)) this.textsOnDisk.set(name, textOnDisk);
     // The other tabs need every note, but only the last text of a file.
     if (!isChangeNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
     this.changes.push(change);
@@ -56,42 +56,43 @@ export class PendingChanges {
    * transaction may still fail. A note isn't: a file that is being written may already contain it, and then it must
    * stay deleted.
    */
-  next(withFiles: boolean): RecordChange[] {
-    return this.changes.filter((change) => !this.underWay.has(change) || (withFiles && !isAddedNote(change)));
+  listNextChanges(withFiles: boolean): RecordChange[] {
+    return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));
   }
 
   /** Leaves out what the disk already has. That is known only if nothing else is being written (`isOnlyWrite`). */
-  needed(changes: readonly RecordChange[], isOnlyWrite: boolean): RecordChange[] {
-    return [...new Map(changes)].filter(([name, text]) => !isOnlyWrite || text !== this.onDisk.get(name));
+  selectNeededChanges(changes: readonly RecordChange[], isOnlyWrite: boolean): RecordChange[] {
+    return [...new Map(changes)].filter(([name, text]) => !isOnlyWrite || text !== this.textsOnDisk.get(name));
   }
 
-  begun(changes: readonly RecordChange[]): void {
-    for (const change of changes) this.underWay.add(change);
+  markStarted(changes: readonly RecordChange[]): void {
+    for (const change of changes) this.beingWritten.add(change);
   }
 
-  ended(changes: readonly RecordChange[]): void {
-    for (const change of changes) this.underWay.delete(change);
+  markEnded(changes: readonly RecordChange[]): void {
+    for (const change of changes) this.beingWritten.delete(change);
   }
 
-  written(changes: readonly RecordChange[]): void {
-    for (const [name] of changes) this.onDisk.delete(name);
+  markWritten(changes: readonly RecordChange[]): void {
+    for (const [name] of changes) this.textsOnDisk.delete(name);
   }
 
-  drop(isRemoved: (change: RecordChange) => boolean): void {
+  remove(isRemoved: (change: RecordChange) => boolean): void {
     this.changes = this.changes.filter((change) => !isRemoved(change));
   }
 
   /** A read-only view of the files as they are on the disk; null when that isn't known. */
   getFilesOnDisk(files: FilesPort): FilesPort | null {
-    if (!this.changes.every(([name]) => this.onDisk.has(name))) return null;
-    const read = (name: string): string | null => (this.has(name) ? (this.onDisk.get(name) ?? null) : files.read(name));
+    if (!this.changes.every(([name]) => this.textsOnDisk.has(name))) return null;
+    const read = (name: string): string | null =>
+      this.has(name) ? (this.textsOnDisk.get(name) ?? null) : files.read(name);
     const names = (): string[] =>
-      [...new Set([...files.names(), ...this.onDisk.keys()])].filter((name) => read(name) !== null);
+      [...new Set([...files.names(), ...this.textsOnDisk.keys()])].filter((name) => read(name) !== null);
     return { read, names, write: () => false, delete() {} };
   }
 
   /** Forgets which texts the disk has. */
-  forgetDisk(): void {
-    this.onDisk.clear();
+  forgetTextsOnDisk(): void {
+    this.textsOnDisk.clear();
   }
 }

@@ -31,7 +31,7 @@ export interface TabsPort {
   /** Opens a channel for messages between the tabs. Returns the function that sends a message to all other tabs. */
   channel<News>(name: string, onMessage: (news: News) => void): (news: News) => void;
   /** A message that arrives after everything that the sender has written before. */
-  lastWord: { say(text: string): void; hear(act: (text: string) => void): void };
+  handover: { say(text: string): void; hear(act: (text: string) => void): void };
   /** Calls `act` when the user clicks or types in this tab. */
   onUserActivity(act: () => void): void;
   onPageHide(act: () => void): void;
@@ -69,6 +69,6 @@ export interface TabStoragePorts {
   host(): HostPort | null;
   tabs: TabsPort;
   disk: DiskPort;
-  person: UserMessagesPort;
+  userMessages: UserMessagesPort;
   page: PagePort;
 }

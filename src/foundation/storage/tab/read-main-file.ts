@@ -3,7 +3,7 @@ import { pause } from '../../time/waiting';
 import { isRecord } from '../../type-guards';
 import { DIARY_FILE } from '../keys';
 import { parseJson } from '../parse-json';
-import { type DiaryDocument, DEFAULT_PORTFOLIO_ID, idOf } from '../diary-port';
+import { type DiaryDocument, DEFAULT_PORTFOLIO_ID, getPortfolioId } from '../diary-port';
 import { hasRecordsBesideDiary, testHostReading } from './host-reading';
 import type { FilesPort, HostPort } from './ports';
 
@@ -15,10 +15,10 @@ export interface MainFileContent {
 }
 
 /** The first attempts, which are short because a new device has no file and shouldn't wait long. */
-const AT_FIRST = { tries: 4, everyMs: 100 } as const;
-const LATER_MS = 1000;
+const FIRST_ATTEMPTS = { tries: 4, everyMs: 100 } as const;
+const RETRY_MS = 1000;
 /** After this many attempts, a text that isn't a diary counts as damaged. */
-const MOST_OF_DAMAGED = 8;
+const MAX_ATTEMPTS_IF_DAMAGED = 8;
 
 export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
   const text = files.read(DIARY_FILE);
@@ -37,14 +37,14 @@ export async function readMainFileWithRetry(
   isDiaryOpen: () => boolean,
 ): Promise<MainFileContent | null> {
   for (let attempt = 1; !isDiaryOpen(); attempt++) {
-    const isFirstAttempt = attempt < AT_FIRST.tries;
+    const isFirstAttempt = attempt < FIRST_ATTEMPTS.tries;
     // This test comes first, because reading may start to work at any moment.
     const fails = !isFirstAttempt && testHostReading(host) === 'fails';
     const read = readMainFile(host);
-    const lacksList = read.doc !== null && idOf(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasPortfolioList();
-    const lost = read.text === null ? fails || hasRecordsBesideDiary(host) : attempt < MOST_OF_DAMAGED;
+    const lacksList = read.doc !== null && getPortfolioId(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasPortfolioList();
+    const lost = read.text === null ? fails || hasRecordsBesideDiary(host) : attempt < MAX_ATTEMPTS_IF_DAMAGED;
     if (read.doc ? !(isFirstAttempt && lacksList) : !(isFirstAttempt || lost)) return read;
-    await pause(isFirstAttempt ? AT_FIRST.everyMs : LATER_MS);
+    await pause(isFirstAttempt ? FIRST_ATTEMPTS.everyMs : RETRY_MS);
   }
   return null;
 }

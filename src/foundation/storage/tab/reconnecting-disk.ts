@@ -6,19 +6,19 @@ import type { Disk } from '../disk';
 import type { DiskPort } from './ports';
 
 /** The time between two attempts to open the disk. */
-const AGAIN_MS = 2000;
+const RETRY_MS = 2000;
 
 interface Reader {
   /** Reads all files. */
-  read(): Promise<void>;
+  readAllFiles(): Promise<void>;
   /** The disk was closed. Other tabs may have written to it since, or the browser may have emptied it. */
-  closed(): void;
+  onClosed(): void;
   /** The disk is open again, but can't be read. */
-  unread(): void;
+  onUnreadable(): void;
 }
 
 export class ReconnectingDisk {
-  now: Disk;
+  current: Disk;
   opening: Promise<void> | null = null;
   reopening: Promise<boolean> | null = null;
 
@@ -26,7 +26,7 @@ export class ReconnectingDisk {
     private readonly port: DiskPort,
     private readonly reader: Reader,
   ) {
-    this.now = port.initialDisk;
+    this.current = port.initialDisk;
   }
 
   open(): Promise<void> {
@@ -38,18 +38,18 @@ export class ReconnectingDisk {
   private async openFirst(): Promise<void> {
     for (;;) {
       try {
-        this.now = await this.port.open();
-        return await this.reader.read();
+        this.current = await this.port.open();
+        return await this.reader.readAllFiles();
       } catch (error) {
         console.warn('database', error);
-        await pause(AGAIN_MS);
+        await pause(RETRY_MS);
       }
     }
   }
 
   async rereadFiles(): Promise<void> {
     await this.reopenIfClosed();
-    await this.reader.read().catch((error: unknown) => {
+    await this.reader.readAllFiles().catch((error: unknown) => {
       console.warn('database', error);
       // The disk may have been closed during the read.
       return this.reopenIfClosed();
@@ -63,14 +63,14 @@ export class ReconnectingDisk {
   }
 
   private async reopen(): Promise<boolean> {
-    while (await this.now.reopen()) {
-      this.reader.closed();
+    while (await this.current.reopen()) {
+      this.reader.onClosed();
       try {
-        await this.reader.read();
+        await this.reader.readAllFiles();
         return true;
       } catch (error) {
         console.warn('database', error);
-        this.reader.unread();
+        this.reader.onUnreadable();
       }
     }
     return false;

@@ -13,50 +13,51 @@ import {
 } from '../keys';
 import { parseJson } from '../parse-json';
 import { createPatch } from '../patch';
-import { type DiaryPort, type DiaryDocument, idOf, type DataOwner } from '../diary-port';
+import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
 import { ChangeNotes } from './change-notes';
 import { filterPatchByOwner } from './filter-patch-by-owner';
 import type { FilesPort } from './ports';
 
-const isOfDiary = (name: string): boolean =>
+const isDiaryRecord = (name: string): boolean =>
   name === DIARY_FILE || name === MARKET_FILE || isChangeNote(name) || isPortfolioFile(name);
 
 export class RefusedWriteCheck {
   constructor(
     private readonly diary: DiaryPort,
-    private readonly here: FilesPort,
+    private readonly memory: FilesPort,
     private readonly disk: FilesPort,
   ) {}
 
   isNothingLost(refusedNames: readonly string[]): boolean {
     const open = this.diary.get();
     const file = parseJson<DiaryDocument>(this.disk.read(DIARY_FILE));
-    if (!open || !file || idOf(file) !== idOf(open) || !refusedNames.every(isOfDiary)) return false;
-    const main = this.withNotes(file, this.disk);
+    if (!open || !file || getPortfolioId(file) !== getPortfolioId(open) || !refusedNames.every(isDiaryRecord))
+      return false;
+    const main = this.applyNotes(file, this.disk);
     const isSame = (pf: string): boolean => {
-      const [there, now] = [this.closed(pf, this.disk), this.closed(pf, this.here)];
-      return there && now ? this.same('portfolio', there, now) : there === now;
+      const [there, now] = [this.readClosedPortfolio(pf, this.disk), this.readClosedPortfolio(pf, this.memory)];
+      return there && now ? this.hasSameData('portfolio', there, now) : there === now;
     };
     const moved = refusedNames
       .filter((name) => isPortfolioFile(name) && name !== PORTFOLIO_LIST_FILE)
       .map(getPortfolioIdOfFile);
     return (
-      this.same('portfolio', main, this.diary.filed(open)) &&
-      this.same('app', main, open) &&
-      moved.every((pf) => pf === idOf(open) || isSame(pf))
+      this.hasSameData('portfolio', main, this.diary.filed(open)) &&
+      this.hasSameData('app', main, open) &&
+      moved.every((pf) => pf === getPortfolioId(open) || isSame(pf))
     );
   }
 
-  private withNotes(doc: DiaryDocument, files: FilesPort): DiaryDocument {
-    return new ChangeNotes({ files, diary: () => this.diary, hasLocks: () => true }).withNotes(doc);
+  private applyNotes(doc: DiaryDocument, files: FilesPort): DiaryDocument {
+    return new ChangeNotes({ files, diary: () => this.diary, hasLocks: () => true }).applyNotesToFile(doc);
   }
 
-  private closed(pf: string, files: FilesPort): DiaryDocument | null {
+  private readClosedPortfolio(pf: string, files: FilesPort): DiaryDocument | null {
     const doc = parseJson<DiaryDocument>(files.read(getPortfolioFileName(pf)));
-    return doc && this.withNotes(doc, files);
+    return doc && this.applyNotes(doc, files);
   }
 
-  private same(owner: DataOwner, one: DiaryDocument, other: DiaryDocument): boolean {
+  private hasSameData(owner: DataOwner, one: DiaryDocument, other: DiaryDocument): boolean {
     return filterPatchByOwner(createPatch(one, other), this.diary, owner) === null;
   }
 }

@@ -6,43 +6,43 @@ import type { ChangeNotes } from './change-notes';
 import type { HostPort, PagePort, UserMessagesPort } from './ports';
 import type { BrowserFiles } from './browser-files';
 
-const SAVE_MS = 600;
+const SAVE_DELAY_MS = 600;
 /** The time after which a failed save that the user has started shows an error again. */
-const AGAIN_MS = 5000;
+const REPEAT_ERROR_MS = 5000;
 /** The time without changes after which the notes are merged into the file. */
-const CALM_MS = 10_000;
+const IDLE_MS = 10_000;
 
-interface Needs {
+interface Dependencies {
   diary(): DiaryPort;
   host(): HostPort | null;
-  lead: LeaderElection;
-  main: MainFile;
+  leaderElection: LeaderElection;
+  mainFile: MainFile;
   notes: ChangeNotes;
   page: PagePort;
-  person: UserMessagesPort;
-  shelf: BrowserFiles;
+  userMessages: UserMessagesPort;
+  browserFiles: BrowserFiles;
 }
 
 export class SaveScheduler {
   /** What has changed since the last write. */
-  private owed: 'nothing' | 'market' | 'changes' = 'nothing';
+  private pendingScope: 'nothing' | 'market' | 'changes' = 'nothing';
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private calmTimer: ReturnType<typeof setTimeout> | undefined;
+  private idleTimer: ReturnType<typeof setTimeout> | undefined;
   /** When the user was last told that writes fail; null while they succeed. */
-  private toldAt: number | null = null;
+  private errorShownAt: number | null = null;
 
-  constructor(private readonly needs: Needs) {}
+  constructor(private readonly dependencies: Dependencies) {}
 
   /**
    * Saves after a delay. A quiet save is for market data only: it doesn't postpone a pending save and doesn't start the
    * cloud synchronization.
    */
-  save(delayMs = SAVE_MS, isQuiet = false): void {
-    if (isQuiet && this.owed !== 'nothing' && this.timer !== undefined) return;
-    if (!isQuiet) this.needs.diary().changed();
-    this.owed = isQuiet && this.owed !== 'changes' ? 'market' : 'changes';
+  save(delayMs = SAVE_DELAY_MS, isQuiet = false): void {
+    if (isQuiet && this.pendingScope !== 'nothing' && this.timer !== undefined) return;
+    if (!isQuiet) this.dependencies.diary().onUserDataChanged();
+    this.pendingScope = isQuiet && this.pendingScope !== 'changes' ? 'market' : 'changes';
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.attempt(false), delayMs);
+    this.timer = setTimeout(() => this.write(false), delayMs);
   }
 
   /**
@@ -50,7 +50,7 @@ export class SaveScheduler {
    * has begun; `flushToDisk` waits for its end.
    */
   saveNow(): boolean {
-    return this.attempt(true, 'whole');
+    return this.write(true, 'whole');
   }
 
   /**
@@ -60,29 +60,29 @@ export class SaveScheduler {
    * before this returns.
    */
   saveOnPageHide(): boolean {
-    if (this.needs.host()) return this.saveNow();
-    const ok = this.attempt(true, 'changes', false) && this.attempt(true, 'market', true);
-    const doc = this.needs.diary().get();
-    if (doc) this.needs.main.saveLocalCopy(doc);
+    if (this.dependencies.host()) return this.saveNow();
+    const ok = this.write(true, 'changes', false) && this.write(true, 'market', true);
+    const doc = this.dependencies.diary().get();
+    if (doc) this.dependencies.mainFile.saveLocalCopy(doc);
     this.mergeNotesWhenIdle(true);
     return ok;
   }
 
   /** Writes pending changes, in a browser mostly as a change note. */
   flush(): boolean {
-    return this.owed === 'nothing' || this.attempt(true);
+    return this.pendingScope === 'nothing' || this.write(true);
   }
 
   /**
    * Like `flush`, for callers that continue after a failure: an error that the user has already seen isn't shown again.
    */
   tryFlush(): boolean {
-    return this.owed === 'nothing' || this.attempt(false);
+    return this.pendingScope === 'nothing' || this.write(false);
   }
 
   /** Whether changes of the user exist only in this page, and the user was told that they couldn't be saved. */
   hasFailedSaves(): boolean {
-    return this.toldAt !== null && this.needs.shelf.hasUnsavedEntries();
+    return this.errorShownAt !== null && this.dependencies.browserFiles.hasUnsavedEntries();
   }
 
   /**
@@ -90,7 +90,9 @@ export class SaveScheduler {
    * start another synchronization.
    */
   async isSavedToDisk(): Promise<boolean> {
-    return this.attempt(false, 'changes', this.owed !== 'changes') && this.needs.shelf.waitUntilWritten();
+    return (
+      this.write(false, 'changes', this.pendingScope !== 'changes') && this.dependencies.browserFiles.waitUntilWritten()
+    );
   }
 
   /**
@@ -98,76 +100,81 @@ export class SaveScheduler {
    * couldn't be written; each such failure shows an error.
    */
   async flushToDisk(): Promise<boolean> {
-    this.toldAt = null;
+    this.errorShownAt = null;
     // One write takes all that the running task changes. The write begins before the browser draws these changes, because a
     // user who sees them may close the page at once.
-    if (!this.needs.host()) await Promise.resolve();
-    const ok = this.flush() && (await this.needs.shelf.waitUntilWritten());
-    if (!ok && this.toldAt === null) this.tellFailure();
+    if (!this.dependencies.host()) await Promise.resolve();
+    const ok = this.flush() && (await this.dependencies.browserFiles.waitUntilWritten());
+    if (!ok && this.errorShownAt === null) this.showSaveError();
     return ok;
   }
 
   /** Merges the notes, if there are any, into the main file. */
-  private takeIn(): void {
-    const { diary, lead: leaderElection, notes } = this.needs;
+  private mergeNotes(): void {
+    const { diary, leaderElection, notes } = this.dependencies;
     const doc = diary().get();
     if (doc && leaderElection.isLeader() && notes.getNotesCoveredByFile(doc).length > 0)
-      this.attempt(false, 'whole', this.owed !== 'changes');
+      this.write(false, 'whole', this.pendingScope !== 'changes');
   }
 
   /** Cancels pending saves. */
-  forget(): void {
+  cancelPendingSaves(): void {
     clearTimeout(this.timer);
-    clearTimeout(this.calmTimer);
+    clearTimeout(this.idleTimer);
     this.timer = undefined;
-    this.calmTimer = undefined;
-    this.owed = 'nothing';
+    this.idleTimer = undefined;
+    this.pendingScope = 'nothing';
   }
 
-  private attempt(isUserRequest: boolean, scope?: WriteScope, isQuiet = this.owed === 'market'): boolean {
-    const { diary, host, main, shelf: browserFiles } = this.needs;
+  private write(isUserRequest: boolean, scope?: WriteScope, isQuiet = this.pendingScope === 'market'): boolean {
+    const { diary, host, mainFile: main, browserFiles } = this.dependencies;
     const doc = diary().get();
     if (!doc) return false;
     clearTimeout(this.timer);
     this.timer = undefined;
     doc.updatedAt = Date.now();
-    diary().stamp(doc);
+    diary().setPortfolioId(doc);
     const ok = main.write(doc, scope ?? (isQuiet ? 'market' : 'changes'));
-    this.owed = ok ? 'nothing' : isQuiet ? 'market' : 'changes';
+    this.pendingScope = ok ? 'nothing' : isQuiet ? 'market' : 'changes';
     if (ok && !host()) {
       this.mergeNotesWhenIdle();
-      void browserFiles.waitUntilWritten().then((there) => this.report(there, isUserRequest));
-    } else this.report(ok, isUserRequest);
-    if (ok && !isQuiet) diary().changed();
+      void browserFiles.waitUntilWritten().then((there) => this.handleResult(there, isUserRequest));
+    } else this.handleResult(ok, isUserRequest);
+    if (ok && !isQuiet) diary().onUserDataChanged();
     return ok;
   }
 
   /**
    * Merges the notes when the user has been idle for a while, if there are many. With `evenFew`, also if there are few.
    */
-  mergeNotesWhenIdle(evenFew = this.calmTimer !== undefined): void {
-    clearTimeout(this.calmTimer);
-    this.calmTimer = undefined;
-    if (!this.needs.lead.isLeader() || (!evenFew && this.needs.notes.getNoteBacklog() === 'few')) return;
-    this.calmTimer = setTimeout(() => {
-      this.calmTimer = undefined;
-      this.takeIn();
-    }, CALM_MS);
+  mergeNotesWhenIdle(evenFew = this.idleTimer !== undefined): void {
+    clearTimeout(this.idleTimer);
+    this.idleTimer = undefined;
+    if (
+      !this.dependencies.leaderElection.isLeader() ||
+      (!evenFew && this.dependencies.notes.getNoteBacklog() === 'few')
+    )
+      return;
+    this.idleTimer = setTimeout(() => {
+      this.idleTimer = undefined;
+      this.mergeNotes();
+    }, IDLE_MS);
   }
 
-  private tellFailure(): void {
-    if (this.needs.page.isReloading()) return;
-    this.toldAt = performance.now();
-    this.needs.person.showSaveError();
+  private showSaveError(): void {
+    if (this.dependencies.page.isReloading()) return;
+    this.errorShownAt = performance.now();
+    this.dependencies.userMessages.showSaveError();
   }
 
   /**
    * Shows a single error for a series of failures. Behind the splash screen nobody would see it, so it is shown at the
    * next failure.
    */
-  private report(ok: boolean, isUserRequest: boolean): void {
-    if (ok) this.toldAt = null;
-    else if (!this.needs.person.canSeeMessages()) return;
-    else if (this.toldAt === null || (isUserRequest && performance.now() - this.toldAt > AGAIN_MS)) this.tellFailure();
+  private handleResult(ok: boolean, isUserRequest: boolean): void {
+    if (ok) this.errorShownAt = null;
+    else if (!this.dependencies.userMessages.canSeeMessages()) return;
+    else if (this.errorShownAt === null || (isUserRequest && performance.now() - this.errorShownAt > REPEAT_ERROR_MS))
+      this.showSaveError();
   }
 }

@@ -5,33 +5,33 @@
  */
 import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../type-guards';
 import { applyPatch, createPatch, type Patch } from '../patch';
-import { type DiaryPort, type DiaryDocument, idOf } from '../diary-port';
+import { type DiaryPort, type DiaryDocument, getPortfolioId } from '../diary-port';
 
-type Loose = Record<string, unknown>;
+type JsonRecord = Record<string, unknown>;
 type Entry = [key: string, patch: Patch | null];
 
 const DAYS = 'days';
 
-function copied<Value>(value: Value): Value {
-  if (Array.isArray(value)) return value.map(copied) as Value;
+function cloneJson<Value>(value: Value): Value {
+  if (Array.isArray(value)) return value.map(cloneJson) as Value;
   if (!isRecord(value)) return value;
-  const copy: Loose = { ...value };
-  for (const key in copy) if (typeof copy[key] === 'object') copy[key] = copied(copy[key]);
+  const copy: JsonRecord = { ...value };
+  for (const key in copy) if (typeof copy[key] === 'object') copy[key] = cloneJson(copy[key]);
   return copy as Value;
 }
 
-function entriesOf(patch: Patch | null): Entry[] {
+function getEntries(patch: Patch | null): Entry[] {
   return patch && 'entries' in patch ? patch.entries : [];
 }
 
-const withoutDays = (patch: Patch): Patch => ({ entries: entriesOf(patch).filter(([key]) => key !== DAYS) });
+const removeDaysPatch = (patch: Patch): Patch => ({ entries: getEntries(patch).filter(([key]) => key !== DAYS) });
 
-const daysOf = (patch: Patch): Patch | null => entriesOf(patch).find(([key]) => key === DAYS)?.[1] ?? null;
+const getDaysPatch = (patch: Patch): Patch | null => getEntries(patch).find(([key]) => key === DAYS)?.[1] ?? null;
 
-const daysIn = (doc: object): unknown => Reflect.get(doc, DAYS);
+const getDays = (doc: object): unknown => Reflect.get(doc, DAYS);
 
 /** Maps each date to its day; null if a date is missing or occurs twice. */
-function byDate(days: readonly unknown[]): Map<string, unknown> | null {
+function indexByDate(days: readonly unknown[]): Map<string, unknown> | null {
   const dates = new Map<string, unknown>();
   for (const day of days) {
     const { d } = recordOrEmpty(day);
@@ -45,9 +45,9 @@ function byDate(days: readonly unknown[]): Map<string, unknown> | null {
  * Compares the lists of days. A changed day is replaced as a whole, because its prices and exchange rates belong
  * together.
  */
-function dayChanges(days: readonly unknown[], list: unknown): Patch | null {
+function createDaysPatch(days: readonly unknown[], list: unknown): Patch | null {
   if (!Array.isArray(list)) return null;
-  const [before, now] = [byDate(days), byDate(list)];
+  const [before, now] = [indexByDate(days), indexByDate(list)];
   if (!before || !now) return { to: list };
   const patch: Patch & { by: string } = { by: 'd', drop: [], add: [], inside: [] };
   for (const d of before.keys()) if (!now.has(d)) patch.drop.push(d);
@@ -60,16 +60,16 @@ function dayChanges(days: readonly unknown[], list: unknown): Patch | null {
 }
 
 /** Applies a patch to the list of days. Changed days become new records. */
-function withDays(days: readonly unknown[], patch: Patch | null): readonly unknown[] {
+function applyDaysPatch(days: readonly unknown[], patch: Patch | null): readonly unknown[] {
   if (patch && 'to' in patch) return arrayOrEmpty(patch.to).slice();
   if (!patch || !('by' in patch)) return days;
   const changed = new Set(patch.inside.map(([d]) => d));
-  const own = days.map((day) => (changed.has(String(recordOrEmpty(day)[patch.by])) ? copied(day) : day));
+  const own = days.map((day) => (changed.has(String(recordOrEmpty(day)[patch.by])) ? cloneJson(day) : day));
   return arrayOrEmpty(applyPatch(own, patch));
 }
 
 export class SharedSnapshot {
-  private readonly rest: Loose;
+  private readonly otherFields: JsonRecord;
   private days: readonly unknown[];
   /** The id of the portfolio. */
   readonly pf: string;
@@ -78,34 +78,34 @@ export class SharedSnapshot {
     doc: DiaryDocument,
     private readonly diary: Pick<DiaryPort, 'ownerOf'>,
   ) {
-    this.pf = idOf(doc);
-    this.rest = copied(this.restOf(doc));
-    this.days = arrayOrEmpty(daysIn(doc)).slice();
+    this.pf = getPortfolioId(doc);
+    this.otherFields = cloneJson(this.selectOtherFields(doc));
+    this.days = arrayOrEmpty(getDays(doc)).slice();
   }
 
   /** An empty diary with the same lists and records. */
-  get form(): DiaryDocument {
-    return { ...this.rest, [DAYS]: [] } as unknown as DiaryDocument;
+  get emptyDiary(): DiaryDocument {
+    return { ...this.otherFields, [DAYS]: [] } as unknown as DiaryDocument;
   }
 
   /** Leaves out the days, which are handled separately, and market data, which each tab updates itself. */
-  private restOf(doc: DiaryDocument): Loose {
+  private selectOtherFields(doc: DiaryDocument): JsonRecord {
     const isKept = (field: string): boolean => field !== DAYS && this.diary.ownerOf(field) !== 'now';
     return Object.fromEntries(Object.entries(doc).filter(([field]) => isKept(field)));
   }
 
   /** The changes from the snapshot to this version of the diary; null if there are none. */
   createPatchTo(doc: DiaryDocument): Patch | null {
-    const entries = entriesOf(createPatch(this.rest, this.restOf(doc)));
-    const days = dayChanges(this.days, daysIn(doc));
+    const entries = getEntries(createPatch(this.otherFields, this.selectOtherFields(doc)));
+    const days = createDaysPatch(this.days, getDays(doc));
     if (days) entries.push([DAYS, days]);
     return entries.length > 0 ? { entries } : null;
   }
 
   /** Adds changes to the snapshot after they were written. */
   updateSnapshot(doc: DiaryDocument, patch: Patch | null): void {
-    if (patch) applyPatch(this.rest, copied(withoutDays(patch)));
-    this.days = arrayOrEmpty(daysIn(doc)).slice();
+    if (patch) applyPatch(this.otherFields, cloneJson(removeDaysPatch(patch)));
+    this.days = arrayOrEmpty(getDays(doc)).slice();
   }
 
   /**
@@ -113,14 +113,14 @@ export class SharedSnapshot {
    * `later` are changes that were already applied and are newer than this one.
    */
   applyRemotePatch(doc: DiaryDocument, patch: Patch, later: readonly Patch[] = []): void {
-    const before = later.length > 0 ? copied(this.rest) : null;
-    for (const one of [patch, ...later]) applyPatch(this.rest, copied(withoutDays(one)));
-    const rest = before ? createPatch(before, this.rest) : withoutDays(patch);
-    if (rest) applyPatch(doc, copied(rest));
+    const before = later.length > 0 ? cloneJson(this.otherFields) : null;
+    for (const one of [patch, ...later]) applyPatch(this.otherFields, cloneJson(removeDaysPatch(one)));
+    const rest = before ? createPatch(before, this.otherFields) : removeDaysPatch(patch);
+    if (rest) applyPatch(doc, cloneJson(rest));
 
-    const known = [patch, ...later].reduce((days, one) => withDays(days, daysOf(one)), this.days);
-    const days = before ? dayChanges(this.days, known) : daysOf(patch);
+    const known = [patch, ...later].reduce((days, one) => applyDaysPatch(days, getDaysPatch(one)), this.days);
+    const days = before ? createDaysPatch(this.days, known) : getDaysPatch(patch);
     this.days = known;
-    if (days) Reflect.set(doc, DAYS, withDays(arrayOrEmpty(daysIn(doc)), days));
+    if (days) Reflect.set(doc, DAYS, applyDaysPatch(arrayOrEmpty(getDays(doc)), days));
   }
 }

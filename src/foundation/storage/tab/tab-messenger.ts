@@ -18,86 +18,86 @@ export interface FileChanges {
   lastWords?: boolean;
 }
 
-interface Reader {
-  take(news: FileChanges): void;
+interface FilesReceiver {
+  applyChanges(news: FileChanges): void;
   /** The change notes and the number of the last write that this tab knows. */
-  knowledge(): Required<Pick<FileChanges, 'notes' | 'upon'>>;
+  getKnownState(): Required<Pick<FileChanges, 'notes' | 'upon'>>;
   /** Also true for a note that was deleted. */
   knowsNote(name: string): boolean;
   /** Whether the disk was last read after a later write than this one. */
   hasReadSince(number: number): boolean;
   /** The function that reads one file from the disk; undefined where the disk is local storage. */
-  readOne(): ((name: string) => Promise<string | null>) | undefined;
+  getFileReader(): ((name: string) => Promise<string | null>) | undefined;
   /** Reads all files from the disk again. */
-  catchUp(): Promise<void>;
+  rereadDisk(): Promise<void>;
 }
 
 /** In characters. */
-const LONG = 50_000;
+const MAX_MESSAGE_LENGTH = 50_000;
 
-const isLong = ([name, text]: RecordChange): boolean => !isChangeNote(name) && (text?.length ?? 0) > LONG;
+const isLong = ([name, text]: RecordChange): boolean => !isChangeNote(name) && (text?.length ?? 0) > MAX_MESSAGE_LENGTH;
 
 const hasFiles = ({ changes, names = [] }: FileChanges): boolean =>
   names.length > 0 || changes.some(([name]) => !isFrequentlyWritten(name));
 
 export class TabMessenger {
-  private readonly told = new WeakSet<RecordChange>();
-  private say: (news: FileChanges) => void = () => {};
+  private readonly sentChanges = new WeakSet<RecordChange>();
+  private send: (news: FileChanges) => void = () => {};
   /**
    * The number of reads of the disk that are under way. Messages that arrive meanwhile are newer than what is read, so
    * they wait.
    */
-  private readings = 0;
-  private heard: FileChanges[] = [];
+  private activeReads = 0;
+  private receivedMessages: FileChanges[] = [];
 
-  constructor(private readonly reader: Reader) {}
+  constructor(private readonly receiver: FilesReceiver) {}
 
   open(tabs: TabsPort): void {
-    this.say = tabs.channel<FileChanges>('jovimar-files', (news) => {
-      this.heard.push(news);
-      this.takeHeard();
+    this.send = tabs.channel<FileChanges>('jovimar-files', (news) => {
+      this.receivedMessages.push(news);
+      this.processMessages();
     });
   }
 
   /** Sends changes to the other tabs. A change that was sent before is left out. */
-  tell(changes: readonly RecordChange[], number: number | null, lastWords = false): void {
-    const unsent = changes.filter((change) => !this.told.has(change));
-    for (const change of unsent) this.told.add(change);
+  sendChanges(changes: readonly RecordChange[], number: number | null, lastWords = false): void {
+    const unsent = changes.filter((change) => !this.sentChanges.has(change));
+    for (const change of unsent) this.sentChanges.add(change);
     // Every note is needed, but only the last text of a file.
     const last = new Map(unsent);
     const news = unsent.filter(([name, text]) => isChangeNote(name) || last.get(name) === text);
-    const long = this.reader.readOne() ? news.filter(isLong) : [];
-    this.say({
+    const long = this.receiver.getFileReader() ? news.filter(isLong) : [];
+    this.send({
       changes: news.filter((change) => !long.includes(change)),
       names: long.map(([name]) => name),
-      ...this.reader.knowledge(),
+      ...this.receiver.getKnownState(),
       number,
       lastWords,
     });
   }
 
   async holdMessagesDuring(read: () => Promise<unknown>): Promise<void> {
-    this.readings++;
+    this.activeReads++;
     try {
       await read();
     } finally {
-      this.readings--;
-      this.takeHeard();
+      this.activeReads--;
+      this.processMessages();
     }
   }
 
-  private takeHeard(): void {
-    while (this.readings === 0) {
-      const news = this.heard.shift();
+  private processMessages(): void {
+    while (this.activeReads === 0) {
+      const news = this.receivedMessages.shift();
       if (!news) return;
-      if (this.isStrange(news)) {
+      if (this.isMissingEarlierChanges(news)) {
         // The changes of all messages that have arrived by now are on the disk, except those of closing pages.
-        this.heard = this.heard.filter(({ lastWords }) => lastWords);
-        void this.holdMessagesDuring(() => this.reader.catchUp());
-      } else if (news.lastWords && hasFiles(news)) void this.holdMessagesDuring(() => this.takeLast(news));
-      else if (news.names?.length) void this.holdMessagesDuring(() => this.takeLong(news));
+        this.receivedMessages = this.receivedMessages.filter(({ lastWords }) => lastWords);
+        void this.holdMessagesDuring(() => this.receiver.rereadDisk());
+      } else if (news.lastWords && hasFiles(news)) void this.holdMessagesDuring(() => this.applyLastMessage(news));
+      else if (news.names?.length) void this.holdMessagesDuring(() => this.applyLongFiles(news));
       // A closing page that has sent only notes and market data has written no files.
-      else this.reader.take(news.lastWords ? { ...news, number: null } : news);
+      else this.receiver.applyChanges(news.lastWords ? { ...news, number: null } : news);
     }
   }
 
@@ -105,33 +105,33 @@ export class TabMessenger {
    * Whether earlier changes are missing here, so that the disk must be read first. A tab that was suspended or killed
    * may not have sent its notes; they may even have been merged into a file already.
    */
-  private isStrange({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
+  private isMissingEarlierChanges({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
     if (lastWords) return false;
     const told = changes.filter(isAddedNote).map(([name]) => name);
     const before = [...notes, ...changes.map(([name]) => name).filter(isChangeNote)].filter(
       (name) => !told.includes(name),
     );
-    return !(this.reader.hasReadSince(upon) ? told : before).every((name) => this.reader.knowsNote(name));
+    return !(this.receiver.hasReadSince(upon) ? told : before).every((name) => this.receiver.knowsNote(name));
   }
 
   /**
    * Applies the last message of a closing page. Its files may not have reached the disk, so only its new notes are
    * used.
    */
-  private async takeLast({ changes }: FileChanges): Promise<void> {
-    await this.reader.catchUp();
-    this.reader.take({ changes: changes.filter(isAddedNote), number: null, lastWords: true });
+  private async applyLastMessage({ changes }: FileChanges): Promise<void> {
+    await this.receiver.rereadDisk();
+    this.receiver.applyChanges({ changes: changes.filter(isAddedNote), number: null, lastWords: true });
   }
 
-  private async takeLong({ names = [], changes, number }: FileChanges): Promise<void> {
+  private async applyLongFiles({ names = [], changes, number }: FileChanges): Promise<void> {
     try {
       const texts = await Promise.all(
-        names.map(async (name): Promise<RecordChange> => [name, (await this.reader.readOne()?.(name)) ?? null]),
+        names.map(async (name): Promise<RecordChange> => [name, (await this.receiver.getFileReader()?.(name)) ?? null]),
       );
       // A file that has been deleted by now is announced in a message of its own.
-      this.reader.take({ changes: [...texts.filter(([, text]) => text !== null), ...changes], number });
+      this.receiver.applyChanges({ changes: [...texts.filter(([, text]) => text !== null), ...changes], number });
     } catch {
-      await this.reader.catchUp();
+      await this.receiver.rereadDisk();
     }
   }
 }

@@ -23,14 +23,14 @@ export class TabStorage {
   readonly portfolios: ClosedPortfolioFiles;
   readonly saves: SaveScheduler;
   private readonly files: FilesPort;
-  private readonly main: MainFile;
-  private readonly unread: UnreadableFile;
-  private readonly follower: TabSynchronizer;
+  private readonly mainFile: MainFile;
+  private readonly unreadableFile: UnreadableFile;
+  private readonly synchronizer: TabSynchronizer;
   /**
    * The main file as a native host returned it at the start. Used for the first `load` only, because the file may
    * change later.
    */
-  private first: MainFileContent | null = null;
+  private mainFileAtStart: MainFileContent | null = null;
 
   constructor(private readonly ports: TabStoragePorts) {
     const { disk, host, tabs } = ports;
@@ -43,41 +43,41 @@ export class TabStorage {
       names: () => browserFiles.names(),
     });
     const notes = (this.notes = new ChangeNotes({ ...ports, files, hasLocks: () => leaderElection.hasLocks() }));
-    const unreadableFile = (this.unread = new UnreadableFile({ ...ports, files, notes }));
-    const writeMain = (open: DiaryDocument): boolean => this.main.writeWholeFile(open);
+    const unreadableFile = (this.unreadableFile = new UnreadableFile({ ...ports, files, notes }));
+    const writeMain = (open: DiaryDocument): boolean => this.mainFile.writeWholeFile(open);
     const portfolios = (this.portfolios = new ClosedPortfolioFiles({
       ...ports,
       files,
-      lead: leaderElection,
+      leaderElection,
       notes,
-      shelf: browserFiles,
-      unread: unreadableFile,
-      writeMain,
+      browserFiles,
+      unreadableFile,
+      writeMainFile: writeMain,
     }));
-    const main = (this.main = new MainFile({
+    const main = (this.mainFile = new MainFile({
       ...ports,
       files,
-      lead: leaderElection,
+      leaderElection,
       notes,
-      portfolios,
-      shelf: browserFiles,
-      unread: unreadableFile,
+      closedPortfolios: portfolios,
+      browserFiles,
+      unreadableFile,
     }));
     const saves = (this.saves = new SaveScheduler({
       ...ports,
-      lead: leaderElection,
-      main,
+      leaderElection,
+      mainFile: main,
       notes,
-      shelf: browserFiles,
+      browserFiles,
     }));
-    this.follower = new TabSynchronizer({
+    this.synchronizer = new TabSynchronizer({
       ...ports,
-      lead: leaderElection,
-      main,
+      leaderElection,
+      mainFile: main,
       notes,
-      portfolios,
+      closedPortfolios: portfolios,
       saves,
-      shelf: browserFiles,
+      browserFiles,
     });
   }
 
@@ -89,19 +89,23 @@ export class TabStorage {
     const host = this.ports.host();
     const isOpen = (): boolean => this.ports.diary().get() !== null;
     if (host)
-      this.first = await readMainFileWithRetry(host, () => this.portfolios.text(PORTFOLIO_LIST_FILE) !== null, isOpen);
+      this.mainFileAtStart = await readMainFileWithRetry(
+        host,
+        () => this.portfolios.readText(PORTFOLIO_LIST_FILE) !== null,
+        isOpen,
+      );
     else {
-      await this.leaderElection.join(this.follower);
-      await this.browserFiles.open(this.ports.tabs, this.follower);
+      await this.leaderElection.join(this.synchronizer);
+      await this.browserFiles.open(this.ports.tabs, this.synchronizer);
     }
   }
 
   /** Reads the open portfolio's diary from the disk; null if there is none or it can't be opened. */
   load(): DiaryDocument | null {
-    const doc = this.main.load(this.first?.doc ? this.first : undefined);
-    this.first = null;
+    const doc = this.mainFile.load(this.mainFileAtStart?.doc ? this.mainFileAtStart : undefined);
+    this.mainFileAtStart = null;
     // Merges the notes of closed portfolios into their files.
-    if (doc && this.notes.others(doc).length > 0) this.saves.save(0, true);
+    if (doc && this.notes.listOtherPortfoliosWithNotes(doc).length > 0) this.saves.save(0, true);
     if (doc && this.notes.getNotesCoveredByFile(doc).length > 0) this.saves.mergeNotesWhenIdle(true);
     return doc;
   }
@@ -116,8 +120,8 @@ export class TabStorage {
    * without the damaged records.
    */
   backUpDamagedFile(isPartlyReadable = false): void {
-    this.unread.keep(isPartlyReadable);
-    this.main.forget();
+    this.unreadableFile.backUp(isPartlyReadable);
+    this.mainFile.forgetContent();
   }
 
   /**
@@ -125,8 +129,8 @@ export class TabStorage {
    * is no space for it or the file can't be read.
    */
   backUpDamagedPortfolio(name: string): boolean {
-    const text = this.portfolios.text(name);
-    return text !== null && this.unread.copy(text, true);
+    const text = this.portfolios.readText(name);
+    return text !== null && this.unreadableFile.saveCopy(text, true);
   }
 
   /**
@@ -134,9 +138,9 @@ export class TabStorage {
    * from a damaged list. Pending saves are cancelled. Returns whether everything is deleted.
    */
   async clear(): Promise<boolean> {
-    this.saves.forget();
-    this.unread.forget();
-    this.main.clear();
+    this.saves.cancelPendingSaves();
+    this.unreadableFile.forget();
+    this.mainFile.clear();
     for (const name of new Set([DIARY_FILE, MARKET_FILE, ...this.browserFiles.names()])) {
       this.files.delete(name);
       this.browserFiles.prioritizeDeletion(name);

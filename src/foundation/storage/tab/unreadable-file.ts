@@ -8,38 +8,38 @@ import { testHostReading } from './host-reading';
 import type { ChangeNotes } from './change-notes';
 import type { FilesPort, HostPort, PagePort, UserMessagesPort } from './ports';
 
-interface Needs {
+interface Dependencies {
   host(): HostPort | null;
   files: FilesPort;
   notes: ChangeNotes;
   page: PagePort;
-  person: UserMessagesPort;
+  userMessages: UserMessagesPort;
 }
 
 interface Damaged {
   text: string;
   /** The portfolio opens without the damaged records. */
-  partly: boolean;
+  isPartlyReadable: boolean;
 }
 
 export class UnreadableFile {
   /** The file's text at the start; null once it was overwritten. */
-  private found: string | null = null;
+  private textAtStart: string | null = null;
   /** The damaged text as long as it has no copy. */
   private damaged: Damaged | null = null;
   /** Whether the native host hasn't returned a complete file yet, which may be only a read error. */
-  private doubted = false;
+  private mayBeReadError = false;
 
-  constructor(private readonly needs: Needs) {}
+  constructor(private readonly dependencies: Dependencies) {}
 
-  start(text: string | null, isDiary: boolean): void {
-    this.found = text;
-    this.doubted = !isDiary && this.needs.host() !== null;
-    if (text !== null && !isDiary && !this.doubted) this.keep(false);
+  setInitialText(text: string | null, isDiary: boolean): void {
+    this.textAtStart = text;
+    this.mayBeReadError = !isDiary && this.dependencies.host() !== null;
+    if (text !== null && !isDiary && !this.mayBeReadError) this.backUp(false);
   }
 
   markOverwritten(): void {
-    this.found = null;
+    this.textAtStart = null;
   }
 
   forget(): void {
@@ -47,27 +47,27 @@ export class UnreadableFile {
   }
 
   /** Saves the damaged main file under another name and tells the user. */
-  keep(isPartlyReadable: boolean): void {
-    const text = this.found ?? this.needs.files.read(DIARY_FILE);
-    this.putAside(text === null ? null : { text, partly: isPartlyReadable });
+  backUp(isPartlyReadable: boolean): void {
+    const text = this.textAtStart ?? this.dependencies.files.read(DIARY_FILE);
+    this.tryBackUp(text === null ? null : { text, isPartlyReadable });
   }
 
   /** Must be called before each write of the file. Tries again to read or to copy it. */
   canOverwrite(): boolean {
-    const host = this.needs.host();
-    if (this.doubted && host) this.lookAgain(host);
-    else if (this.damaged) this.putAside(this.damaged);
-    return !this.doubted && !this.damaged;
+    const host = this.dependencies.host();
+    if (this.mayBeReadError && host) this.readAgain(host);
+    else if (this.damaged) this.tryBackUp(this.damaged);
+    return !this.mayBeReadError && !this.damaged;
   }
 
-  private putAside(damaged: Damaged | null): void {
-    this.damaged = damaged && !this.copied(damaged) ? damaged : null;
+  private tryBackUp(damaged: Damaged | null): void {
+    this.damaged = damaged && !this.copyWithNotes(damaged) ? damaged : null;
   }
 
   /** Copies the file together with its change notes, which don't belong to the new diary that replaces it. */
-  private copied({ text, partly: isPartlyReadable }: Damaged): boolean {
-    const { notes } = this.needs;
-    const copied = this.copy([text, ...notes.getMainFileNotes()].join('\n'), isPartlyReadable);
+  private copyWithNotes({ text, isPartlyReadable }: Damaged): boolean {
+    const { notes } = this.dependencies;
+    const copied = this.saveCopy([text, ...notes.getMainFileNotes()].join('\n'), isPartlyReadable);
     if (copied && !isPartlyReadable) notes.discardMainFileNotes();
     return copied;
   }
@@ -76,8 +76,8 @@ export class UnreadableFile {
    * Returns false if there is no space for the copy. With `isPartlyReadable`, the portfolio opens without the damaged
    * records.
    */
-  copy(text: string, isPartlyReadable: boolean): boolean {
-    const { files, host, person } = this.needs;
+  saveCopy(text: string, isPartlyReadable: boolean): boolean {
+    const { files, host, userMessages: person } = this.dependencies;
     const name = DAMAGED_FILE_PREFIX + new Date().toISOString().replace(/\W/g, '');
     const written = host()?.writeListed(name, text) ?? files.write(name, text);
     if (written) person.reportDamagedFile(name, text, isPartlyReadable);
@@ -85,16 +85,16 @@ export class UnreadableFile {
   }
 
   /** Reads the file again. That it is missing is certain only if the native host can read another file. */
-  private lookAgain(host: HostPort): void {
+  private readAgain(host: HostPort): void {
     if (testHostReading(host) !== 'works') return;
     const text = host.read(DIARY_FILE);
     if (isJsonObject(text)) {
       // By this record the next start knows that a diary exists.
       if (host.read(MARKET_FILE) === null) host.write(MARKET_FILE, '{}');
-      this.needs.page.reload();
+      this.dependencies.page.reload();
       return;
     }
-    this.putAside(text === null ? null : { text, partly: false });
-    this.doubted = this.damaged !== null;
+    this.tryBackUp(text === null ? null : { text, isPartlyReadable: false });
+    this.mayBeReadError = this.damaged !== null;
   }
 }

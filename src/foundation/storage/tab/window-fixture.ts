@@ -16,7 +16,7 @@ interface Entry {
   version: number;
 }
 
-export interface Diary {
+export interface TestDiary {
   pfId: string;
   updatedAt: number;
   settings: Record<string, unknown>;
@@ -29,22 +29,22 @@ export interface Diary {
 }
 
 /** A portfolio whose file is too long for messages between tabs. */
-const LONG_ONE = { pf: 'p1', letters: 60_000 } as const;
+const LONG_PORTFOLIO = { pf: 'p1', letters: 60_000 } as const;
 
-export function emptyDiary(pfId: string, ops: Entry[] = []): Diary {
-  const long = 'x'.repeat(pfId === LONG_ONE.pf ? LONG_ONE.letters : MAX_NOTE_LENGTH);
+export function createTestDiary(pfId: string, ops: Entry[] = []): TestDiary {
+  const long = 'x'.repeat(pfId === LONG_PORTFOLIO.pf ? LONG_PORTFOLIO.letters : MAX_NOTE_LENGTH);
   return { pfId, updatedAt: 0, settings: {}, ops, days: [], alerts: [], live: null, long };
 }
 
 /** Casts a test diary to the app's type. */
-const asDoc = (diary: Diary | null): DiaryDocument | null => diary as unknown as DiaryDocument | null;
+const castToAppDiary = (diary: TestDiary | null): DiaryDocument | null => diary as unknown as DiaryDocument | null;
 
 export class SimulatedWindow {
   readonly page = new SimulatedPage();
   readonly tab: TabStorage;
-  doc: Diary | null = null;
+  doc: TestDiary | null = null;
   /** The texts of damaged files that were saved under another name. */
-  readonly aside: string[] = [];
+  readonly damagedCopies: string[] = [];
   private readonly act: { used?: () => void; left?: () => void } = {};
 
   constructor(
@@ -57,15 +57,15 @@ export class SimulatedWindow {
   private ports(host: HostPort | null): TabStoragePorts {
     const { browser, page } = this;
     const diary: Partial<DiaryPort> = {
-      get: () => asDoc(this.doc),
+      get: () => castToAppDiary(this.doc),
       recalculateDocument() {},
       filed: (doc) => doc,
-      stamp() {},
+      setPortfolioId() {},
       onPortfolioOpened: () => this.list(),
       ownerOf,
-      market: () => ({}),
+      getMarketData: () => ({}),
       mergeMarketData() {},
-      changed() {},
+      onUserDataChanged() {},
     };
     return {
       diary: () => diary as DiaryPort,
@@ -76,10 +76,10 @@ export class SimulatedWindow {
         open: async () => browser.disk(page),
         getLastWriteNumber: () => browser.lastNumber(),
       },
-      person: {
+      userMessages: {
         canSeeMessages: () => true,
         showSaveError() {},
-        reportDamagedFile: (_, text) => void this.aside.push(text),
+        reportDamagedFile: (_, text) => void this.damagedCopies.push(text),
       },
       page: {
         reload: () => this.kill(),
@@ -92,7 +92,7 @@ export class SimulatedWindow {
 
   async start(): Promise<this> {
     await this.tab.open();
-    this.doc = (this.tab.load() as unknown as Diary | null) ?? emptyDiary('main');
+    this.doc = (this.tab.load() as unknown as TestDiary | null) ?? createTestDiary('main');
     return this;
   }
 
@@ -101,13 +101,13 @@ export class SimulatedWindow {
   }
 
   /** The user clicks in this tab. */
-  press(): void {
+  click(): void {
     this.page.happens(() => this.act.used?.());
   }
 
   /** Changes the diary. Returns whether the app would tell the user that it is saved. */
-  async change(make: (doc: Diary) => unknown): Promise<boolean> {
-    make(this.doc as Diary);
+  async change(make: (doc: TestDiary) => unknown): Promise<boolean> {
+    make(this.doc as TestDiary);
     this.tab.saves.save();
     return this.tab.saves.flushToDisk();
   }
@@ -129,19 +129,19 @@ export class SimulatedWindow {
     this.browser.close(this.page);
   }
 
-  portfolio(pf: string): Diary | null {
-    return this.doc?.pfId === pf ? this.doc : (this.tab.portfolios.read(`pf-${pf}`) as Diary | null);
+  portfolio(pf: string): TestDiary | null {
+    return this.doc?.pfId === pf ? this.doc : (this.tab.portfolios.read(`pf-${pf}`) as TestDiary | null);
   }
 
   private list(): boolean {
-    const known = parseJson<{ list: { id: string }[] }>(this.tab.portfolios.text('portfolios'));
+    const known = parseJson<{ list: { id: string }[] }>(this.tab.portfolios.readText('portfolios'));
     return this.tab.portfolios.write(
       'portfolios',
       JSON.stringify({ list: known?.list ?? [], current: this.doc?.pfId }),
     );
   }
 
-  private putInPlace(doc: Diary): boolean {
+  private putInPlace(doc: TestDiary): boolean {
     const before = this.doc;
     this.doc = doc;
     if (this.tab.saves.saveNow()) return true;
@@ -150,7 +150,7 @@ export class SimulatedWindow {
   }
 
   /** Replaces all portfolios by a backup and opens its first one. */
-  restore([opening, ...others]: readonly [Diary, ...Diary[]]): Promise<boolean> {
+  restore([opening, ...others]: readonly [TestDiary, ...TestDiary[]]): Promise<boolean> {
     const { portfolios, saves } = this.tab;
     saves.save();
     saves.tryFlush();

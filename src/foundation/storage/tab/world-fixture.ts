@@ -1,5 +1,5 @@
 /** A simulated browser with its disk and tabs, and a simulated native host, for tests with Vitest's fake timers. */
-import { type RecordChange, WriteConflict } from '../database';
+import { type RecordChange, WriteConflictError } from '../database';
 import type { Disk } from '../disk';
 import type { HostPort, TabsPort } from './ports';
 
@@ -9,12 +9,12 @@ const MESSAGE_MS = 1;
 export const MAX_NOTE_LENGTH = 700;
 
 /** What the disk still has space for. */
-type Room = 'all' | 'notes' | 'nothing';
+type FreeSpace = 'all' | 'notes' | 'nothing';
 
-const fits = (letters: number, room: Room): boolean =>
+const fits = (letters: number, room: FreeSpace): boolean =>
   letters <= { all: Infinity, notes: MAX_NOTE_LENGTH, nothing: 0 }[room];
 
-type Hear = (news: unknown) => void;
+type OnMessage = (news: unknown) => void;
 
 /** A simulated page. While it hangs its events wait, and after it is closed they are dropped. */
 export class SimulatedPage {
@@ -78,24 +78,24 @@ class Locks {
 
 export class SimulatedBrowser {
   files = new Map<string, string>();
-  room: Room = 'all';
+  freeSpace: FreeSpace = 'all';
   /** Notes that closing pages have stored in local storage. */
-  private readonly beside = new Map<string, string>();
+  private readonly localNotes = new Map<string, string>();
   private number = 0;
   /** The number of the last write, as stored in local storage. */
-  private remembered = 0;
+  private lastStoredNumber = 0;
   /** How often the browser has closed the database. */
   private closings = 0;
   private last = Promise.resolve();
   private readonly locks = new Locks();
-  private ears: { page: SimulatedPage; name: string; hear: Hear }[] = [];
+  private listeners: { page: SimulatedPage; name: string; hear: OnMessage }[] = [];
 
   /** With `secure`, the pages have locks, as with HTTPS. */
   constructor(private readonly secure = true) {}
 
   close(page: SimulatedPage): void {
     page.alive = false;
-    this.ears = this.ears.filter((one) => one.page !== page);
+    this.listeners = this.listeners.filter((one) => one.page !== page);
     this.locks.next();
   }
 
@@ -103,20 +103,20 @@ export class SimulatedBrowser {
     if (!from.alive) return;
     const text = JSON.stringify(news);
     setTimeout(() => {
-      for (const { page, hear } of this.ears.filter((one) => one.name === name && one.page !== from))
+      for (const { page, hear } of this.listeners.filter((one) => one.name === name && one.page !== from))
         page.happens(() => hear(JSON.parse(text)));
     }, MESSAGE_MS);
   }
 
   tabs(page: SimulatedPage, act: { used?: () => void; left?: () => void }): TabsPort {
-    const listen = (name: string, hear: Hear): void => void this.ears.push({ page, name, hear });
+    const listen = (name: string, hear: OnMessage): void => void this.listeners.push({ page, name, hear });
     return {
       locks: () => (this.secure ? this.locks.of(page) : undefined),
       channel: (name, hear) => {
-        listen(name, hear as Hear);
+        listen(name, hear as OnMessage);
         return (news) => this.tell(page, name, news);
       },
-      lastWord: {
+      handover: {
         say: (text) => this.tell(page, 'last word', text),
         hear: (act) => listen('last word', (text) => act(String(text))),
       },
@@ -155,7 +155,7 @@ export class SimulatedBrowser {
       (sum, [name, text]) => sum + (text === this.files.get(name) ? 0 : (text ?? '').length),
       0,
     );
-    if (!fits(letters, this.room)) throw new Error('full');
+    if (!fits(letters, this.freeSpace)) throw new Error('full');
     for (const [name, text] of changes) {
       if (text === null) this.files.delete(name);
       else this.files.set(name, text);
@@ -174,22 +174,22 @@ export class SimulatedBrowser {
     return {
       read: () =>
         transaction(() => ({
-          files: new Map([...this.beside, ...this.files]),
+          files: new Map([...this.localNotes, ...this.files]),
           number: this.number,
-          unwritten: [...this.beside.keys()].filter((name) => !this.files.has(name)),
-          emptied: this.number === 0 && this.remembered > 0,
+          unwritten: [...this.localNotes.keys()].filter((name) => !this.files.has(name)),
+          emptied: this.number === 0 && this.lastStoredNumber > 0,
         })),
-      readOne: (name) => transaction(() => this.files.get(name) ?? null),
+      readFile: (name) => transaction(() => this.files.get(name) ?? null),
       write: (changes, number, follows) =>
         transaction(() => {
-          if (number !== null && follows && !follows(this.number)) throw new WriteConflict();
+          if (number !== null && follows && !follows(this.number)) throw new WriteConflictError();
           this.put(changes);
-          for (const [name] of changes) this.beside.delete(name);
+          for (const [name] of changes) this.localNotes.delete(name);
           this.number = number ?? this.number;
-          this.remembered = Math.max(this.remembered, this.number);
+          this.lastStoredNumber = Math.max(this.lastStoredNumber, this.number);
         }),
       savePendingNotes: (notes) => {
-        if (this.room !== 'nothing') for (const [name, text] of notes) this.beside.set(name, text ?? '');
+        if (this.freeSpace !== 'nothing') for (const [name, text] of notes) this.localNotes.set(name, text ?? '');
       },
       reopen: () => {
         const wasClosed = opened !== this.closings;
@@ -200,13 +200,13 @@ export class SimulatedBrowser {
   }
 
   lastNumber(): number {
-    return this.remembered;
+    return this.lastStoredNumber;
   }
 }
 
 export class SimulatedHost {
   readonly files = new Map<string, string>();
-  room: Room = 'all';
+  freeSpace: FreeSpace = 'all';
   gives: 'all' | 'half' | 'nothing' = 'all';
 
   private read(name: string): string | null {
@@ -218,7 +218,7 @@ export class SimulatedHost {
   /** The host's files as one page sees them. A closed page can't read or write anymore. */
   of(page: SimulatedPage): HostPort {
     const write = (name: string, text: string): boolean =>
-      page.alive && fits(text.length, this.room) && Boolean(this.files.set(name, text));
+      page.alive && fits(text.length, this.freeSpace) && Boolean(this.files.set(name, text));
     return {
       read: (name) => this.read(name),
       write,

@@ -12,7 +12,7 @@ export function dispatchChangeEvents(field: HTMLElement): void {
   field.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-function openList(select: HTMLSelectElement): void {
+function openOptionMenu(select: HTMLSelectElement): void {
   const items = [...select.options]
     .filter((option) => !option.disabled && !option.hidden)
     .map((option) => [option.value, option.text] as const);
@@ -47,7 +47,7 @@ export function installCustomSelects(): void {
       if ('native' in select.dataset || !hasFinePointer()) return;
       event.preventDefault();
       select.focus();
-      openList(select);
+      openOptionMenu(select);
     },
     true,
   );

@@ -1,7 +1,7 @@
 import { el, hasFinePointer, haptic } from '../elements';
 import { i18n, T } from '../../i18n';
 import { icon } from '../../pictures/icon';
-import { displayName } from '../../text/display-names';
+import { getDisplayName } from '../../text/display-names';
 import { loadChineseFont } from '../../text/fonts';
 import { normalizeForSearch, capitalizeFirstLetter } from '../../text/letter-case';
 import { html, type Markup } from '../../text/markup';
@@ -17,21 +17,21 @@ export interface LanguageOption {
   key: string;
 }
 
-function langNames(): LanguageOption[] {
+function listLanguageOptions(): LanguageOption[] {
   const locale = i18n.LOCALE[i18n.lang] ?? i18n.lang;
   return i18n.LANGS.map(([code, name]) => {
-    const other = displayName(locale, 'language', code);
+    const other = getDisplayName(locale, 'language', code);
     const here = capitalizeFirstLetter(other, i18n.lang);
     return {
       code,
       name,
       here: here && here.toLowerCase() !== name.toLowerCase() ? here : null,
-      key: normalizeForSearch([code, name, other, displayName('en', 'language', code)].join(' ')),
+      key: normalizeForSearch([code, name, other, getDisplayName('en', 'language', code)].join(' ')),
     };
   });
 }
 
-function option(language: LanguageOption, active: string): Markup {
+function renderOption(language: LanguageOption, active: string): Markup {
   const on = language.code === active;
   return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-v="${language.code}">
     <span class="lang-code">${language.code.toUpperCase()}</span>
@@ -42,7 +42,7 @@ function option(language: LanguageOption, active: string): Markup {
 /** Opens the list of languages with a search field. `onPick` is called only if another language is chosen. */
 export function langMenu(anchor: HTMLElement, active: string, onPick: (code: string) => void): HTMLElement | null {
   void loadChineseFont();
-  const names = langNames();
+  const names = listLanguageOptions();
   const search = el<HTMLInputElement>(html`<input type="search" autocomplete="off" spellcheck="false"
     placeholder="${T('Поиск языка')}" aria-label="${T('Поиск языка')}">`);
   const shown = (): HTMLElement[] => rows().filter((row) => !row.hidden);
@@ -68,7 +68,7 @@ export function langMenu(anchor: HTMLElement, active: string, onPick: (code: str
   const menu = openMenu(anchor, {
     cls: 'lang-menu',
     content: html`<div class="lang-search">${icon('search')}</div>
-      <div class="lang-list">${names.map((language) => option(language, active))}</div>
+      <div class="lang-list">${names.map((language) => renderOption(language, active))}</div>
       <p class="lang-none" hidden>${T('Ничего не найдено')}</p>`,
     onKey,
   });

@@ -7,19 +7,19 @@ import './menus.css';
 /** The value, and the phrase that is translated for its label. */
 export type MenuItem = readonly [value: string, label: string];
 
-const EDGE = 8;
-const GAP = 4;
+const WINDOW_MARGIN = 8;
+const ANCHOR_GAP = 4;
 
 /** Places the menu below the anchor, or above it if there is space only there. */
 export function positionBelowAnchor(menu: HTMLElement, anchor: Pick<Element, 'getBoundingClientRect'>): void {
   const from = anchor.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
-  const left = Math.max(EDGE, Math.min(from.left, window.innerWidth - EDGE - width));
-  const highest = EDGE + getTopInset();
-  let top = from.bottom + GAP;
-  if (top + height > window.innerHeight - EDGE) {
-    const over = from.top - height - GAP;
-    top = over > highest ? over : Math.max(highest, window.innerHeight - EDGE - height);
+  const left = Math.max(WINDOW_MARGIN, Math.min(from.left, window.innerWidth - WINDOW_MARGIN - width));
+  const highest = WINDOW_MARGIN + getTopInset();
+  let top = from.bottom + ANCHOR_GAP;
+  if (top + height > window.innerHeight - WINDOW_MARGIN) {
+    const over = from.top - height - ANCHOR_GAP;
+    top = over > highest ? over : Math.max(highest, window.innerHeight - WINDOW_MARGIN - height);
   }
   menu.style.left = `${left}px`;
   menu.style.top = `${top}px`;
@@ -30,26 +30,26 @@ export interface MenuHandle {
   close(): void;
 }
 
-interface MenuShape {
+interface MenuOptions {
   content: Markup;
   cls?: string;
   /** The element below which the menu opens and whose width it has; by default the anchor. */
   box?: HTMLElement;
   /** A selector of elements on which a click doesn't close the menu, because they handle the click themselves. */
-  spared?: string;
+  ignoredSelector?: string;
   onKey: (event: KeyboardEvent, close: () => void) => void;
 }
 
 /** The menu's name for screen readers, which is that of its button. */
-function nameOf(anchor: HTMLElement): string {
+function getMenuLabel(anchor: HTMLElement): string {
   return anchor.getAttribute('aria-label') ?? (anchor instanceof HTMLSelectElement ? '' : anchor.textContent.trim());
 }
 
 /** Opens a menu. Returns null if the click only closed the menu of the same anchor. */
-export function openMenu(anchor: HTMLElement, options: MenuShape): MenuHandle | null {
+export function openMenu(anchor: HTMLElement, options: MenuOptions): MenuHandle | null {
   if (!popGate(anchor)) return null;
   const element = el(
-    html`<div class="venue-menu ui-menu ${options.cls}" role="listbox" aria-label="${nameOf(anchor)}">${options.content}</div>`,
+    html`<div class="venue-menu ui-menu ${options.cls}" role="listbox" aria-label="${getMenuLabel(anchor)}">${options.content}</div>`,
   );
   element.style.minWidth = `${(options.box ?? anchor).offsetWidth}px`;
 
@@ -63,7 +63,7 @@ export function openMenu(anchor: HTMLElement, options: MenuShape): MenuHandle | 
   };
   const outside = (event: Event): void => {
     const target = event.target as Node | null;
-    if (options.spared && target instanceof Element && target.closest(options.spared)) return;
+    if (options.ignoredSelector && target instanceof Element && target.closest(options.ignoredSelector)) return;
     if (!element.contains(target) && !anchor.contains(target)) close();
   };
   const key = (event: KeyboardEvent): void => {
@@ -97,7 +97,7 @@ export function getAdjacentItem(items: readonly HTMLElement[], step: number): HT
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
 }
 
-export function walk(event: KeyboardEvent, items: HTMLElement[]): void {
+export function moveFocusByKey(event: KeyboardEvent, items: HTMLElement[]): void {
   const to =
     event.key === 'ArrowDown'
       ? getAdjacentItem(items, 1)
@@ -136,7 +136,7 @@ export function openItemMenu(anchor: HTMLElement, options: ItemMenuOptions): HTM
     cls: options.cls,
     box: options.box,
     onKey: (event, close) => {
-      if (!options.keepFocus) return walk(event, list());
+      if (!options.keepFocus) return moveFocusByKey(event, list());
       // Enter closes the menu and must not click the main button of the sheet below.
       if (event.key === 'Enter') event.preventDefault();
       close();

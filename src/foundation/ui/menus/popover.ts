@@ -1,14 +1,14 @@
 /** Makes sure that only one popover (menu, palette or other floating element) is open at a time. */
-interface Floating {
+interface Popover {
   element: Element;
   anchor: Element | null;
   close: () => void;
 }
 
-let open: Floating | null = null;
+let openPopover: Popover | null = null;
 
 export function isPopoverOpen(): boolean {
-  return open !== null;
+  return openPopover !== null;
 }
 
 /**
@@ -16,9 +16,9 @@ export function isPopoverOpen(): boolean {
  * anchor, so that the click only closes it.
  */
 export function popGate(anchor?: Element | null): boolean {
-  const last = open;
+  const last = openPopover;
   if (!last) return true;
-  open = null;
+  openPopover = null;
   try {
     last.close();
   } catch (error) {
@@ -29,22 +29,22 @@ export function popGate(anchor?: Element | null): boolean {
 
 /** Registers a popover that has opened. */
 export function popSet(element: Element, anchor: Element | null, close: () => void): void {
-  open = { element, anchor, close };
+  openPopover = { element, anchor, close };
 }
 
 /** Must be called when a popover has closed. */
 export function popDone(element: Element): void {
-  if (open?.element === element) open = null;
+  if (openPopover?.element === element) openPopover = null;
 }
 
 /** Closes the popover whose anchor is inside an element that is being removed. */
 export function closePopoverAnchoredIn(removedElement: Element): void {
-  if (open?.anchor && removedElement.contains(open.anchor)) popGate();
+  if (openPopover?.anchor && removedElement.contains(openPopover.anchor)) popGate();
 }
 
 /** Closes the open popover. Returns false if there was none. */
 export function closePop(): boolean {
-  const was = open !== null;
+  const was = openPopover !== null;
   popGate();
   return was;
 }

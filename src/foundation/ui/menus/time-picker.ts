@@ -3,23 +3,23 @@ import { pad } from '../../helpers';
 import { html, type Markup } from '../../text/markup';
 import { getFieldBox, dispatchChangeEvents } from './custom-selects';
 
-interface Picker {
+interface OpenTimePicker {
   field: HTMLInputElement;
   element: HTMLElement;
 }
 
-let open: Picker | null = null;
+let openPicker: OpenTimePicker | null = null;
 
 export function isTimePickerOpen(): boolean {
-  return open !== null;
+  return openPicker !== null;
 }
 
 export function closeTimePop(): void {
-  open?.element.remove();
-  open = null;
+  openPicker?.element.remove();
+  openPicker = null;
 }
 
-function column(part: 'h' | 'm', count: number, current: string | undefined): Markup {
+function renderColumn(part: 'h' | 'm', count: number, current: string | undefined): Markup {
   const cells = Array.from({ length: count }, (_, i) => pad(i));
   const buttons = cells.map(
     (cell) =>
@@ -28,7 +28,7 @@ function column(part: 'h' | 'm', count: number, current: string | undefined): Ma
   return html`<div class="time-col">${buttons}</div>`;
 }
 
-function place(element: HTMLElement, box: Element): void {
+function positionPicker(element: HTMLElement, box: Element): void {
   const from = box.getBoundingClientRect();
   const high = window.innerHeight || 800;
   const wide = window.innerWidth || 1200;
@@ -37,38 +37,38 @@ function place(element: HTMLElement, box: Element): void {
   element.style.left = `${Math.max(8, Math.min(from.left, wide - 168))}px`;
 }
 
-function timeOf(field: HTMLInputElement): [hour?: string, minute?: string] {
+function parseFieldTime(field: HTMLInputElement): [hour?: string, minute?: string] {
   const [, hour, minute] = /^(\d\d):(\d\d)/.exec(field.value) ?? [];
   return [hour, minute];
 }
 
-function write(field: HTMLInputElement, hour: string, minute: string): void {
+function writeFieldTime(field: HTMLInputElement, hour: string, minute: string): void {
   field.value = `${hour}:${minute}`;
   dispatchChangeEvents(field);
 }
 
-function choose(field: HTMLInputElement, element: HTMLElement, cell: HTMLElement): void {
-  const [hour = '00', minute = '00'] = timeOf(field);
+function chooseTimePart(field: HTMLInputElement, element: HTMLElement, cell: HTMLElement): void {
+  const [hour = '00', minute = '00'] = parseFieldTime(field);
   const { h, m } = cell.dataset;
   haptic();
   if (h) {
     for (const other of element.querySelectorAll('[data-h]')) other.classList.toggle('on', other === cell);
-    write(field, h, minute);
+    writeFieldTime(field, h, minute);
   } else if (m) {
-    write(field, hour, m);
+    writeFieldTime(field, hour, m);
     closeTimePop();
   }
 }
 
 export function timePop(field: HTMLInputElement): void {
-  if (open?.field === field) return;
+  if (openPicker?.field === field) return;
   closeTimePop();
-  const [hour, minute] = timeOf(field);
+  const [hour, minute] = parseFieldTime(field);
   const element = el(
-    html`<div class="time-pop" aria-hidden="true">${column('h', 24, hour)}${column('m', 60, minute)}</div>`,
+    html`<div class="time-pop" aria-hidden="true">${renderColumn('h', 24, hour)}${renderColumn('m', 60, minute)}</div>`,
   );
   document.body.append(element);
-  place(element, getFieldBox(field));
+  positionPicker(element, getFieldBox(field));
   for (const cell of element.querySelectorAll<HTMLElement>('.on')) {
     const list = cell.parentElement;
     if (list) list.scrollTop = cell.offsetTop - (list.clientHeight - cell.offsetHeight) / 2;
@@ -76,9 +76,9 @@ export function timePop(field: HTMLInputElement): void {
   element.addEventListener('mousedown', (event) => event.preventDefault());
   element.addEventListener('click', (event) => {
     const cell = (event.target as Element).closest<HTMLElement>('button');
-    if (cell) choose(field, element, cell);
+    if (cell) chooseTimePart(field, element, cell);
   });
-  open = { field, element };
+  openPicker = { field, element };
 }
 
 /** Opens columns of hours and minutes for each time field on computers. Typing a time still works. */
@@ -91,14 +91,14 @@ export function installTimePicker(): void {
     'mousedown',
     (event) => {
       const target = event.target as Node | null;
-      if (open && !open.element.contains(target) && !open.field.contains(target)) closeTimePop();
+      if (openPicker && !openPicker.element.contains(target) && !openPicker.field.contains(target)) closeTimePop();
     },
     true,
   );
   document.addEventListener(
     'keydown',
     (event) => {
-      if (!open || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
+      if (!openPicker || !['Escape', 'Tab', 'Enter'].includes(event.key)) return;
       closeTimePop();
       // Enter closes the picker and must not click the main button of the sheet below.
       if (event.key !== 'Tab') event.preventDefault();

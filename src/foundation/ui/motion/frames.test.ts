@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { makeHost } from '../../../../tests/standins/host';
+import { createHost } from '../../../../tests/standins/simulated-host';
 import { html } from '../../text/markup';
 
 /** The kit as a page of this machine loads it. */
@@ -12,7 +12,7 @@ async function kit(globals: Record<string, unknown> = {}) {
   return (await import('../../ui')).ui;
 }
 
-const windows = () => makeHost({ kind: 'windows' }).bridge;
+const windows = () => createHost({ kind: 'windows' }).bridge;
 
 beforeEach(() => {
   vi.useFakeTimers();

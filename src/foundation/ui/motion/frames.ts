@@ -4,17 +4,17 @@ import { sheetDims, sheetOpen } from '../sheets/stack';
 import { skLive } from './shimmer';
 import { wakeThemes } from './wake-themes';
 
-interface Limits {
+interface FrameRateLimits {
   QZ_LOW_GPU_FPS?: number;
   QZ_BLUR_FPS?: number;
 }
 
 /** The milliseconds of each second that an animated theme may use for drawing. */
-const BUDGET = 180;
+const DRAWING_BUDGET_MS = 180;
 const LOW_GPU_FPS = 10;
 /** The maximum frame rate while another window has the focus; 0 means no limit. */
-const BLUR_FPS = (globalThis as Limits).QZ_BLUR_FPS ?? 10;
-const JUST_NOW = 300;
+const UNFOCUSED_FPS = (globalThis as FrameRateLimits).QZ_BLUR_FPS ?? 10;
+const PAUSE_MS = 300;
 
 let scrolledAt = -Infinity;
 let navigatedAt = -Infinity;
@@ -26,7 +26,7 @@ export function recordScrollTime(): void {
 }
 
 export function scrolling(): boolean {
-  return performance.now() - scrolledAt < JUST_NOW;
+  return performance.now() - scrolledAt < PAUSE_MS;
 }
 
 /** Pauses animations for a moment, because another page was opened and should be drawn first. */
@@ -56,8 +56,8 @@ export function frameCostOf(key: string): number {
 }
 
 /** Whether another window has the focus. An embedded chart counts as part of the page. */
-function unfocused(): boolean {
-  return BLUR_FPS > 0 && native.desktop && !document.hasFocus();
+function isAnotherWindowFocused(): boolean {
+  return UNFOCUSED_FPS > 0 && native.desktop && !document.hasFocus();
 }
 
 /** How many frames per second an animated theme may draw now; 0 means none. */
@@ -65,10 +65,10 @@ export function animGate(fps: number | undefined, scrollCap = 12, key = ''): num
   if (!fps || sheetDims() || hiddenWin() || (lowGpu && key === 'ambient')) return 0;
   let allowed = fps;
   if (sheetOpen()) allowed = Math.min(allowed, 30);
-  if (unfocused()) allowed = Math.min(allowed, BLUR_FPS);
-  if (lowGpu) allowed = Math.min(allowed, (globalThis as Limits).QZ_LOW_GPU_FPS || LOW_GPU_FPS);
-  if (performance.now() - navigatedAt < JUST_NOW) return Math.min(allowed, 4);
+  if (isAnotherWindowFocused()) allowed = Math.min(allowed, UNFOCUSED_FPS);
+  if (lowGpu) allowed = Math.min(allowed, (globalThis as FrameRateLimits).QZ_LOW_GPU_FPS || LOW_GPU_FPS);
+  if (performance.now() - navigatedAt < PAUSE_MS) return Math.min(allowed, 4);
   if (scrolling()) allowed = Math.min(allowed, scrollCap);
   const cost = frameCostOf(key);
-  return cost > 0 ? Math.min(allowed, Math.max(3, Math.floor(BUDGET / cost))) : allowed;
+  return cost > 0 ? Math.min(allowed, Math.max(3, Math.floor(DRAWING_BUDGET_MS / cost))) : allowed;
 }

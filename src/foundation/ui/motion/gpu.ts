@@ -1,10 +1,10 @@
-const SOFTWARE = /swiftshader|llvmpipe|softpipe|software|basic render|gdi generic|mesa offscreen/i;
+const SOFTWARE_RENDERER = /swiftshader|llvmpipe|softpipe|software|basic render|gdi generic|mesa offscreen/i;
 
-interface Told {
+interface LowGpuOverride {
   QZ_LOW_GPU?: boolean;
 }
 
-function drawsInSoftware(): boolean {
+function usesSoftwareRendering(): boolean {
   // The start of the app waits for this context, so it is as small as possible.
   const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 });
   const options = { failIfMajorPerformanceCaveat: true, antialias: false, depth: false };
@@ -14,15 +14,15 @@ function drawsInSoftware(): boolean {
   const names = gl.getExtension('WEBGL_debug_renderer_info');
   const renderer = String(gl.getParameter(names ? names.UNMASKED_RENDERER_WEBGL : gl.RENDERER));
   gl.getExtension('WEBGL_lose_context')?.loseContext();
-  return SOFTWARE.test(renderer);
+  return SOFTWARE_RENDERER.test(renderer);
 }
 
-function detect(): boolean {
-  const override = (globalThis as Told).QZ_LOW_GPU;
+function detectLowGpu(): boolean {
+  const override = (globalThis as LowGpuOverride).QZ_LOW_GPU;
   if (override !== undefined) return Boolean(override);
   if (typeof document === 'undefined') return false;
   try {
-    return drawsInSoftware();
+    return usesSoftwareRendering();
   } catch {
     return false;
   }
@@ -31,4 +31,4 @@ function detect(): boolean {
 /**
  * Whether there is no working graphics card. Then blur effects are switched off and animated themes draw fewer frames.
  */
-export const lowGpu = detect();
+export const lowGpu = detectLowGpu();

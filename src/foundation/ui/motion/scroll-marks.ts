@@ -1,23 +1,23 @@
 import { recordScrollTime } from './frames';
 import { sparkTipHide } from '../tips/sparkline-tooltips';
 
-let marked: Element | null = null;
+let markedSheet: Element | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-function unmark(): void {
-  marked?.classList.remove('scrolling');
-  marked = null;
+function unmarkSheet(): void {
+  markedSheet?.classList.remove('scrolling');
+  markedSheet = null;
 }
 
 /** Marks a sheet while its content scrolls; the style sheet pauses its animations then. */
-function markSheet(scrolled: EventTarget | null): void {
+function markScrollingSheet(scrolled: EventTarget | null): void {
   const sheet = scrolled instanceof Element ? scrolled.closest('.sheet') : null;
   if (!sheet) return;
-  if (sheet !== marked) unmark();
-  marked = sheet;
+  if (sheet !== markedSheet) unmarkSheet();
+  markedSheet = sheet;
   sheet.classList.add('scrolling');
   clearTimeout(timer);
-  timer = setTimeout(unmark, 220);
+  timer = setTimeout(unmarkSheet, 220);
 }
 
 export function trackScrolling(): void {
@@ -27,7 +27,7 @@ export function trackScrolling(): void {
     (event) => {
       recordScrollTime();
       sparkTipHide();
-      markSheet(event.target);
+      markScrollingSheet(event.target);
     },
     quietly,
   );

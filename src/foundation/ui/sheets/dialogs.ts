@@ -3,7 +3,7 @@ import { html } from '../../text/markup';
 import { openSheet, type SheetButton, type SheetOptions } from './sheets';
 
 /** Opens a sheet whose text screen readers read together with its title. */
-function telling(text: string, options: SheetOptions): void {
+function openMessageSheet(text: string, options: SheetOptions): void {
   openSheet({ ...options, body: html`<p class="sub">${text}</p>` }).el.setAttribute('aria-description', text);
 }
 
@@ -16,7 +16,7 @@ export function askToConfirm(title: string, text: string, okText = 'OK', isDestr
         resolve(yes);
         dialog.close();
       };
-    telling(text, {
+    openMessageSheet(text, {
       title,
       cls: 'confirm-sheet',
       buttons: [
@@ -36,7 +36,7 @@ export function showAlert(
   extraButtons: readonly SheetButton[] = [],
 ): Promise<true> {
   return new Promise((resolve) => {
-    telling(text, {
+    openMessageSheet(text, {
       title,
       cls: 'alert-sheet',
       buttons: [...extraButtons, { text: okText, cls: 'primary', onClick: (dialog) => dialog.close() }],

@@ -1,7 +1,7 @@
 import { clamp } from '../../helpers';
 import { hasFinePointer, getTopInset } from '../elements';
 
-const HELD = 'button, input, select, a, textarea';
+const INTERACTIVE_ELEMENTS = 'button, input, select, a, textarea';
 
 /** Lets the user move a sheet by its header with the mouse. A double click moves it back. */
 export function draggable(sheet: HTMLElement): void {
@@ -27,7 +27,7 @@ export function draggable(sheet: HTMLElement): void {
 
   head.addEventListener('pointerdown', (down) => {
     if (down.button !== 0 || down.pointerType === 'touch' || window.innerWidth < 980 || !hasFinePointer()) return;
-    if (down.target instanceof Element && down.target.closest(HELD)) return;
+    if (down.target instanceof Element && down.target.closest(INTERACTIVE_ELEMENTS)) return;
     try {
       head.setPointerCapture(down.pointerId);
     } catch {

@@ -5,8 +5,8 @@ import { QZ } from '../../qz';
 import { closeTopSheet, getTopSheet } from './stack';
 import type { Sheet } from './sheets';
 
-const OWN_ENTER = 'textarea, [contenteditable], [data-noenter], input[type="search"], [role="searchbox"]';
-const CONTROL = 'button, a, select, summary';
+const HANDLES_ENTER_ITSELF = 'textarea, [contenteditable], [data-noenter], input[type="search"], [role="searchbox"]';
+const CONTROLS = 'button, a, select, summary';
 
 /** The button that Enter clicks: the only primary button of the sheet, and never a destructive one. */
 export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
@@ -18,7 +18,7 @@ export function primaryOf(sheet: Sheet): HTMLButtonElement | null {
 }
 
 /** Whether a control was focused with the keyboard. Then Enter activates that control. */
-function showsFocus(control: Element): boolean {
+function hasVisibleFocus(control: Element): boolean {
   try {
     return control.matches(':focus-visible');
   } catch {
@@ -26,7 +26,7 @@ function showsFocus(control: Element): boolean {
   }
 }
 
-function plainEnter(event: KeyboardEvent): boolean {
+function isPlainEnter(event: KeyboardEvent): boolean {
   return (
     !event.repeat &&
     !event.isComposing &&
@@ -38,13 +38,13 @@ function plainEnter(event: KeyboardEvent): boolean {
   );
 }
 
-function pressMain(event: KeyboardEvent, sheet: Sheet): void {
-  if (!plainEnter(event) || isPopoverOpen()) return;
+function clickPrimaryButton(event: KeyboardEvent, sheet: Sheet): void {
+  if (!isPlainEnter(event) || isPopoverOpen()) return;
   const target = event.target instanceof Element && event.target !== document.body ? event.target : null;
   if (target) {
-    if (!sheet.el.contains(target) || target.closest(OWN_ENTER)) return;
-    const control = target.closest(CONTROL);
-    if (control && (showsFocus(control) || control.closest('.sheet-head, .sheet-foot'))) return;
+    if (!sheet.el.contains(target) || target.closest(HANDLES_ENTER_ITSELF)) return;
+    const control = target.closest(CONTROLS);
+    if (control && (hasVisibleFocus(control) || control.closest('.sheet-head, .sheet-foot'))) return;
   }
   const main = primaryOf(sheet);
   if (!main) return;
@@ -55,7 +55,7 @@ function pressMain(event: KeyboardEvent, sheet: Sheet): void {
 }
 
 /** Handles Escape. On Windows the app's shell handles this key for the whole page. */
-function goBack(event: KeyboardEvent): void {
+function handleEscape(event: KeyboardEvent): void {
   if (native.desktop || isPopoverOpen()) return;
   event.preventDefault();
   if (QZ.onBack) QZ.onBack();
@@ -67,8 +67,8 @@ export function installSheetShortcuts(): void {
   document.addEventListener('keydown', (event) => {
     const sheet = getTopSheet();
     if (!sheet || event.defaultPrevented) return;
-    if (event.key === 'Enter') pressMain(event, sheet);
-    else if (event.key === 'Escape') goBack(event);
+    if (event.key === 'Enter') clickPrimaryButton(event, sheet);
+    else if (event.key === 'Escape') handleEscape(event);
     else if (event.key === 'Tab' && !sheet.modeless && !isPopoverOpen()) trapFocus(sheet.el, event);
   });
 }

@@ -5,7 +5,7 @@ import { T } from '../../i18n';
 import { icon } from '../../pictures/icon';
 import { html, Markup, setInnerHtml } from '../../text/markup';
 import { draggable } from './drag';
-import { enter, removeFromSheetStack, getOpenSheets, sheetDims } from './stack';
+import { addToSheetStack, removeFromSheetStack, getOpenSheets, sheetDims } from './stack';
 import { skLive } from '../motion/shimmer';
 import { closeTimePop } from '../menus/time-picker';
 import { wakeThemes } from '../motion/wake-themes';
@@ -65,11 +65,11 @@ export interface Sheet {
   close(silent?: boolean): void;
 }
 
-const LEAVING_MS = 260;
-let named = 0;
+const CLOSE_ANIMATION_MS = 260;
+let titleCount = 0;
 
-function sheetElement(title: string, modeless: boolean): HTMLElement {
-  const id = `sheet-title-${++named}`;
+function createSheetElement(title: string, modeless: boolean): HTMLElement {
+  const id = `sheet-title-${++titleCount}`;
   return el(html`<section class="sheet" role="dialog" tabindex="-1" ${modeless ? '' : html`aria-modal="true"`} aria-labelledby="${id}">
     <div class="sheet-head"><h2 class="title ell" id="${id}">${title}</h2>
       <button type="button" class="icon-btn" data-close aria-label="${T('Закрыть')}">${icon('close')}</button></div>
@@ -78,14 +78,14 @@ function sheetElement(title: string, modeless: boolean): HTMLElement {
   </section>`);
 }
 
-function part(sheet: HTMLElement, selector: string): HTMLElement {
+function getSheetPart(sheet: HTMLElement, selector: string): HTMLElement {
   const found = sheet.querySelector<HTMLElement>(selector);
   if (!found) throw new Error(`a sheet without ${selector}`);
   return found;
 }
 
 /** The CSS classes for the sheet's layer and the behaviour of its backdrop. */
-function layerClasses(options: SheetOptions): string[] {
+function listLayerClasses(options: SheetOptions): string[] {
   const marks: [string, unknown][] = [
     ['over-chart', document.querySelector('.chart-fs')],
     ['over-drawer', document.querySelector('.drawer.show')],
@@ -96,7 +96,7 @@ function layerClasses(options: SheetOptions): string[] {
   return marks.filter(([, on]) => on).map(([name]) => name);
 }
 
-function press(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetButtonHandler): void {
+function addClickHandler(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetButtonHandler): void {
   button.addEventListener('click', () => {
     if (sheet.closed) return;
     haptic();
@@ -104,12 +104,12 @@ function press(sheet: Sheet, button: HTMLButtonElement, onClick?: SheetButtonHan
   });
 }
 
-function headButton(action: SheetHeaderAction): HTMLButtonElement {
+function createHeaderButton(action: SheetHeaderAction): HTMLButtonElement {
   return el(html`<button type="button" class="icon-btn" ${action.id ? html`id="${action.id}"` : ''}
     aria-label="${action.label}" title="${action.label}">${icon(action.icon)}</button>`);
 }
 
-function footButton(button: SheetButton): HTMLButtonElement {
+function createFooterButton(button: SheetButton): HTMLButtonElement {
   return el(
     html`<button type="button" class="btn ${button.cls}" ${button.id ? html`id="${button.id}"` : ''}>${button.icon ? icon(button.icon) : ''}<span class="btn-t">${button.text}</span></button>`,
   );
@@ -118,7 +118,7 @@ function footButton(button: SheetButton): HTMLButtonElement {
 /**
  * Closes an open sheet with the same content, so that a second click on the button that opened it replaces the sheet.
  */
-function closeSame(title: string, cls: string, src: string | null): void {
+function closeIdenticalSheets(title: string, cls: string, src: string | null): void {
   if (!title || src === null) return;
   const same = getOpenSheets().filter((open) => open.title === title && open.cls === cls && open.src === src);
   for (const open of same) open.close();
@@ -128,16 +128,16 @@ export function openSheet(options: SheetOptions): Sheet {
   const { title = '', cls = '', body = html`` } = options;
   const src = body instanceof Markup ? body.toString() : null;
   skLive();
-  closeSame(title, cls, src);
+  closeIdenticalSheets(title, cls, src);
   closePop();
 
   const backdrop = el(html`<div class="veil"></div>`);
-  const element = sheetElement(title, options.modeless === true);
-  const bodyElement = part(element, '.sheet-body');
-  const foot = part(element, '.sheet-foot');
-  const closeButton = part(element, '[data-close]');
+  const element = createSheetElement(title, options.modeless === true);
+  const bodyElement = getSheetPart(element, '.sheet-body');
+  const foot = getSheetPart(element, '.sheet-foot');
+  const closeButton = getSheetPart(element, '[data-close]');
   element.classList.add(...cls.split(/\s+/).filter(Boolean));
-  for (const name of layerClasses(options)) {
+  for (const name of listLayerClasses(options)) {
     element.classList.add(name);
     backdrop.classList.add(name);
   }
@@ -166,7 +166,7 @@ export function openSheet(options: SheetOptions): Sheet {
       element.inert = true;
       for (const leaving of [element, backdrop]) {
         leaving.classList.remove('show');
-        setTimeout(() => leaving.remove(), LEAVING_MS);
+        setTimeout(() => leaving.remove(), CLOSE_ANIMATION_MS);
       }
       restoreFocus(element, opener);
       if (!sheetDims()) wakeThemes();
@@ -175,13 +175,13 @@ export function openSheet(options: SheetOptions): Sheet {
   };
 
   for (const action of options.headActions ?? []) {
-    const button = headButton(action);
-    press(handle, button, action.onClick);
+    const button = createHeaderButton(action);
+    addClickHandler(handle, button, action.onClick);
     closeButton.before(button);
   }
   for (const given of options.buttons ?? []) {
-    const button = footButton(given);
-    press(handle, button, given.onClick);
+    const button = createFooterButton(given);
+    addClickHandler(handle, button, given.onClick);
     if (options.stack) foot.prepend(button);
     else foot.append(button);
   }
@@ -193,7 +193,7 @@ export function openSheet(options: SheetOptions): Sheet {
   closeButton.addEventListener('click', () => handle.close());
   draggable(element);
   document.body.append(backdrop, element);
-  enter(handle);
+  addToSheetStack(handle);
   if (!handle.modeless) focusDialog(element);
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {

@@ -22,17 +22,17 @@ export interface SparklineTooltip {
   s?: 'pos' | 'neg' | '';
 }
 
-type Ask = (index: number) => SparklineTooltip | null | undefined;
+type GetTooltip = (index: number) => SparklineTooltip | null | undefined;
 
-const asked = new WeakMap<SparklineCanvas, Ask>();
-let shown: HTMLElement[] = [];
+const tooltipGetters = new WeakMap<SparklineCanvas, GetTooltip>();
+let shownElements: HTMLElement[] = [];
 
 export function sparkTipHide(): void {
-  for (const element of shown) element.remove();
-  shown = [];
+  for (const element of shownElements) element.remove();
+  shownElements = [];
 }
 
-function nearest(points: SparklinePoints['pts'], x: number): number {
+function findNearestPoint(points: SparklinePoints['pts'], x: number): number {
   let best = -1;
   let least = Infinity;
   for (const [i, [at]] of points.entries()) {
@@ -42,12 +42,12 @@ function nearest(points: SparklinePoints['pts'], x: number): number {
   return best;
 }
 
-function show(canvas: SparklineCanvas, clientX: number): void {
+function showTooltip(canvas: SparklineCanvas, clientX: number): void {
   const record = canvas._spk;
   const box = canvas.getBoundingClientRect();
-  const at = record ? nearest(record.pts, clientX - box.left) : -1;
+  const at = record ? findNearestPoint(record.pts, clientX - box.left) : -1;
   const point = record?.pts[at];
-  const info = canvas.isConnected && point ? asked.get(canvas)?.(record?.idx[at] ?? at) : null;
+  const info = canvas.isConnected && point ? tooltipGetters.get(canvas)?.(record?.idx[at] ?? at) : null;
   sparkTipHide();
   if (!record || !point || !info) return;
   const x = box.left + point[0];
@@ -59,20 +59,20 @@ function show(canvas: SparklineCanvas, clientX: number): void {
   const tip = el(
     html`<div class="bar-tip spark-tip" role="tooltip"><small>${info.t}</small><b class="${info.s}">${info.v}</b></div>`,
   );
-  shown = [dot, tip];
-  document.body.append(...shown);
+  shownElements = [dot, tip];
+  document.body.append(...shownElements);
   const over = y - 12 - tip.offsetHeight;
   positionTooltipAbove(tip, x, over < 6 ? y + 12 : over);
 }
 
 /** Shows the value under the mouse. A tap isn't affected. */
-export function sparkTip(canvas: SparklineCanvas | null | undefined, getTooltip: Ask): void {
+export function sparkTip(canvas: SparklineCanvas | null | undefined, getTooltip: GetTooltip): void {
   if (!canvas) return;
-  const first = !asked.has(canvas);
-  asked.set(canvas, getTooltip);
+  const first = !tooltipGetters.has(canvas);
+  tooltipGetters.set(canvas, getTooltip);
   if (!first) return;
   canvas.addEventListener('pointermove', (event) => {
-    if (event.pointerType === 'mouse') show(canvas, event.clientX);
+    if (event.pointerType === 'mouse') showTooltip(canvas, event.clientX);
   });
   canvas.addEventListener('pointerleave', sparkTipHide);
   canvas.addEventListener('pointerdown', sparkTipHide);

@@ -3,28 +3,28 @@ import { clamp } from '../../helpers';
 import { html } from '../../text/markup';
 import './tooltips.css';
 
-const EDGE = 6;
+const WINDOW_MARGIN = 6;
 
 /** Centres the tooltip horizontally at `x` and keeps it inside the window. */
 export function positionTooltipAbove(tip: HTMLElement, x: number, top: number): void {
   const wide = window.innerWidth || 1200;
-  tip.style.left = `${clamp(x - tip.offsetWidth / 2, EDGE, Math.max(EDGE, wide - EDGE - tip.offsetWidth))}px`;
-  tip.style.top = `${Math.max(EDGE, top)}px`;
+  tip.style.left = `${clamp(x - tip.offsetWidth / 2, WINDOW_MARGIN, Math.max(WINDOW_MARGIN, wide - WINDOW_MARGIN - tip.offsetWidth))}px`;
+  tip.style.top = `${Math.max(WINDOW_MARGIN, top)}px`;
 }
 
 let tip: HTMLElement | null = null;
 
-function unmark(but?: Element): void {
+function unmarkBars(but?: Element): void {
   for (const bar of document.querySelectorAll('.bar-on')) if (bar !== but) bar.classList.remove('bar-on');
 }
 
-function hide(): void {
+function hideTooltip(): void {
   tip?.remove();
   tip = null;
-  unmark();
+  unmarkBars();
 }
 
-function show(bar: HTMLElement): void {
+function showTooltip(bar: HTMLElement): void {
   const { bartip, barval, barsign } = bar.dataset;
   tip?.remove();
   tip = el(html`<div class="bar-tip" role="tooltip"><small>${bartip}</small><b class="${barsign}">${barval}</b></div>`);
@@ -32,21 +32,21 @@ function show(bar: HTMLElement): void {
   const from = bar.getBoundingClientRect();
   positionTooltipAbove(tip, from.left + from.width / 2, from.top - 8 - tip.offsetHeight);
   bar.classList.add('bar-on');
-  unmark(bar);
+  unmarkBars(bar);
 }
 
-function barAt(target: EventTarget | null): HTMLElement | null {
+function findBar(target: EventTarget | null): HTMLElement | null {
   return target instanceof Element ? target.closest<HTMLElement>('[data-bartip]') : null;
 }
 
 /** Shows the date and value of the bar under the mouse, for all bar charts of the page. */
 export function installBarTooltips(): void {
   document.addEventListener('mouseover', (event) => {
-    const bar = barAt(event.target);
-    if (bar) show(bar);
-    else if (tip) hide();
+    const bar = findBar(event.target);
+    if (bar) showTooltip(bar);
+    else if (tip) hideTooltip();
   });
   document.addEventListener('mouseout', (event) => {
-    if (barAt(event.target) && !barAt(event.relatedTarget)) hide();
+    if (findBar(event.target) && !findBar(event.relatedTarget)) hideTooltip();
   });
 }

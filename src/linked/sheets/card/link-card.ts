@@ -13,7 +13,7 @@ import { isoAt } from '../../../foundation/time/clock';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { api } from '../../api';
 import { hasHistory, short } from '../../link/chains';
-import { stateOf } from './card-status';
+import { getLinkStatus } from './link-status';
 import './link-card.css';
 import { afterPointerUp } from '../../../foundation/ui/after-pointer-up';
 import { setText, $$, $, el } from '../../../foundation/ui/elements';
@@ -24,11 +24,11 @@ export function formatShortDate(moment: EpochMilliseconds): string {
   return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
 }
 
-export function linkTitle(accountLink: AccountLink): string {
+export function getLinkTitle(accountLink: AccountLink): string {
   return api.isWallet(accountLink) ? api.linkName(accountLink) : `API · ${api.exName(accountLink.ex)}`;
 }
 
-function span(accountLink: AccountLink, since: EpochMilliseconds): string {
+function formatHistoryStart(accountLink: AccountLink, since: EpochMilliseconds): string {
   if (api.isWallet(accountLink) && !hasHistory(accountLink.chain))
     return T('изменения баланса — с {d}', { d: formatShortDate(accountLink.created ?? since) });
   return accountLink.from
@@ -36,7 +36,7 @@ function span(accountLink: AccountLink, since: EpochMilliseconds): string {
     : T('с {d}', { d: formatShortDate(since) });
 }
 
-function facts(accountLink: AccountLink): MarkupPart[] {
+function renderFacts(accountLink: AccountLink): MarkupPart[] {
   const n = engine.get()?.ops.filter((op) => op.api).length ?? 0;
   const [what, counted] = api.isWallet(accountLink)
     ? [[T('Адрес {a}', { a: short(accountLink.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
@@ -50,12 +50,12 @@ function facts(accountLink: AccountLink): MarkupPart[] {
   const gaps = !api.isWallet(accountLink) && accountLink.gaps;
   return [
     what.join(' · '),
-    accountLink.since && `${span(accountLink, accountLink.since)} · ${counted}`,
+    accountLink.since && `${formatHistoryStart(accountLink, accountLink.since)} · ${counted}`,
     gaps && T('Поступлений без записи в истории: {n} — ключ не читает пополнения', { n: gaps }),
   ].filter(Boolean);
 }
 
-function whyStill(accountLink: AccountLink): string | false {
+function getReasonForNoUpdates(accountLink: AccountLink): string | false {
   const hasNoKey = !api.isWallet(accountLink) && !api.keyFor(accountLink);
   // Another device with the key can only update this one through the user's account.
   if (api.retired(accountLink.ex) || (hasNoKey && !signedIn()))
@@ -70,18 +70,18 @@ function whyStill(accountLink: AccountLink): string | false {
   );
 }
 
-function button(action: string, iconName: string, text: string, cls = ''): Markup {
+function renderButton(action: string, iconName: string, text: string, cls = ''): Markup {
   return html`<button type="button" class="btn sm ${cls}" data-${action}>${icon(iconName)}${text}</button>`;
 }
 
-function buttons(accountLink: AccountLink): MarkupPart {
+function renderButtons(accountLink: AccountLink): MarkupPart {
   const key = api.keyFor(accountLink)
-    ? button('apirelink', 'lock', T('Заменить ключ'))
-    : button('apirelink', 'lock', T('Подключить ключ'), 'primary');
+    ? renderButton('apirelink', 'lock', T('Заменить ключ'))
+    : renderButton('apirelink', 'lock', T('Подключить ключ'), 'primary');
   return [
-    api.tradeOn(accountLink) && button('apitrade', 'zap', T('Торговля'), 'primary'),
+    api.tradeOn(accountLink) && renderButton('apitrade', 'zap', T('Торговля'), 'primary'),
     !api.isWallet(accountLink) && !api.retired(accountLink.ex) && key,
-    button('apimenu', 'more', T('Ещё')),
+    renderButton('apimenu', 'more', T('Ещё')),
   ];
 }
 
@@ -90,20 +90,20 @@ export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
   const accountLink = api.link();
   if (!accountLink) return html``;
-  const { cls, text } = stateOf(accountLink);
-  const reason = whyStill(accountLink);
+  const { cls, text } = getLinkStatus(accountLink);
+  const reason = getReasonForNoUpdates(accountLink);
   const update = api.busyHistory()
-    ? button('apistop', 'close', T('Остановить загрузку'))
+    ? renderButton('apistop', 'close', T('Остановить загрузку'))
     : html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
   return html`<section class="card api-card" data-apicard>
-    <div class="card-head">${icon(api.isWallet(accountLink) ? 'wallet' : 'zap')}<h2 class="title">${linkTitle(accountLink)}</h2>${!reason && update}</div>
+    <div class="card-head">${icon(api.isWallet(accountLink) ? 'wallet' : 'zap')}<h2 class="title">${getLinkTitle(accountLink)}</h2>${!reason && update}</div>
     <p class="api-state" data-state="${cls}">${text}</p>
-    <ul class="api-facts">${facts(accountLink).map((line) => html`<li>${line}</li>`)}</ul>
-    ${reason && warningBox(reason)}<div class="au-actions">${buttons(accountLink)}</div>
+    <ul class="api-facts">${renderFacts(accountLink).map((line) => html`<li>${line}</li>`)}</ul>
+    ${reason && warningBox(reason)}<div class="au-actions">${renderButtons(accountLink)}</div>
     ${!api.retired(accountLink.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
 }
 
-function draw(): void {
+function redrawCards(): void {
   let card: Markup | undefined;
   for (const element of $$('[data-apicard]')) {
     if (api.link()) element.replaceWith(el((card ??= cardHtml())));
@@ -113,7 +113,7 @@ function draw(): void {
 
 /** Draws the cards again after the user has released the pointer. */
 export function refresh(): void {
-  afterPointerUp(draw);
+  afterPointerUp(redrawCards);
 }
 
 /**
@@ -124,7 +124,7 @@ export function refreshCardStatus(): void {
   const accountLink = api.link();
   const line = accountLink && $('.api-state');
   if (!line) return;
-  const { cls, text } = stateOf(accountLink);
+  const { cls, text } = getLinkStatus(accountLink);
   if (line.dataset['state'] === cls) for (const element of $$('.api-state')) setText(element, text);
   else refresh();
 }

@@ -1,5 +1,5 @@
 /** Keeps track of a sync that the user has started. The card shows its progress, and the app remains usable. */
-import { errorMessage } from '../../../foundation/helpers';
+import { getErrorMessage } from '../../../foundation/helpers';
 import type { SyncResult } from '../../sync/sync';
 import { refresh } from './link-card';
 import { toast } from '../../../foundation/ui/toasts';
@@ -7,7 +7,7 @@ import { toast } from '../../../foundation/ui/toasts';
 export const LONG_TOAST_MS = 4200;
 
 export function showSyncError(error: unknown): void {
-  toast(errorMessage(error), 'err', LONG_TOAST_MS);
+  toast(getErrorMessage(error), 'err', LONG_TOAST_MS);
 }
 
 /** Whether a success message can be shown. */
@@ -15,15 +15,15 @@ export function isSyncSaved({ skipped, unsaved }: SyncResult): boolean {
   return !skipped && !unsaved;
 }
 
-let awaited = false;
+let isRunning = false;
 
 /** If the user has started the sync, the function that started it shows the result. */
-export const isUserSyncRunning = (): boolean => awaited;
+export const isUserSyncRunning = (): boolean => isRunning;
 
 export function trackUserSync(sync: Promise<SyncResult>): Promise<SyncResult> {
-  awaited = true;
+  isRunning = true;
   return sync.finally(() => {
-    awaited = false;
+    isRunning = false;
     refresh();
   });
 }

@@ -1,7 +1,7 @@
 /** The sheet in which the user edits a category of a linked portfolio: its name, its colour and its coins. */
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
-import { renameOrToast } from '../../../forms/category/rename';
+import { renameCategoryOrToast } from '../../../forms/category/rename-category-or-toast';
 import { resolveCategoryLabel } from '../../../forms/category/rename-categories';
 import { renderColorField } from '../../../forms/fields/color-field';
 import { T } from '../../../foundation/i18n';
@@ -9,26 +9,26 @@ import { QZ } from '../../../foundation/qz';
 import { html, type Markup } from '../../../foundation/text/markup';
 import type { Sheet, SheetButton } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { recategorizeAndSave, findClickedChoiceRow, choiceRow } from './coin-category';
+import { recategorizeAndSave, findClickedChoiceRow, renderChoiceRow } from './coin-category';
 import { haptic, $$, $ } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { toast } from '../../../foundation/ui/toasts';
 
-interface Choices {
+interface CategoryDraft {
   color: string;
   /** Whether each asset is selected, by its id. Coins that are added by a sync in the meantime aren't changed. */
   ticks: Map<string, boolean>;
 }
 
 /** Without dollars and stablecoins, which always belong to the cash fund. */
-function catCoins(): Asset[] {
+function listCategorizedCoins(): Asset[] {
   return engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
 }
 
-function coinsSection(name: string): Markup {
+function renderCoins(name: string): Markup {
   const home = api.homeCat();
-  const rows = catCoins().map(({ id, ticker, cat }) =>
-    choiceRow('checkbox', id, cat === name, ticker, cat !== name && T('сейчас в «{c}»', { c: T(cat) })),
+  const rows = listCategorizedCoins().map(({ id, ticker, cat }) =>
+    renderChoiceRow('checkbox', id, cat === name, ticker, cat !== name && T('сейчас в «{c}»', { c: T(cat) })),
   );
   const note =
     name === home
@@ -39,17 +39,17 @@ function coinsSection(name: string): Markup {
     <p class="hint">${note}</p>`;
 }
 
-function save(sheet: Sheet, oldName: string, { color, ticks }: Choices): void {
+function saveCategory(sheet: Sheet, oldName: string, { color, ticks }: CategoryDraft): void {
   const category = engine.category(oldName);
   // Another tab has renamed or deleted the category.
   if (!category) return sheet.close();
   const name = resolveCategoryLabel($<HTMLInputElement>('input', sheet.body)?.value ?? '', oldName);
   if (!name) return toast(T('Укажите название'), 'err');
   // Renamed first, so that nothing is changed if the name is taken.
-  if (renameOrToast(oldName, name) === null) return;
+  if (renameCategoryOrToast(oldName, name) === null) return;
   category.color = color;
   const home = api.homeCat();
-  for (const coin of catCoins()) {
+  for (const coin of listCategorizedCoins()) {
     if (ticks.get(coin.id)) coin.cat = name;
     else if (ticks.has(coin.id) && coin.cat === name && home) coin.cat = engine.ensureCategory(home).name;
   }
@@ -62,7 +62,10 @@ export function catSheet(name: string): Sheet | undefined {
   const category = engine.category(name);
   if (!category) return undefined;
   const { fund, color } = category;
-  const choices: Choices = { color, ticks: new Map(fund ? [] : catCoins().map(({ id, cat }) => [id, cat === name])) };
+  const choices: CategoryDraft = {
+    color,
+    ticks: new Map(fund ? [] : listCategorizedCoins().map(({ id, cat }) => [id, cat === name])),
+  };
   const remove: SheetButton = {
     text: T('Удалить'),
     cls: 'danger',
@@ -72,10 +75,10 @@ export function catSheet(name: string): Sheet | undefined {
   const sheet = openSheet({
     title: T('Категория «{c}»', { c: T(name) }),
     body: html`<div class="form"><label class="field"><span class="field-l">${T('Название')}</span><span class="in"><input autocomplete="off" value="${T(name)}"></span></label>
-      ${renderColorField(color, color)}${fund ? html`<p class="hint">${T('Фонд — доллары и стейблкоины счёта.')}</p>` : coinsSection(name)}</div>`,
+      ${renderColorField(color, color)}${fund ? html`<p class="hint">${T('Фонд — доллары и стейблкоины счёта.')}</p>` : renderCoins(name)}</div>`,
     buttons: [
       ...(fund || name === api.homeCat() ? [] : [remove]),
-      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (self) => save(self, name, choices) },
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (self) => saveCategory(self, name, choices) },
     ],
   });
   sheet.body.addEventListener('click', (event) => {

@@ -2,16 +2,16 @@
 import { app } from '../../../app/app';
 import { engine } from '../../../diary/engine';
 import type { Asset } from '../../../diary/types';
-import { promptForCategoryName } from '../../../forms/category/ask-name';
+import { promptForCategoryName } from '../../../forms/category/prompt-for-category-name';
 import { translateWithMarkup, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { api } from '../../api';
 import { haptic } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
-import { closestTarget } from '../../../foundation/ui/click-delegation';
+import { findClosestTarget } from '../../../foundation/ui/click-delegation';
 
-export function choiceRow(
+export function renderChoiceRow(
   role: 'radio' | 'checkbox',
   value: string,
   isOn: boolean,
@@ -23,7 +23,7 @@ export function choiceRow(
 }
 
 export function findClickedChoiceRow(event: Event): HTMLElement | null {
-  return closestTarget(event, '[data-tick]');
+  return findClosestTarget(event, '[data-tick]');
 }
 
 /** Moves the operations of the coins to their new categories and saves the diary. */
@@ -61,7 +61,7 @@ export function pickCat(id: string, onDone?: () => void): void {
     setCat(id, name);
     onDone?.();
   };
-  const rows = engine.get()?.categories.map(({ name }) => choiceRow('radio', name, name === asset.cat, T(name)));
+  const rows = engine.get()?.categories.map(({ name }) => renderChoiceRow('radio', name, name === asset.cat, T(name)));
   const sheet = openSheet({
     title: T('Категория {t}', { t: asset.ticker }),
     cls: 'au-sheet',

@@ -1,16 +1,16 @@
 /** The input fields for the key of each exchange, and the instructions for creating one. */
-import { steps } from '../../../account/sheets/form-parts';
+import { numberedSteps } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import { api } from '../../api';
 import type { KeyFields } from '../../vault/keys';
-import { textField, inputVerdict } from './pieces';
+import { renderTextField, renderInputVerdict } from './form-fields';
 
 /** The choice that detects the exchange by the format of the key. */
 export const AUTO_DETECT = 'auto';
 
-const HELP: Readonly<Record<string, readonly string[]>> = {
+const KEY_HELP: Readonly<Record<string, readonly string[]>> = {
   [AUTO_DETECT]: [
     'Создайте на бирже API-ключ только для чтения («Read»): на OKX — профиль → «API», для Binance — в кабинете брокера → «API» → «New API key».',
     'Право вывода не включайте — ключ с ним приложение не примет. Торговля тоже не нужна.',
@@ -32,32 +32,35 @@ const HELP: Readonly<Record<string, readonly string[]>> = {
 
 const REGIONS = ['', ' (EEA)', ' (US)'];
 
-export function help(ex: string): Markup {
-  const lines = (HELP[ex] ?? []).map((phrase) => T(phrase));
-  return html`<details class="api-help"><summary class="link">${T('Как получить ключ')}${icon('chevD')}</summary>${steps(...lines)}</details>`;
+export function renderKeyHelp(ex: string): Markup {
+  const lines = (KEY_HELP[ex] ?? []).map((phrase) => T(phrase));
+  return html`<details class="api-help"><summary class="link">${T('Как получить ключ')}${icon('chevD')}</summary>${numberedSteps(...lines)}</details>`;
 }
 
-function seemsToBe(fields: KeyFields): Markup {
+function renderDetectedExchange(fields: KeyFields): Markup {
   const { ex, why } = api.detect(fields);
-  if (ex) return inputVerdict(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
-  return inputVerdict(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
+  if (ex) return renderInputVerdict(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
+  return renderInputVerdict(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
 }
 
-function siteField(chosen: string): Markup {
+function renderSiteField(chosen: string): Markup {
   const options = api.OKX_HOSTS.map(
     (host, place) => html`<option value="${host}" ${host === chosen && 'selected'}>${host}${REGIONS[place]}</option>`,
   );
   return html`<label class="field"><span class="field-l">${T('Сайт OKX')}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;
 }
 
-export function keyFields(ex: string, fields: KeyFields): MarkupPart {
+export function renderKeyFields(ex: string, fields: KeyFields): MarkupPart {
   const sample = ex === 'okx' ? 'xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx' : `${'x'.repeat(32)}…`;
   const placeholder = ex === AUTO_DETECT ? T('Вставьте ключ — биржа определится сама') : sample;
   const hint = ex === AUTO_DETECT && T('только для OKX');
   return [
-    textField({ name: 'key', label: 'API Key', placeholder }, ex === AUTO_DETECT && seemsToBe(fields)),
-    textField({ name: 'secret', label: 'Secret Key', masked: true }),
-    ex !== 'binance' && textField({ name: 'pass', label: T('Кодовая фраза (Passphrase)'), hint, masked: true }),
-    ex === 'okx' && siteField(fields.host ?? ''),
+    renderTextField(
+      { name: 'key', label: 'API Key', placeholder },
+      ex === AUTO_DETECT && renderDetectedExchange(fields),
+    ),
+    renderTextField({ name: 'secret', label: 'Secret Key', masked: true }),
+    ex !== 'binance' && renderTextField({ name: 'pass', label: T('Кодовая фраза (Passphrase)'), hint, masked: true }),
+    ex === 'okx' && renderSiteField(fields.host ?? ''),
   ];
 }

@@ -4,20 +4,20 @@ import { infoNote, leadParagraph } from '../../../account/sheets/form-parts';
 import { saveImmediately } from '../../../app/save';
 import { engine } from '../../../diary/engine';
 import type { AccountLink } from '../../../diary/types';
-import { errorMessage } from '../../../foundation/helpers';
+import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import type { Markup } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { api } from '../../api';
-import { createUnsupportedError } from '../../sync/read-account';
+import { createUnsupportedError } from '../../sync/fetch-snapshot';
 import type { KeyFields } from '../../vault/keys';
 import { formatShortDate } from '../card/link-card';
 import { isSyncSaved } from '../card/user-sync';
-import { type AcceptedKey, attempt, type KeyCandidate } from './try-key';
-import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-portfolio';
-import { AUTO_DETECT, help, keyFields } from './key-fields';
+import { type AcceptedKey, checkNewKey, type KeyCandidate } from './check-new-key';
+import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
+import { AUTO_DETECT, renderKeyHelp, renderKeyFields } from './key-fields';
 import { forgetUnused, trackOpenLink } from './device-links';
-import { choiceField } from './pieces';
+import { renderChoiceField } from './form-fields';
 import { showAlert } from '../../../foundation/ui/sheets/dialogs';
 import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
@@ -27,7 +27,7 @@ import { toast } from '../../../foundation/ui/toasts';
 const WARNING = { after: 2800, stays: 5200 };
 
 /** Returns the key to check, or an error message. If the user has chosen the exchange, the vault checks the fields. */
-function candidateOf(exchange: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
+function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
   const ex = exchange === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : exchange;
   if (!ex) return key ? T('Не удалось определить биржу по ключу. Выберите её вверху вручную.') : T('Введите API Key');
   if (ex !== 'okx') return { ex, fields: { key, secret } };
@@ -44,12 +44,15 @@ export async function replaceKey(accountLink: AccountLink | null, { key, acct }:
   return true;
 }
 
-function newPortfolio(portfolio: NewLinkedPortfolio, { key: { ex, hint, pub }, acct }: AcceptedKey): Promise<boolean> {
+function createPortfolio(
+  portfolio: NewLinkedPortfolio,
+  { key: { ex, hint, pub }, acct }: AcceptedKey,
+): Promise<boolean> {
   const done = T('Портфель «{n}» подключён к {ex}', { n: portfolio.name, ex: api.exName(ex) });
   return createLinkedPortfolio(portfolio, { ex, hint, pub, acct }, done);
 }
 
-async function readAccount({ warn }: AcceptedKey): Promise<void> {
+async function syncNewAccount({ warn }: AcceptedKey): Promise<void> {
   if (warn) setTimeout(() => toast(warn, '', WARNING.stays), WARNING.after);
   const result = await runFirstSync();
   const from = api.link()?.from;
@@ -57,21 +60,21 @@ async function readAccount({ warn }: AcceptedKey): Promise<void> {
     toast(T('История счёта загружена с {d}', { d: formatShortDate(from) }), 'ok', 3600);
 }
 
-function opening(accountLink: AccountLink | null, exchange: string): Markup {
+function renderIntro(accountLink: AccountLink | null, exchange: string): Markup {
   const n = T(engine.get()?.settings.portfolioName ?? '');
   if (accountLink)
     return leadParagraph(
       T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(accountLink.ex) }),
     );
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
-  return choiceField(
+  return renderChoiceField(
     T('Биржа или брокер'),
     chips([[AUTO_DETECT, T('Определить по ключу'), 'search'], ...exchanges], exchange, 'mode'),
   );
 }
 
 /** `onAccepted` returns whether a portfolio uses the key. */
-function keySheet(accountLink: AccountLink | null, onAccepted: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
+function openKeySheet(accountLink: AccountLink | null, onAccepted: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
   let exchange = accountLink?.ex ?? AUTO_DETECT;
   let host = api.OKX_HOSTS[0];
   const readFields = (form: FormSheet): KeyFields => ({
@@ -82,21 +85,21 @@ function keySheet(accountLink: AccountLink | null, onAccepted: (accepted: Accept
   });
 
   async function tryKey(candidate: KeyCandidate): Promise<void> {
-    const accepted = await attempt({ ...candidate, acct: accountLink?.acct });
+    const accepted = await checkNewKey({ ...candidate, acct: accountLink?.acct });
     const isCancelled = form.sheet.closed;
     form.sheet.close();
-    if (!isCancelled && (await onAccepted(accepted))) await readAccount(accepted);
-    else accepted.forget();
+    if (!isCancelled && (await onAccepted(accepted))) await syncNewAccount(accepted);
+    else accepted.removeFromVault();
   }
 
   const form = new FormSheet({
     title: accountLink ? T('Ключ {ex}', { ex: api.exName(accountLink.ex) }) : T('Новый API-портфель'),
     button: { icon: 'check' },
-    label: ({ busy }) => (busy ? T('Проверяем ключ…') : T('Подключить')),
+    label: ({ isBusy: busy }) => (busy ? T('Проверяем ключ…') : T('Подключить')),
     body: (self) => [
-      opening(accountLink, exchange),
-      help(exchange),
-      keyFields(exchange, readFields(self)),
+      renderIntro(accountLink, exchange),
+      renderKeyHelp(exchange),
+      renderKeyFields(exchange, readFields(self)),
       infoNote(
         'shield',
         T(
@@ -104,17 +107,17 @@ function keySheet(accountLink: AccountLink | null, onAccepted: (accepted: Accept
         ),
       ),
     ],
-    explain: errorMessage,
-    clicks: {
+    explainError: getErrorMessage,
+    clickHandlers: {
       mode(self, { dataset }) {
         haptic();
         exchange = dataset['mode'] ?? AUTO_DETECT;
-        for (const name of ['key', 'secret', 'pass']) self.fill(name, '');
+        for (const name of ['key', 'secret', 'pass']) self.setValue(name, '');
         self.showProblem('');
       },
     },
-    press(self) {
-      const candidate = candidateOf(exchange, readFields(self));
+    onSubmit(self) {
+      const candidate = createKeyCandidate(exchange, readFields(self));
       return typeof candidate === 'string' ? self.showProblem(candidate) : self.run(() => tryKey(candidate));
     },
   });
@@ -125,7 +128,7 @@ function keySheet(accountLink: AccountLink | null, onAccepted: (accepted: Accept
   return form.sheet;
 }
 
-function refuse(reason: string): null {
+function showRefusal(reason: string): null {
   void showAlert(T('Подключение по API'), reason);
   return null;
 }
@@ -133,14 +136,14 @@ function refuse(reason: string): null {
 /** Opens the sheet for a new portfolio, or with `relink` for another key of the open one. */
 export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | null {
   if (!api.supported())
-    return refuse(
+    return showRefusal(
       T(
         'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.',
       ),
     );
-  if (!('relink' in target)) return keySheet(null, (accepted) => newPortfolio(target, accepted));
+  if (!('relink' in target)) return openKeySheet(null, (accepted) => createPortfolio(target, accepted));
   const accountLink = api.link();
   const linkNow = trackOpenLink();
-  if (accountLink && api.retired(accountLink.ex)) return refuse(createUnsupportedError(accountLink).message);
-  return accountLink && keySheet(accountLink, (accepted) => replaceKey(linkNow(), accepted));
+  if (accountLink && api.retired(accountLink.ex)) return showRefusal(createUnsupportedError(accountLink).message);
+  return accountLink && openKeySheet(accountLink, (accepted) => replaceKey(linkNow(), accepted));
 }

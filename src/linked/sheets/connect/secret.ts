@@ -1,6 +1,6 @@
 const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
 
-const SECRETS = [
+const SECRET_FORMATS = [
   /^(?:0x)?[0-9a-fA-F]{64}$/,
   new RegExp(`^[5KL]${BASE58}{50,51}$`),
   new RegExp(`^[xyzt]prv${BASE58}{100,}$`),
@@ -9,5 +9,5 @@ const SECRETS = [
 
 /** Whether the text looks like a private key or a seed phrase, which must never be sent to a node as an address. */
 export function looksSecret(text: string): boolean {
-  return SECRETS.some((form) => form.test(text.trim()));
+  return SECRET_FORMATS.some((form) => form.test(text.trim()));
 }

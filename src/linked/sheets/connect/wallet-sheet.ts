@@ -5,38 +5,38 @@
 import { FormSheet } from '../../../account/sheets/form-sheet';
 import { infoNote, hintParagraph } from '../../../account/sheets/form-parts';
 import type { AccountLink } from '../../../diary/types';
-import { errorMessage } from '../../../foundation/helpers';
+import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { chainName, CHAINS, detect, norm, short, valid } from '../../link/chains';
 import { snapshot } from '../../wallet/snapshot';
-import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-portfolio';
+import { runFirstSync, createLinkedPortfolio, type NewLinkedPortfolio } from './create-linked-portfolio';
 import { listDeviceLinks } from './device-links';
-import { choiceField, textField, inputVerdict } from './pieces';
+import { renderChoiceField, renderTextField, renderInputVerdict } from './form-fields';
 import { looksSecret } from './secret';
 import { haptic } from '../../../foundation/ui/elements';
 import { chips } from '../../../foundation/ui/choices';
 
-const SECRET = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
+const SECRET_WARNING = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
 
 /** `chosenNetwork` is empty if the network is detected by the address. */
-function seemsToBe(address: string, chosenNetwork: string): Markup {
-  if (!norm(address)) return inputVerdict();
-  if (looksSecret(address)) return inputVerdict(T(SECRET));
+function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
+  if (!norm(address)) return renderInputVerdict();
+  if (looksSecret(address)) return renderInputVerdict(T(SECRET_WARNING));
   const chain = chosenNetwork || detect(address);
-  if (!chain) return inputVerdict(T('Не похоже на адрес кошелька'));
+  if (!chain) return renderInputVerdict(T('Не похоже на адрес кошелька'));
   const c = chainName(chain);
   return valid(chain, address)
-    ? inputVerdict(T('Адрес сети {c}', { c }), true)
-    : inputVerdict(T('Это не адрес сети {c}', { c }));
+    ? renderInputVerdict(T('Адрес сети {c}', { c }), true)
+    : renderInputVerdict(T('Это не адрес сети {c}', { c }));
 }
 
 /**
  * Whether a portfolio for the address exists. Upper and lower case don't matter in an EVM address, where they are only
  * a checksum.
  */
-function isFollowed(chain: string, address: string): boolean {
+function hasPortfolio(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
   return listDeviceLinks().links.some(
     (accountLink) => accountLink.chain === chain && plain(accountLink.addr) === plain(address),
@@ -44,28 +44,31 @@ function isFollowed(chain: string, address: string): boolean {
 }
 
 /** Returns the new link, or an error message for the address. */
-function linkOf(typed: string, chosenNetwork: string): AccountLink | string {
+function createWalletLink(typed: string, chosenNetwork: string): AccountLink | string {
   const [addr, chain] = [norm(typed), chosenNetwork || detect(typed)];
-  if (looksSecret(typed)) return T(SECRET);
+  if (looksSecret(typed)) return T(SECRET_WARNING);
   if (!addr) return T('Введите адрес кошелька');
   if (!chain) return T('Не удалось определить сеть по адресу. Выберите её вручную.');
   if (!valid(chain, addr)) return T('Это не адрес сети {c}', { c: chainName(chain) });
-  return isFollowed(chain, addr)
+  return hasPortfolio(chain, addr)
     ? T('Портфель этого адреса уже есть')
     : { ex: 'wallet', chain, addr, hint: short(addr) };
 }
 
-function body(typed: string, chosenNetwork: string): MarkupPart {
+function renderBody(typed: string, chosenNetwork: string): MarkupPart {
   const networks = CHAINS.map(({ id, name }) => [id, name] as const);
   const why = T(
     'Адрес кошелька открыт всем — по нему видно баланс, но нельзя ничего перевести. Никогда не вводите сид-фразу (12–24 слова) или приватный ключ: их не просит ни одно приложение для учёта.',
   );
   return [
-    textField(
+    renderTextField(
       { name: 'addr', label: T('Адрес кошелька'), placeholder: T('Например, bc1q… или 0x…') },
-      seemsToBe(typed, chosenNetwork),
+      renderAddressVerdict(typed, chosenNetwork),
     ),
-    choiceField(T('Сеть'), chips([['', T('Определить по адресу'), 'search'], ...networks], chosenNetwork, 'mode')),
+    renderChoiceField(
+      T('Сеть'),
+      chips([['', T('Определить по адресу'), 'search'], ...networks], chosenNetwork, 'mode'),
+    ),
     infoNote('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
     hintParagraph(
       T(
@@ -75,7 +78,11 @@ function body(typed: string, chosenNetwork: string): MarkupPart {
   ];
 }
 
-async function follow(sheet: Sheet, portfolio: NewLinkedPortfolio, accountLink: AccountLink): Promise<void> {
+async function createWalletPortfolio(
+  sheet: Sheet,
+  portfolio: NewLinkedPortfolio,
+  accountLink: AccountLink,
+): Promise<void> {
   await snapshot(accountLink, Date.now());
   if (sheet.closed) return;
   sheet.close();
@@ -88,21 +95,21 @@ export function walletSheet(portfolio: NewLinkedPortfolio): Sheet {
   const form = new FormSheet({
     title: T('Портфель по адресу кошелька'),
     button: { icon: 'check' },
-    label: ({ busy }) => (busy ? T('Читаем адрес…') : T('Подключить')),
-    body: (self) => body(self.value('addr'), chosenNetwork),
-    explain: (error) => T('Адрес не прочитан: {e}', { e: errorMessage(error) }),
-    clicks: {
+    label: ({ isBusy: busy }) => (busy ? T('Читаем адрес…') : T('Подключить')),
+    body: (self) => renderBody(self.value('addr'), chosenNetwork),
+    explainError: (error) => T('Адрес не прочитан: {e}', { e: getErrorMessage(error) }),
+    clickHandlers: {
       mode(self, { dataset }) {
         haptic();
         chosenNetwork = dataset['mode'] ?? '';
         self.showProblem('');
       },
     },
-    press(self) {
-      const accountLink = linkOf(self.value('addr'), chosenNetwork);
+    onSubmit(self) {
+      const accountLink = createWalletLink(self.value('addr'), chosenNetwork);
       return typeof accountLink === 'string'
         ? self.showProblem(accountLink)
-        : self.run(() => follow(self.sheet, portfolio, accountLink));
+        : self.run(() => createWalletPortfolio(self.sheet, portfolio, accountLink));
     },
   });
   form.sheet.body.addEventListener('input', () => form.showProblem(''));

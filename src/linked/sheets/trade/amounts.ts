@@ -7,30 +7,30 @@ import { normalizeNumberText, getAmbiguousReadings, localizeDecimalMark } from '
 
 const DECIMALS = 8;
 /** A sum of many numbers is exact to about this many digits. */
-const SURE_DIGITS = 13;
+const RELIABLE_DIGITS = 13;
 
 /** Returns an empty text if the input isn't a positive amount, or if it can be read in two ways. */
-export function numIn(typed: string): string {
+export function parseTypedAmount(typed: string): string {
   const text = getAmbiguousReadings(typed) ? '' : normalizeNumberText(typed);
   return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
 }
 
 /** Removes the zeros at the end of the decimals. */
-function bare(decimal: string): string {
+function removeTrailingZeros(decimal: string): string {
   return decimal.includes('.') ? decimal.replace(/\.?0*$/, '') : decimal;
 }
 
 /** Formats an amount from an exchange. Without this, users in some countries would read "1.234" as a thousand. */
 export function formatDecimalText(decimal: string): string {
-  return localizeDecimalMark(bare(decimal));
+  return localizeDecimalMark(removeTrailingZeros(decimal));
 }
 
 /**
  * The whole quantity that is held, never rounded up. Rounding errors of earlier additions, such as 0.29999999999999993
  * for 0.3, are removed.
  */
-export function formatWholeHolding(held: number): string {
+export function formatEntireHolding(held: number): string {
   if (!(held > 0)) return '0';
-  const decimals = clamp(SURE_DIGITS - Math.floor(held).toFixed(0).length, 0, DECIMALS);
-  return bare(held.toFixed(decimals + 4).slice(0, -4));
+  const decimals = clamp(RELIABLE_DIGITS - Math.floor(held).toFixed(0).length, 0, DECIMALS);
+  return removeTrailingZeros(held.toFixed(decimals + 4).slice(0, -4));
 }

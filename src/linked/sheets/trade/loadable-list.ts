@@ -1,5 +1,5 @@
-import { waiting, warningBox } from '../../../account/sheets/form-parts';
-import { errorMessage } from '../../../foundation/helpers';
+import { waitingLine, warningBox } from '../../../account/sheets/form-parts';
+import { getErrorMessage } from '../../../foundation/helpers';
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 
@@ -9,28 +9,28 @@ import { html, type Markup } from '../../../foundation/text/markup';
 export class LoadableList<Item> {
   items: readonly Item[] = [];
   private state: 'asked' | 'told' | { failure: string } = 'asked';
-  private turn = 0;
+  private requestNumber = 0;
 
   constructor(
-    private readonly ask: () => Promise<Item[]>,
+    private readonly fetchItems: () => Promise<Item[]>,
     private readonly draw: () => void,
   ) {}
 
   /** With `showsLoading`, the old rows are replaced by a loading indicator. */
   async load(showsLoading = false): Promise<void> {
-    const requestNumber = ++this.turn;
+    const requestNumber = ++this.requestNumber;
     if (showsLoading) {
       this.state = 'asked';
       this.draw();
     }
-    const answer = await this.ask().catch((error: unknown) => ({ failure: errorMessage(error) }));
-    if (requestNumber !== this.turn) return;
+    const answer = await this.fetchItems().catch((error: unknown) => ({ failure: getErrorMessage(error) }));
+    if (requestNumber !== this.requestNumber) return;
     [this.items, this.state] = Array.isArray(answer) ? [answer, 'told'] : [[], answer];
     this.draw();
   }
 
-  markup(emptyText: string, renderItem: (item: Item, place: number) => Markup): Markup {
-    if (this.state === 'asked') return waiting(T('Загрузка…'));
+  render(emptyText: string, renderItem: (item: Item, place: number) => Markup): Markup {
+    if (this.state === 'asked') return waitingLine(T('Загрузка…'));
     if (this.state !== 'told') return warningBox(this.state.failure);
     return this.items.length > 0
       ? html`<ul class="api-list">${this.items.map(renderItem)}</ul>`

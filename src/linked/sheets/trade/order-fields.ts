@@ -9,14 +9,14 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { num, priceDec } from '../../../foundation/text/numbers';
 import { localizeDecimalMark } from '../../../foundation/text/parse-number';
 import { STABLE } from '../../link/coins';
-import type { OpenOrder } from '../../orders/lists';
-import { formatWholeHolding, formatDecimalText } from './amounts';
+import type { OpenOrder } from '../../orders/order-lists';
+import { formatEntireHolding, formatDecimalText } from './amounts';
 import { isAmountInQuoteCurrency, type SpotOrderDraft } from './order-request';
 import { chips, seg } from '../../../foundation/ui/choices';
 
-const CHIPS = 12;
+const MAX_CHIPS = 12;
 
-const named = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
+const toOptions = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
 
 export function listHeldCoins(accountLink: AccountLink): string[] {
   const units = engine.qtyNow();
@@ -25,13 +25,13 @@ export function listHeldCoins(accountLink: AccountLink): string[] {
   );
 }
 
-export function have(accountLink: AccountLink, code: string): number {
+export function getHeldUnits(accountLink: AccountLink, code: string): number {
   const own = engine.get()?.assets.find(({ api }) => api?.ex === accountLink.ex && api.code === code);
   const id = own?.id ?? (STABLE.has(code) ? code : '');
   return engine.qtyNow()[id] ?? 0;
 }
 
-function choice(
+function renderChoice(
   draft: SpotOrderDraft,
   part: keyof SpotOrderDraft,
   offered: readonly (readonly [string, string])[],
@@ -41,16 +41,20 @@ function choice(
   return draw(items, `${part}:${draft[part]}`, 'mode');
 }
 
-function amountField(name: string, label: string, beside?: MarkupPart): Markup {
+function renderAmountField(name: string, label: string, beside?: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}${beside}</span>
     <span class="in"><input class="num" data-f="${name}" aria-label="${label}" inputmode="decimal" data-sure placeholder="${localizeDecimalMark('0.00')}" autocomplete="off"></span></div>`;
 }
 
-function balance(accountLink: AccountLink, { code: c, quote: q }: SpotOrderDraft, price: number | undefined): string {
+function formatBalance(
+  accountLink: AccountLink,
+  { code: c, quote: q }: SpotOrderDraft,
+  price: number | undefined,
+): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(formatWholeHolding(have(accountLink, c))), 8),
+    a: num(Number(formatEntireHolding(getHeldUnits(accountLink, c))), 8),
     c,
-    b: num(have(accountLink, q), 2),
+    b: num(getHeldUnits(accountLink, q), 2),
     q,
   });
   return price
@@ -58,30 +62,30 @@ function balance(accountLink: AccountLink, { code: c, quote: q }: SpotOrderDraft
     : held;
 }
 
-export function orderFields(accountLink: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
-  const coins = named(listHeldCoins(accountLink).slice(0, CHIPS));
+export function renderOrderFields(accountLink: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
+  const coins = toOptions(listHeldCoins(accountLink).slice(0, MAX_CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
-  const quotes = choice(draft, 'quote', named(STABLE));
-  const sides = choice(draft, 'side', [
+  const quotes = renderChoice(draft, 'quote', toOptions(STABLE));
+  const sides = renderChoice(draft, 'side', [
     ['buy', T('Купить')],
     ['sell', T('Продать')],
   ]);
-  const types = choice(draft, 'type', [
+  const types = renderChoice(draft, 'type', [
     ['market', T('По рынку')],
     ['limit', T('Лимитная')],
   ]);
   return html`<div class="api-pair"><label class="field"><span class="field-l">${T('Монета')}</span>
       <span class="in"><input data-f="code" placeholder="BTC" maxlength="15" autocomplete="off" autocapitalize="characters" spellcheck="false"></span></label>
       <div class="field"><span class="field-l">${T('За что')}</span>${quotes}</div></div>
-    ${coins.length > 0 && html`<div class="api-choice">${choice(draft, 'code', coins, chips)}</div>`}
+    ${coins.length > 0 && html`<div class="api-choice">${renderChoice(draft, 'code', coins, chips)}</div>`}
     <div class="api-pair api-kinds">${sides}${types}</div>
-    <div class="api-pair">${amountField('amount', isAmountInQuoteCurrency(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
-      ${draft.type === 'limit' && amountField('px', T('Цена, {q}', { q }))}</div>
-    <p class="api-balance">${balance(accountLink, draft, price)}</p>`;
+    <div class="api-pair">${renderAmountField('amount', isAmountInQuoteCurrency(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
+      ${draft.type === 'limit' && renderAmountField('px', T('Цена, {q}', { q }))}</div>
+    <p class="api-balance">${formatBalance(accountLink, draft, price)}</p>`;
 }
 
-export function orderRow({ id, side, qty, inst, px }: OpenOrder): Markup {
+export function renderOrderRow({ id, side, qty, inst, px }: OpenOrder): Markup {
   return html`<li><span><b>${side === 'buy' ? T('Купить') : T('Продать')} ${formatDecimalText(qty)}</b> · ${inst}${px && ` · ${formatDecimalText(px)}`}</span>
     <button type="button" class="btn sm" data-au="cancel" data-inst="${inst}" data-order="${id}">${T('Отменить')}</button></li>`;
 }

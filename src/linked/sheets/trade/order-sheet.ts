@@ -11,19 +11,19 @@ import { ignoreFailure } from '../../../foundation/time/waiting';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { ex } from '../../../market/ex';
 import { api } from '../../api';
-import { formatWholeHolding } from './amounts';
-import { closeOnPortfolioChange, tradeIntro } from './intro';
+import { formatEntireHolding } from './amounts';
+import { closeOnPortfolioChange, tradeIntro } from './trading-intro';
 import { LoadableList } from './loadable-list';
 import { isAmountInQuoteCurrency, type SpotOrderDraft, createOrderRequest } from './order-request';
-import { have, listHeldCoins, orderFields, orderRow } from './order-fields';
-import { isPossiblyExecuted, tradeDone } from './outcome';
+import { getHeldUnits, listHeldCoins, renderOrderFields, renderOrderRow } from './order-fields';
+import { isPossiblyExecuted, sendTradeRequest } from './send-trade-request';
 import { haptic } from '../../../foundation/ui/elements';
 
 /** Milliseconds until the exchange's list of orders shows a change. */
-const LISTED_MS = { order: 1200, cancel: 800 };
+const RELOAD_DELAYS = { order: 1200, cancel: 800 };
 
 /** The unit of the amount field. All stablecoins count as the same unit. */
-const unitOf = (draft: SpotOrderDraft): string => (isAmountInQuoteCurrency(draft) ? '$' : draft.code);
+const getAmountUnit = (draft: SpotOrderDraft): string => (isAmountInQuoteCurrency(draft) ? '$' : draft.code);
 
 class OrderSheet {
   readonly form: FormSheet;
@@ -36,18 +36,19 @@ class OrderSheet {
   private readonly amounts = new Map<string, string>();
   private readonly orders = new LoadableList(api.openOrders, () => this.form.draw());
 
-  constructor(private readonly of: AccountLink) {
-    this.draft = { code: listHeldCoins(of)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
+  constructor(private readonly accountLink: AccountLink) {
+    this.draft = { code: listHeldCoins(accountLink)[0] ?? 'BTC', quote: 'USDT', side: 'buy', type: 'market' };
     this.form = new FormSheet({
-      title: T('Торговля · {ex}', { ex: api.exName(of.ex) }),
+      title: T('Торговля · {ex}', { ex: api.exName(accountLink.ex) }),
       button: { icon: 'zap' },
       label: () => T('Отправить заявку…'),
-      body: () => orderFields(of, this.draft, this.prices.get(this.draft.code)),
-      below: () => this.noteAndOrders(),
-      press: () => this.send(),
-      clicks: {
-        mode: (_, { dataset }) => this.choose(dataset['mode'] ?? ''),
-        all: (form) => form.fill('amount', localizeDecimalMark(formatWholeHolding(have(of, this.readCode())))),
+      body: () => renderOrderFields(accountLink, this.draft, this.prices.get(this.draft.code)),
+      footer: () => this.renderOpenOrders(),
+      onSubmit: () => this.send(),
+      clickHandlers: {
+        mode: (_, { dataset }) => this.handleChoice(dataset['mode'] ?? ''),
+        all: (form) =>
+          form.setValue('amount', localizeDecimalMark(formatEntireHolding(getHeldUnits(accountLink, this.readCode())))),
         reload: () => this.orders.load(true),
         cancel: (_, { dataset }) => this.cancel(dataset),
       },
@@ -56,18 +57,18 @@ class OrderSheet {
     const { body } = this.form.sheet;
     body.addEventListener('click', ({ target }) => (target as Element).closest('button') && haptic());
     body.addEventListener('change', ({ target }) => {
-      if ((target as HTMLElement).dataset['f'] === 'code') this.change({ code: this.readCode() });
+      if ((target as HTMLElement).dataset['f'] === 'code') this.updateDraft({ code: this.readCode() });
     });
-    this.change({});
+    this.updateDraft({});
   }
 
-  private noteAndOrders(): Markup {
+  private renderOpenOrders(): Markup {
     const note = T(
       'Заявку вы подтвердите в системном окне — без него ничего не отправится. Рыночная заявка исполняется по текущей цене, возможно проскальзывание.',
     );
     return html`${infoNote('shield', note)}
       <div class="api-list-head">${heading(T('Открытые заявки'))}<button type="button" class="icon-btn sm" data-au="reload" aria-label="${T('Обновить')}">${icon('refresh')}</button></div>
-      <div>${this.orders.markup(T('Нет открытых заявок'), orderRow)}</div>`;
+      <div>${this.orders.render(T('Нет открытых заявок'), renderOrderRow)}</div>`;
   }
 
   private readCode(): string {
@@ -77,50 +78,50 @@ class OrderSheet {
       .replace(/[^A-Z0-9]/g, '');
   }
 
-  private choose(choice: string): void {
+  private handleChoice(choice: string): void {
     const [part = '', value] = choice.split(':');
-    this.change({ code: this.readCode(), [part]: value });
+    this.updateDraft({ code: this.readCode(), [part]: value });
   }
 
   /** Changes the order and clears the price, which was typed for the previous one. */
-  private change(changes: Partial<SpotOrderDraft>): void {
-    const before = unitOf(this.draft);
+  private updateDraft(changes: Partial<SpotOrderDraft>): void {
+    const before = getAmountUnit(this.draft);
     const { code } = Object.assign(this.draft, changes);
-    const unit = unitOf(this.draft);
+    const unit = getAmountUnit(this.draft);
     this.amounts.set(before, this.form.value('amount'));
-    if (unit !== before) this.form.fill('amount', this.amounts.get(unit) ?? '');
-    this.form.fill('code', code);
-    this.form.fill('px', '');
+    if (unit !== before) this.form.setValue('amount', this.amounts.get(unit) ?? '');
+    this.form.setValue('code', code);
+    this.form.setValue('px', '');
     this.form.showProblem('');
-    if (code) ignoreFailure(this.askPrice(code));
+    if (code) ignoreFailure(this.fetchPrice(code));
     void this.orders.load();
   }
 
-  private async askPrice(code: string): Promise<void> {
+  private async fetchPrice(code: string): Promise<void> {
     this.prices.set(code, await ex.price(ex.marketKey('mexc', `${code}USDT`)));
     this.form.draw();
   }
 
-  private listLater(ms: number): void {
+  private reloadOrdersLater(ms: number): void {
     setTimeout(() => this.form.sheet.closed || this.orders.load(), ms);
   }
 
   private send(): unknown {
     const { form } = this;
     this.draft.code = this.readCode();
-    const request = createOrderRequest(this.of, this.draft, form.value('amount'), form.value('px'));
+    const request = createOrderRequest(this.accountLink, this.draft, form.value('amount'), form.value('px'));
     if (typeof request === 'string') return form.showProblem(request);
     return form.run(async () => {
-      if (!isPossiblyExecuted(await tradeDone(request, T('Заявка отправлена')))) return;
+      if (!isPossiblyExecuted(await sendTradeRequest(request, T('Заявка отправлена')))) return;
       this.amounts.clear();
-      form.fill('amount', '');
-      this.listLater(LISTED_MS.order);
+      form.setValue('amount', '');
+      this.reloadOrdersLater(RELOAD_DELAYS.order);
     });
   }
 
   private async cancel({ inst = '', order = '' }: DOMStringMap): Promise<void> {
-    await this.form.run(() => tradeDone({ kind: 'cancel', inst, orderId: order }, T('Заявка отменена')));
-    this.listLater(LISTED_MS.cancel);
+    await this.form.run(() => sendTradeRequest({ kind: 'cancel', inst, orderId: order }, T('Заявка отменена')));
+    this.reloadOrdersLater(RELOAD_DELAYS.cancel);
   }
 }
 

@@ -4,7 +4,7 @@
  */
 import { byTime } from '../../../foundation/lists';
 import { valueAtPath } from '../../../foundation/type-guards';
-import { volume } from '../../bars/candle-rows';
+import { parseVolume } from '../../bars/candle-rows';
 import type { Candle } from '../../types';
 
 /**
@@ -32,7 +32,7 @@ export interface ListedPair {
 
 export interface ExchangeAdapter {
   /** The exchange's interval code for each timeframe. */
-  iv: Intervals;
+  iv: IntervalCodes;
   /** The most candles in one response. */
   max: number;
   /** Returns the most candles in one response, where that depends on the timeframe and on how old the candles are. */
@@ -50,7 +50,7 @@ export interface ExchangeAdapter {
   symbols(): Promise<ListedPair[]>;
 }
 
-export type Intervals = Readonly<Record<string, string | undefined>>;
+export type IntervalCodes = Readonly<Record<string, string | undefined>>;
 type Query = Readonly<Record<string, string | number>>;
 
 /**
@@ -68,26 +68,26 @@ export function createExchangeRequests(fetchJson: FetchJson, host: string) {
 }
 
 /** Returns the exchange's interval code for a timeframe. Throws when it has none. */
-export function interval(exchange: string, codes: Intervals, tf: string): string {
+export function getIntervalCode(exchange: string, codes: IntervalCodes, tf: string): string {
   const code = Object.hasOwn(codes, tf) ? codes[tf] : undefined;
   if (!code) throw new Error(`${exchange}: ${tf}`);
   return code;
 }
 
 /** Reads a number. Missing, empty and invalid values are null, never 0. */
-export function num(value: unknown): number | null {
+export function parseNumber(value: unknown): number | null {
   if (typeof value === 'string' ? value.trim() === '' : typeof value !== 'number') return null;
   const number = Number(value);
   return Number.isFinite(number) ? number : null;
 }
 
 /** Converts a time in seconds to milliseconds. */
-export function seconds(value: unknown): number | null {
-  const time = num(value);
+export function parseSecondsAsMs(value: unknown): number | null {
+  const time = parseNumber(value);
   return time === null ? null : time * 1000;
 }
 
-export function text(value: unknown): string {
+export function parseText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 
@@ -95,30 +95,30 @@ export function text(value: unknown): string {
  * Reads the last price. Exchanges keep listing pairs that they have closed, with their last price. So a pair without
  * any volume in 24 hours has no current price.
  */
-export function lastPrice(price: unknown, dayVolume?: unknown): number | null {
-  return num(dayVolume) === 0 ? null : num(price);
+export function parseLastPrice(price: unknown, dayVolume?: unknown): number | null {
+  return parseNumber(dayVolume) === 0 ? null : parseNumber(price);
 }
 
 /** The error for a pair that the exchange lists but that isn't traded there any more. */
 export class UntradedPairError extends Error {}
 
 /** Creates a ticker. Throws when it has no price. */
-export function ticker(
+export function createTicker(
   exchange: string,
   symbol: string,
   price: unknown,
   open: number | null,
   dayVolume?: unknown,
 ): Ticker {
-  const p = lastPrice(price, dayVolume);
-  if (p === null) throw new (num(dayVolume) === 0 ? UntradedPairError : Error)(`${exchange}: ${symbol}`);
+  const p = parseLastPrice(price, dayVolume);
+  if (p === null) throw new (parseNumber(dayVolume) === 0 ? UntradedPairError : Error)(`${exchange}: ${symbol}`);
   return { p, open };
 }
 
-export function list(exchange: string, answer: unknown): unknown[] {
+export function requireList(exchange: string, answer: unknown): unknown[] {
   if (Array.isArray(answer)) return answer;
   throw new Error(
-    `${exchange}: ${text(valueAtPath(answer, 'msg')) || text(valueAtPath(answer, 'message')) || 'no list'}`,
+    `${exchange}: ${parseText(valueAtPath(answer, 'msg')) || parseText(valueAtPath(answer, 'message')) || 'no list'}`,
   );
 }
 
@@ -129,9 +129,9 @@ export function list(exchange: string, answer: unknown): unknown[] {
 export function createListReader(exchange: string, code: string, accepted: string, message: string) {
   return (answer: unknown, ...path: string[]): unknown[] => {
     const rows = valueAtPath(answer, ...path);
-    if (Array.isArray(rows) && text(valueAtPath(answer, code)) === accepted) return rows;
+    if (Array.isArray(rows) && parseText(valueAtPath(answer, code)) === accepted) return rows;
     throw new Error(
-      `${exchange}: ${text(valueAtPath(answer, message)) || text(valueAtPath(answer, code)) || 'no data'}`,
+      `${exchange}: ${parseText(valueAtPath(answer, message)) || parseText(valueAtPath(answer, code)) || 'no data'}`,
     );
   };
 }
@@ -139,18 +139,18 @@ export function createListReader(exchange: string, code: string, accepted: strin
 type RawCandle = readonly [time: unknown, open: unknown, high: unknown, low: unknown, close: unknown, volume: unknown];
 
 /** Converts an exchange's rows to candles in ascending order. Rows with invalid numbers are dropped. */
-export function candles(rows: readonly RawCandle[]): Candle[] {
+export function parseCandles(rows: readonly RawCandle[]): Candle[] {
   const read: Candle[] = [];
   for (const row of rows) {
-    const [t, o, h, l, c] = row.map(num);
+    const [t, o, h, l, c] = row.map(parseNumber);
     if (t == null || o == null || h == null || l == null || c == null) continue;
-    read.push({ t, o, h, l, c, v: volume(row[5]) });
+    read.push({ t, o, h, l, c, v: parseVolume(row[5]) });
   }
   return byTime(read);
 }
 
 /** Reads a candle whose fields are in the usual order: time, open, high, low, close, volume in the base coin. */
-export function plain(row: unknown): RawCandle {
+export function readCandleFields(row: unknown): RawCandle {
   return [
     valueAtPath(row, 0),
     valueAtPath(row, 1),

@@ -5,14 +5,14 @@ import { valueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
-  interval,
-  list,
-  num,
-  plain,
+  parseCandles,
+  getIntervalCode,
+  requireList,
+  parseNumber,
+  readCandleFields,
   createExchangeRequests,
-  text,
-  ticker,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'Binance';
@@ -32,12 +32,12 @@ const iv = {
 const TRADED = { symbolStatus: 'TRADING' };
 const PRICES = '/api/v3/ticker/price';
 
-export function binance(fetchJson: FetchJson): ExchangeAdapter {
+export function createBinanceAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeRequests(fetchJson, HOSTS.binance);
   const fetchPrices = async (query?: typeof TRADED) =>
-    list(NAME, await get.list(PRICES, query)).map((row) => ({
-      sym: text(valueAtPath(row, 'symbol')),
-      p: num(valueAtPath(row, 'price')),
+    requireList(NAME, await get.list(PRICES, query)).map((row) => ({
+      sym: parseText(valueAtPath(row, 'symbol')),
+      p: parseNumber(valueAtPath(row, 'price')),
     }));
 
   let everySymbol: { at: number; pairs: readonly string[] } | undefined;
@@ -56,18 +56,18 @@ export function binance(fetchJson: FetchJson): ExchangeAdapter {
 
     async ticker(symbol) {
       const row = await get.ticker('/api/v3/ticker/24hr', { symbol, ...TRADED });
-      return ticker(NAME, symbol, valueAtPath(row, 'lastPrice'), num(valueAtPath(row, 'openPrice')));
+      return createTicker(NAME, symbol, valueAtPath(row, 'lastPrice'), parseNumber(valueAtPath(row, 'openPrice')));
     },
 
     async klines(symbol, tf, from, to) {
       const query = {
         symbol,
-        interval: interval(NAME, iv, tf),
+        interval: getIntervalCode(NAME, iv, tf),
         startTime: Math.floor(from),
         endTime: Math.floor(to),
         limit: 1000,
       };
-      return candles(list(NAME, await get.candles('/api/v3/klines', query)).map(plain));
+      return parseCandles(requireList(NAME, await get.candles('/api/v3/klines', query)).map(readCandleFields));
     },
 
     async symbols() {

@@ -3,27 +3,27 @@ import { valueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
+  parseCandles,
   createListReader,
-  interval,
-  lastPrice,
-  num,
-  plain,
+  getIntervalCode,
+  parseLastPrice,
+  parseNumber,
+  readCandleFields,
   createExchangeRequests,
-  text,
-  ticker,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'BingX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h': '4h', '1D': '1d', '1W': '1w' };
-const rows = createListReader(NAME, 'code', '0', 'msg');
+const readRows = createListReader(NAME, 'code', '0', 'msg');
 
-function now() {
+function createTimestamp() {
   return { timestamp: Date.now() };
 }
 
-function candleRow(row: unknown): ReturnType<typeof plain> {
-  if (Array.isArray(row)) return plain(row);
+function readBingxCandle(row: unknown): ReturnType<typeof readCandleFields> {
+  if (Array.isArray(row)) return readCandleFields(row);
   return [
     valueAtPath(row, 'time') ?? valueAtPath(row, 'openTime'),
     valueAtPath(row, 'open'),
@@ -34,13 +34,13 @@ function candleRow(row: unknown): ReturnType<typeof plain> {
   ];
 }
 
-export function bingx(fetchJson: FetchJson): ExchangeAdapter {
+export function createBingxAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeRequests(fetchJson, HOSTS.bingx);
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
-    const data = valueAtPath(await get.candles(path, { ...query, ...now() }), 'data');
+    const data = valueAtPath(await get.candles(path, { ...query, ...createTimestamp() }), 'data');
     if (!Array.isArray(data)) throw new Error('BingX klines');
-    return candles(data.map(candleRow));
+    return parseCandles(data.map(readBingxCandle));
   }
 
   return {
@@ -48,13 +48,16 @@ export function bingx(fetchJson: FetchJson): ExchangeAdapter {
     max: 1000,
 
     async ticker(symbol) {
-      const data = valueAtPath(await get.ticker('/openApi/spot/v1/ticker/24hr', { symbol, ...now() }), 'data');
+      const data = valueAtPath(
+        await get.ticker('/openApi/spot/v1/ticker/24hr', { symbol, ...createTimestamp() }),
+        'data',
+      );
       const row = Array.isArray(data) ? data[0] : data;
-      return ticker(
+      return createTicker(
         NAME,
         symbol,
         valueAtPath(row, 'lastPrice'),
-        num(valueAtPath(row, 'openPrice')),
+        parseNumber(valueAtPath(row, 'openPrice')),
         valueAtPath(row, 'volume'),
       );
     },
@@ -64,7 +67,7 @@ export function bingx(fetchJson: FetchJson): ExchangeAdapter {
     async klines(symbol, tf, from, to) {
       const query = {
         symbol,
-        interval: interval(NAME, iv, tf),
+        interval: getIntervalCode(NAME, iv, tf),
         startTime: Math.floor(from),
         endTime: Math.ceil(to) - 1,
         limit: 1000,
@@ -77,12 +80,12 @@ export function bingx(fetchJson: FetchJson): ExchangeAdapter {
     },
 
     async symbols() {
-      const answer = await get.list('/openApi/spot/v1/ticker/24hr', now());
-      return rows(answer, 'data').map((row) => ({
-        sym: text(valueAtPath(row, 'symbol')),
-        p: lastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume')),
-        open: num(valueAtPath(row, 'openPrice')),
-        at: num(valueAtPath(row, 'closeTime')) ?? num(valueAtPath(answer, 'timestamp')),
+      const answer = await get.list('/openApi/spot/v1/ticker/24hr', createTimestamp());
+      return readRows(answer, 'data').map((row) => ({
+        sym: parseText(valueAtPath(row, 'symbol')),
+        p: parseLastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume')),
+        open: parseNumber(valueAtPath(row, 'openPrice')),
+        at: parseNumber(valueAtPath(row, 'closeTime')) ?? parseNumber(valueAtPath(answer, 'timestamp')),
       }));
     },
   };

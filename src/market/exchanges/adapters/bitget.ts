@@ -4,15 +4,15 @@ import { valueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
+  parseCandles,
   createListReader,
-  interval,
-  lastPrice,
-  num,
-  plain,
+  getIntervalCode,
+  parseLastPrice,
+  parseNumber,
+  readCandleFields,
   createExchangeRequests,
-  text,
-  ticker,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'Bitget';
@@ -26,7 +26,7 @@ const iv = {
   '1D': '1Dutc',
   '1W': '1Wutc',
 };
-const rows = createListReader(NAME, 'code', '00000', 'msg');
+const readRows = createListReader(NAME, 'code', '00000', 'msg');
 
 const PAGE = 1000;
 const HISTORY_PAGE = 200;
@@ -38,25 +38,25 @@ function isRecent(tf: string, from: number): boolean {
   return from >= Date.now() - ((DAYS_BACK[tf] ?? 30) - 1) * DAY;
 }
 
-function pageOf(tf: string, recent: boolean): number {
+function getPageSize(tf: string, recent: boolean): number {
   return Math.min(recent ? PAGE : HISTORY_PAGE, SHORT_PAGES[tf] ?? PAGE);
 }
 
-export function bitget(fetchJson: FetchJson): ExchangeAdapter {
+export function createBitgetAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeRequests(fetchJson, HOSTS.bitget);
   return {
     iv,
     max: PAGE,
     // One less than the page's size, because the response may include the candle at the end of the range.
-    perPage: (tf, from) => (isRecent(tf, from) ? pageOf(tf, true) : pageOf(tf, false) - 1),
+    perPage: (tf, from) => (isRecent(tf, from) ? getPageSize(tf, true) : getPageSize(tf, false) - 1),
 
     async ticker(symbol) {
       const row = valueAtPath(await get.ticker('/api/v2/spot/market/tickers', { symbol }), 'data', 0);
-      return ticker(
+      return createTicker(
         NAME,
         symbol,
         valueAtPath(row, 'lastPr'),
-        num(valueAtPath(row, 'open')),
+        parseNumber(valueAtPath(row, 'open')),
         valueAtPath(row, 'baseVolume'),
       );
     },
@@ -65,7 +65,7 @@ export function bitget(fetchJson: FetchJson): ExchangeAdapter {
     // oldest one.
     async klines(symbol, tf, from, to) {
       const recent = isRecent(tf, from);
-      const query = { symbol, granularity: interval(NAME, iv, tf), limit: pageOf(tf, recent) };
+      const query = { symbol, granularity: getIntervalCode(NAME, iv, tf), limit: getPageSize(tf, recent) };
       const answer = await (recent
         ? get.candles('/api/v2/spot/market/candles', {
             ...query,
@@ -73,16 +73,16 @@ export function bitget(fetchJson: FetchJson): ExchangeAdapter {
             endTime: Math.ceil(to) - 1,
           })
         : get.candles('/api/v2/spot/market/history-candles', { ...query, endTime: Math.ceil(to) }));
-      return candles(rows(answer, 'data').map(plain));
+      return parseCandles(readRows(answer, 'data').map(readCandleFields));
     },
 
     async symbols() {
       const answer = await get.list('/api/v2/spot/market/tickers');
-      return rows(answer, 'data').map((row) => ({
-        sym: text(valueAtPath(row, 'symbol')),
-        p: lastPrice(valueAtPath(row, 'lastPr'), valueAtPath(row, 'baseVolume')),
-        open: num(valueAtPath(row, 'open')),
-        at: num(valueAtPath(row, 'ts')) ?? num(valueAtPath(answer, 'requestTime')),
+      return readRows(answer, 'data').map((row) => ({
+        sym: parseText(valueAtPath(row, 'symbol')),
+        p: parseLastPrice(valueAtPath(row, 'lastPr'), valueAtPath(row, 'baseVolume')),
+        open: parseNumber(valueAtPath(row, 'open')),
+        at: parseNumber(valueAtPath(row, 'ts')) ?? parseNumber(valueAtPath(answer, 'requestTime')),
       }));
     },
   };

@@ -3,22 +3,22 @@ import { valueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
+  parseCandles,
   createListReader,
-  interval,
-  lastPrice,
-  num,
-  plain,
+  getIntervalCode,
+  parseLastPrice,
+  parseNumber,
+  readCandleFields,
   createExchangeRequests,
-  text,
-  ticker,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };
-const rows = createListReader(NAME, 'retCode', '0', 'retMsg');
+const readRows = createListReader(NAME, 'retCode', '0', 'retMsg');
 
-export function bybit(fetchJson: FetchJson): ExchangeAdapter {
+export function createBybitAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeRequests(fetchJson, HOSTS.bybit);
   return {
     iv,
@@ -31,11 +31,11 @@ export function bybit(fetchJson: FetchJson): ExchangeAdapter {
         'list',
         0,
       );
-      return ticker(
+      return createTicker(
         NAME,
         symbol,
         valueAtPath(row, 'lastPrice'),
-        num(valueAtPath(row, 'prevPrice24h')),
+        parseNumber(valueAtPath(row, 'prevPrice24h')),
         valueAtPath(row, 'volume24h'),
       );
     },
@@ -46,21 +46,23 @@ export function bybit(fetchJson: FetchJson): ExchangeAdapter {
       const query = {
         category: 'spot',
         symbol,
-        interval: interval(NAME, iv, tf),
+        interval: getIntervalCode(NAME, iv, tf),
         start: Math.floor(from),
         end: Math.ceil(to) - 1,
         limit: 1000,
       };
-      return candles(rows(await get.candles('/v5/market/kline', query), 'result', 'list').map(plain));
+      return parseCandles(
+        readRows(await get.candles('/v5/market/kline', query), 'result', 'list').map(readCandleFields),
+      );
     },
 
     async symbols() {
       const answer = await get.list('/v5/market/tickers', { category: 'spot' });
-      return rows(answer, 'result', 'list').map((row) => ({
-        sym: text(valueAtPath(row, 'symbol')),
-        p: lastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume24h')),
-        open: num(valueAtPath(row, 'prevPrice24h')),
-        at: num(valueAtPath(answer, 'time')),
+      return readRows(answer, 'result', 'list').map((row) => ({
+        sym: parseText(valueAtPath(row, 'symbol')),
+        p: parseLastPrice(valueAtPath(row, 'lastPrice'), valueAtPath(row, 'volume24h')),
+        open: parseNumber(valueAtPath(row, 'prevPrice24h')),
+        at: parseNumber(valueAtPath(answer, 'time')),
       }));
     },
   };

@@ -4,15 +4,15 @@ import { getIntervalMs } from '../../bars/intervals';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
-  interval,
-  lastPrice,
-  list,
-  num,
+  parseCandles,
+  getIntervalCode,
+  parseLastPrice,
+  requireList,
+  parseNumber,
   createExchangeRequests,
-  seconds,
-  text,
-  ticker,
+  parseSecondsAsMs,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'Gate';
@@ -20,13 +20,13 @@ const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1h', '4h
 /** The number of past candles that can be requested. Gate refuses a request that reaches further back. */
 const back = 9990;
 
-function openOf(row: unknown): number | null {
-  const last = num(valueAtPath(row, 'last'));
-  const change = num(valueAtPath(row, 'change_percentage'));
+function calculateOpen(row: unknown): number | null {
+  const last = parseNumber(valueAtPath(row, 'last'));
+  const change = parseNumber(valueAtPath(row, 'change_percentage'));
   return last === null || change === null || change <= -100 ? null : last / (1 + change / 100);
 }
 
-export function gate(fetchJson: FetchJson): ExchangeAdapter {
+export function createGateAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeRequests(fetchJson, HOSTS.gate);
   return {
     iv,
@@ -35,11 +35,11 @@ export function gate(fetchJson: FetchJson): ExchangeAdapter {
 
     async ticker(symbol) {
       const row = valueAtPath(await get.ticker('/api/v4/spot/tickers', { currency_pair: symbol }), 0);
-      return ticker(NAME, symbol, valueAtPath(row, 'last'), openOf(row), valueAtPath(row, 'base_volume'));
+      return createTicker(NAME, symbol, valueAtPath(row, 'last'), calculateOpen(row), valueAtPath(row, 'base_volume'));
     },
 
     async klines(symbol, tf, from, to) {
-      const code = interval(NAME, iv, tf);
+      const code = getIntervalCode(NAME, iv, tf);
       const oldest = Date.now() - back * (getIntervalMs(tf) ?? 0);
       if (to <= oldest) return [];
       const query = {
@@ -48,10 +48,10 @@ export function gate(fetchJson: FetchJson): ExchangeAdapter {
         from: Math.floor(Math.max(from, oldest) / 1000),
         to: Math.floor((to - 1) / 1000),
       };
-      const answer = list(NAME, await get.candles('/api/v4/spot/candlesticks', query));
-      return candles(
+      const answer = requireList(NAME, await get.candles('/api/v4/spot/candlesticks', query));
+      return parseCandles(
         answer.map((row) => [
-          seconds(valueAtPath(row, 0)),
+          parseSecondsAsMs(valueAtPath(row, 0)),
           valueAtPath(row, 5),
           valueAtPath(row, 3),
           valueAtPath(row, 4),
@@ -62,10 +62,10 @@ export function gate(fetchJson: FetchJson): ExchangeAdapter {
     },
 
     async symbols() {
-      return list(NAME, await get.list('/api/v4/spot/tickers')).map((row) => ({
-        sym: text(valueAtPath(row, 'currency_pair')),
-        p: lastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'base_volume')),
-        open: openOf(row),
+      return requireList(NAME, await get.list('/api/v4/spot/tickers')).map((row) => ({
+        sym: parseText(valueAtPath(row, 'currency_pair')),
+        p: parseLastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'base_volume')),
+        open: calculateOpen(row),
       }));
     },
   };

@@ -4,15 +4,15 @@ import { getIntervalMs } from '../../bars/intervals';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
+  parseCandles,
   createListReader,
-  interval,
-  lastPrice,
-  num,
+  getIntervalCode,
+  parseLastPrice,
+  parseNumber,
   createExchangeRequests,
-  seconds,
-  text,
-  ticker,
+  parseSecondsAsMs,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'HTX';
@@ -27,9 +27,9 @@ const iv = {
   '1W': '1week',
 };
 const max = 2000;
-const rows = createListReader(NAME, 'status', 'ok', 'err-msg');
+const readRows = createListReader(NAME, 'status', 'ok', 'err-msg');
 
-export function htx(fetchJson: FetchJson): ExchangeAdapter {
+export function createHtxAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeRequests(fetchJson, HOSTS.htx);
   return {
     iv,
@@ -38,23 +38,23 @@ export function htx(fetchJson: FetchJson): ExchangeAdapter {
 
     async ticker(symbol) {
       const tick = valueAtPath(await get.ticker('/market/detail/merged', { symbol }), 'tick');
-      return ticker(
+      return createTicker(
         NAME,
         symbol,
         valueAtPath(tick, 'close'),
-        num(valueAtPath(tick, 'open')),
+        parseNumber(valueAtPath(tick, 'open')),
         valueAtPath(tick, 'amount'),
       );
     },
 
     async klines(symbol, tf, from, to) {
-      const period = interval(NAME, iv, tf);
+      const period = getIntervalCode(NAME, iv, tf);
       const age = Math.ceil((Date.now() - from) / (getIntervalMs(tf) ?? 1));
       const size = Math.max(1, Math.min(max, age + 2));
-      const answer = rows(await get.candles('/market/history/kline', { symbol, period, size }), 'data');
-      return candles(
+      const answer = readRows(await get.candles('/market/history/kline', { symbol, period, size }), 'data');
+      return parseCandles(
         answer.map((row) => [
-          seconds(valueAtPath(row, 'id')),
+          parseSecondsAsMs(valueAtPath(row, 'id')),
           valueAtPath(row, 'open'),
           valueAtPath(row, 'high'),
           valueAtPath(row, 'low'),
@@ -66,11 +66,11 @@ export function htx(fetchJson: FetchJson): ExchangeAdapter {
 
     async symbols() {
       const answer = await get.list('/market/tickers');
-      return rows(answer, 'data').map((row) => ({
-        sym: text(valueAtPath(row, 'symbol')),
-        p: lastPrice(valueAtPath(row, 'close'), valueAtPath(row, 'amount')),
-        open: num(valueAtPath(row, 'open')),
-        at: num(valueAtPath(answer, 'ts')),
+      return readRows(answer, 'data').map((row) => ({
+        sym: parseText(valueAtPath(row, 'symbol')),
+        p: parseLastPrice(valueAtPath(row, 'close'), valueAtPath(row, 'amount')),
+        open: parseNumber(valueAtPath(row, 'open')),
+        at: parseNumber(valueAtPath(answer, 'ts')),
       }));
     },
   };

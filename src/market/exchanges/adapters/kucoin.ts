@@ -3,15 +3,15 @@ import { valueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
+  parseCandles,
   createListReader,
-  interval,
-  lastPrice,
-  num,
+  getIntervalCode,
+  parseLastPrice,
+  parseNumber,
   createExchangeRequests,
-  seconds,
-  text,
-  ticker,
+  parseSecondsAsMs,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'KuCoin';
@@ -25,16 +25,16 @@ const iv = {
   '1D': '1day',
   '1W': '1week',
 };
-const rows = createListReader(NAME, 'code', '200000', 'msg');
+const readRows = createListReader(NAME, 'code', '200000', 'msg');
 
 /** Calculates the price of 24 hours ago, because KuCoin reports only the last price and the change. */
-function openOf(row: unknown): number | null {
-  const last = num(valueAtPath(row, 'last'));
-  const change = num(valueAtPath(row, 'changePrice'));
+function calculateOpen(row: unknown): number | null {
+  const last = parseNumber(valueAtPath(row, 'last'));
+  const change = parseNumber(valueAtPath(row, 'changePrice'));
   return last === null || change === null ? null : last - change;
 }
 
-export function kucoin(fetchJson: FetchJson): ExchangeAdapter {
+export function createKucoinAdapter(fetchJson: FetchJson): ExchangeAdapter {
   const get = createExchangeRequests(fetchJson, HOSTS.kucoin);
   return {
     iv,
@@ -42,21 +42,21 @@ export function kucoin(fetchJson: FetchJson): ExchangeAdapter {
 
     async ticker(symbol) {
       const row = valueAtPath(await get.ticker('/api/v1/market/stats', { symbol }), 'data');
-      return ticker(NAME, symbol, valueAtPath(row, 'last'), openOf(row), valueAtPath(row, 'vol'));
+      return createTicker(NAME, symbol, valueAtPath(row, 'last'), calculateOpen(row), valueAtPath(row, 'vol'));
     },
 
     async klines(symbol, tf, from, to) {
       const query = {
-        type: interval(NAME, iv, tf),
+        type: getIntervalCode(NAME, iv, tf),
         symbol,
         startAt: Math.floor(from / 1000),
         endAt: Math.ceil(to / 1000),
       };
-      const answer = rows(await get.candles('/api/v1/market/candles', query), 'data');
+      const answer = readRows(await get.candles('/api/v1/market/candles', query), 'data');
       // KuCoin's rows have the close before the high and the low.
-      return candles(
+      return parseCandles(
         answer.map((row) => [
-          seconds(valueAtPath(row, 0)),
+          parseSecondsAsMs(valueAtPath(row, 0)),
           valueAtPath(row, 1),
           valueAtPath(row, 3),
           valueAtPath(row, 4),
@@ -68,11 +68,11 @@ export function kucoin(fetchJson: FetchJson): ExchangeAdapter {
 
     async symbols() {
       const answer = await get.list('/api/v1/market/allTickers');
-      return rows(answer, 'data', 'ticker').map((row) => ({
-        sym: text(valueAtPath(row, 'symbol')),
-        p: lastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'vol')),
-        open: openOf(row),
-        at: num(valueAtPath(answer, 'data', 'time')),
+      return readRows(answer, 'data', 'ticker').map((row) => ({
+        sym: parseText(valueAtPath(row, 'symbol')),
+        p: parseLastPrice(valueAtPath(row, 'last'), valueAtPath(row, 'vol')),
+        open: calculateOpen(row),
+        at: parseNumber(valueAtPath(answer, 'data', 'time')),
       }));
     },
   };

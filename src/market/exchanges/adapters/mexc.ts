@@ -3,20 +3,20 @@ import { valueAtPath } from '../../../foundation/type-guards';
 import {
   type ExchangeAdapter,
   type FetchJson,
-  candles,
-  interval,
-  list,
-  num,
-  plain,
+  parseCandles,
+  getIntervalCode,
+  requireList,
+  parseNumber,
+  readCandleFields,
   createExchangeRequests,
-  text,
-  ticker,
+  parseText,
+  createTicker,
 } from './adapter';
 
 const NAME = 'MEXC';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '60m', '4h': '4h', '1D': '1d', '1W': '1W' };
 
-export function mexc(fetchJson: FetchJson) {
+export function createMexcAdapter(fetchJson: FetchJson) {
   const get = createExchangeRequests(fetchJson, HOSTS.mexc);
   return {
     iv,
@@ -26,38 +26,41 @@ export function mexc(fetchJson: FetchJson) {
 
     async price(symbol) {
       const answer = await get.price('/api/v3/ticker/price', { symbol });
-      return ticker(NAME, symbol, valueAtPath(answer, 'price'), null).p;
+      return createTicker(NAME, symbol, valueAtPath(answer, 'price'), null).p;
     },
 
     async ticker(symbol) {
       const row = await get.ticker('/api/v3/ticker/24hr', { symbol });
       return {
-        ...ticker(
+        ...createTicker(
           NAME,
           symbol,
           valueAtPath(row, 'lastPrice'),
-          num(valueAtPath(row, 'openPrice')),
+          parseNumber(valueAtPath(row, 'openPrice')),
           valueAtPath(row, 'volume'),
         ),
         // Despite its name, this field is a fraction.
-        ch24: num(valueAtPath(row, 'priceChangePercent')),
+        ch24: parseNumber(valueAtPath(row, 'priceChangePercent')),
       };
     },
 
     async klines(symbol, tf, from, to) {
       const query = {
         symbol,
-        interval: interval(NAME, iv, tf),
+        interval: getIntervalCode(NAME, iv, tf),
         limit: 1000,
         startTime: Math.floor(from),
         endTime: Math.floor(to),
       };
-      return candles(list(NAME, (await get.candles('/api/v3/klines', query)) ?? []).map(plain));
+      return parseCandles(requireList(NAME, (await get.candles('/api/v3/klines', query)) ?? []).map(readCandleFields));
     },
 
     async symbols() {
-      const rows = list(NAME, (await get.list('/api/v3/ticker/price')) ?? []);
-      return rows.map((row) => ({ sym: text(valueAtPath(row, 'symbol')), p: num(valueAtPath(row, 'price')) }));
+      const rows = requireList(NAME, (await get.list('/api/v3/ticker/price')) ?? []);
+      return rows.map((row) => ({
+        sym: parseText(valueAtPath(row, 'symbol')),
+        p: parseNumber(valueAtPath(row, 'price')),
+      }));
     },
   } satisfies ExchangeAdapter;
 }

@@ -1,32 +1,32 @@
 /** Hills and trees. */
-import { MAPLE } from '../../../app/look/maple';
+import { MAPLE_LEAF_PATH } from '../../../app/look/maple-leaf-path';
 import { hexA } from '../../../foundation/pictures/colors';
-import { placed } from '../../stage/brush';
-import { TURN } from '../../stage/chance';
+import { drawAt } from '../../stage/canvas';
+import { FULL_TURN } from '../../stage/random';
 import {
-  box,
-  disc,
-  fill,
+  fillRectangle,
+  fillDisc,
+  fillPath,
   glow,
   HERO,
-  inTurn,
+  getColorInTurn,
   type Point,
   type Random,
-  stroke,
-  type Surface,
-  through,
+  strokePath,
+  type CardContext,
+  tracePolyline,
   W,
-} from '../brush';
+} from '../canvas';
 
-export const BULBS = ['#FF5C6C', '#FFD166', '#5CE1A8', '#62B6FF', '#C38BFF'];
+export const BULB_COLORS = ['#FF5C6C', '#FFD166', '#5CE1A8', '#62B6FF', '#C38BFF'];
 
 /** Where a tree stands, its height, and how far the wind bends it. */
-export type Spot = readonly [x: number, base: number, height: number, lean?: number];
+export type TreePlace = readonly [x: number, base: number, height: number, lean?: number];
 
 let maple: Path2D | undefined;
 
-export function leaf(
-  context: Surface,
+export function drawLeaf(
+  context: CardContext,
   x: number,
   y: number,
   scale: number,
@@ -34,23 +34,23 @@ export function leaf(
   color: string,
   alpha: number,
 ): void {
-  placed(context, x, y, turn, () => {
+  drawAt(context, x, y, turn, () => {
     context.scale(scale, scale);
     context.translate(-12, -12);
     context.globalAlpha = alpha;
     context.fillStyle = color;
-    context.fill((maple ??= new Path2D(MAPLE)));
+    context.fill((maple ??= new Path2D(MAPLE_LEAF_PATH)));
     context.globalAlpha = alpha / 2;
-    through(context, [
+    tracePolyline(context, [
       [12, 21],
       [12, 6],
     ]);
-    stroke(context, 'rgba(80,30,10,.6)', 0.6);
+    strokePath(context, 'rgba(80,30,10,.6)', 0.6);
   });
 }
 
-export function hills(
-  context: Surface,
+export function drawHills(
+  context: CardContext,
   random: Random,
   y: number,
   amplitude: number,
@@ -58,7 +58,7 @@ export function hills(
   color: string,
 ): void {
   const phase = random(0, 3);
-  through(context, [
+  tracePolyline(context, [
     [0, HERO + 2],
     [0, y],
   ]);
@@ -67,92 +67,98 @@ export function hills(
     context.quadraticCurveTo((W * (i - 0.5)) / 5, crest, (W * i) / 5, y + 0.15 * amplitude * Math.cos(2.3 * i + seed));
   }
   context.lineTo(W, HERO + 2);
-  fill(context, color);
+  fillPath(context, color);
 }
 
-function branches(context: Surface, h: number, color: string): void {
+function branches(context: CardContext, h: number, color: string): void {
   context.lineCap = 'round';
   for (let b = 0; b < 5; b++) {
     const from = -h * (0.32 + 0.09 * b);
     const side = b % 2 ? 1 : -1;
-    through(context, [[0, from]]);
+    tracePolyline(context, [[0, from]]);
     context.quadraticCurveTo(side * 0.12 * h, from - 0.08 * h, side * h * (0.2 - 0.02 * b), from - 0.2 * h);
-    stroke(context, color, Math.max(1, 0.022 * h - 0.4 * b));
+    strokePath(context, color, Math.max(1, 0.022 * h - 0.4 * b));
   }
 }
 
-function crown(context: Surface, random: Random, h: number, colors: readonly string[]): void {
+function crown(context: CardContext, random: Random, h: number, colors: readonly string[]): void {
   for (let tuft = 0; tuft < 34; tuft++) {
-    const angle = random(0, TURN);
+    const angle = random(0, FULL_TURN);
     const out = Math.sqrt(random());
     const depth = out * Math.sin(angle);
     const [x, y] = [0.24 * h * out * Math.cos(angle), h * (0.2 * depth - 0.7)];
-    disc(context, hexA(inTurn(colors, Math.floor(random(0, colors.length))), 0.92), x, y, h * random(0.05, 0.1));
-    if (depth > 0.2) disc(context, hexA('#5A1E0C', 0.18 * depth), x, y, 0.06 * h);
+    fillDisc(
+      context,
+      hexA(getColorInTurn(colors, Math.floor(random(0, colors.length))), 0.92),
+      x,
+      y,
+      h * random(0.05, 0.1),
+    );
+    if (depth > 0.2) fillDisc(context, hexA('#5A1E0C', 0.18 * depth), x, y, 0.06 * h);
   }
 }
 
 /** A tree; without `colors` for its leaves it is bare. */
-export function tree(
-  context: Surface,
+export function drawTree(
+  context: CardContext,
   random: Random,
-  [x, base, h, lean = 0]: Spot,
+  [x, base, h, lean = 0]: TreePlace,
   trunk: string,
   colors?: readonly string[],
 ): void {
-  placed(context, x, base, lean, () => {
-    through(context, [
+  drawAt(context, x, base, lean, () => {
+    tracePolyline(context, [
       [-0.04 * h, 0],
       [-0.02 * h, -0.62 * h],
       [0.02 * h, -0.62 * h],
       [0.04 * h, 0],
     ]);
-    fill(context, trunk);
+    fillPath(context, trunk);
     if (colors) crown(context, random, h, colors);
     else branches(context, h, trunk);
   });
 }
 
-function tier(context: Surface, h: number, i: number): void {
+function tier(context: CardContext, h: number, i: number): void {
   const [line, half] = [-h * (0.12 + 0.2 * i), h * (0.36 - 0.07 * i)];
   const tip = line - 0.3 * h;
-  through(context, [
+  tracePolyline(context, [
     [-half, line],
     [0, tip],
     [half, line],
   ]);
   context.quadraticCurveTo(0, line - 0.05 * h, -half, line);
-  fill(context, i % 2 ? '#1D5A44' : '#174B39');
+  fillPath(context, i % 2 ? '#1D5A44' : '#174B39');
   // The snow on the branches.
   const rim = line - 0.012 * h;
-  through(context, [[-0.92 * half, rim]]);
+  tracePolyline(context, [[-0.92 * half, rim]]);
   context.quadraticCurveTo(-0.5 * half, line - 0.06 * h, -0.05 * half, tip + 0.06 * h);
   context.quadraticCurveTo(0.5 * half, line - 0.06 * h, 0.92 * half, rim);
   context.quadraticCurveTo(0, line - 0.045 * h, -0.92 * half, rim);
-  fill(context, '#F2F8FF');
+  fillPath(context, '#F2F8FF');
 }
 
-function star(context: Surface, h: number): void {
+function star(context: CardContext, h: number): void {
   const corner = (_: unknown, i: number): Point => {
     const r = h * (i % 2 ? 0.025 : 0.06);
-    const angle = (i * TURN) / 10;
+    const angle = (i * FULL_TURN) / 10;
     return [r * Math.sin(angle), -0.92 * h - r * Math.cos(angle)];
   };
   glow(context, 0, -0.92 * h, 26, '#FFD166', 0.6);
-  through(context, Array.from({ length: 10 }, corner));
-  fill(context, '#FFD166');
+  tracePolyline(context, Array.from({ length: 10 }, corner));
+  fillPath(context, '#FFD166');
 }
 
 /** A fir tree decorated for the New Year. */
-export function fir(context: Surface, random: Random, [x, base, h]: Spot): void {
-  placed(context, x, base, 0, () => {
-    box(context, '#3B2A1E', -0.035 * h, -0.12 * h, 0.07 * h, 0.12 * h);
+export function drawDecoratedFir(context: CardContext, random: Random, [x, base, h]: TreePlace): void {
+  drawAt(context, x, base, 0, () => {
+    fillRectangle(context, '#3B2A1E', -0.035 * h, -0.12 * h, 0.07 * h, 0.12 * h);
     for (let i = 0; i < 4; i++) tier(context, h, i);
     for (let bulb = 0; bulb < 14; bulb++) {
       const up = random(0.16, 0.86);
       const aside = random(-0.24, 0.24) * h * (1 - up);
-      glow(context, aside, -up * h, 9, inTurn(BULBS, bulb), 0.7);
-      disc(context, inTurn(BULBS, bulb), aside, -up * h, 2.4);
+      glow(context, aside, -up * h, 9, getColorInTurn(BULB_COLORS, bulb), 0.7);
+      fillDisc(context, getColorInTurn(BULB_COLORS, bulb), aside, -up * h, 2.4);
     }
     star(context, h);
   });

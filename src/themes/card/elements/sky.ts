@@ -1,24 +1,24 @@
 /** Weather, clouds, birds and the sun of the card's scenes. */
 import { hexA } from '../../../foundation/pictures/colors';
-import { placed } from '../../stage/brush';
-import { TURN } from '../../stage/chance';
+import { drawAt } from '../../stage/canvas';
+import { FULL_TURN } from '../../stage/random';
 import {
-  apart,
-  disc,
-  fade,
-  fill,
+  withSavedState,
+  fillDisc,
+  createFadeStops,
+  fillPath,
   glow,
   grad,
   HERO,
   type Point,
   type Random,
-  shining,
-  stroke,
-  type Surface,
-  through,
+  drawWithGlow,
+  strokePath,
+  type CardContext,
+  tracePolyline,
   W,
-  withStops,
-} from '../brush';
+  addColorStops,
+} from '../canvas';
 
 export interface Rain {
   count: number;
@@ -31,8 +31,12 @@ export interface Rain {
   from: number;
 }
 
-export function rain(context: Surface, random: Random, { count, length, slant, color, width, from }: Rain): void {
-  apart(context, () => {
+export function drawRain(
+  context: CardContext,
+  random: Random,
+  { count, length, slant, color, width, from }: Rain,
+): void {
+  withSavedState(context, () => {
     context.lineCap = 'round';
     context.beginPath();
     for (let i = 0; i < count; i++) {
@@ -40,54 +44,65 @@ export function rain(context: Surface, random: Random, { count, length, slant, c
       context.moveTo(x, y);
       context.lineTo(x - slant * long, y + long);
     }
-    stroke(context, color, width);
+    strokePath(context, color, width);
   });
 }
 
-export function cloud(context: Surface, x: number, y: number, w: number, h: number, top: string, bottom: string): void {
+export function drawCloud(
+  context: CardContext,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  top: string,
+  bottom: string,
+): void {
   context.beginPath();
   for (let i = 0; i < 6; i++) {
     const along = (i + 0.5) / 6;
     const r = h * (0.42 + 0.58 * Math.sin(Math.PI * along)) * (i % 2 ? 0.86 : 1);
     const [cx, cy] = [x - w / 2 + w * along, y - 0.25 * r];
     context.moveTo(cx + r, cy);
-    context.arc(cx, cy, r, 0, TURN);
+    context.arc(cx, cy, r, 0, FULL_TURN);
   }
   context.moveTo(x + w / 2, y + 0.05 * h);
-  context.ellipse(x, y + 0.05 * h, w / 2, 0.32 * h, 0, 0, TURN);
-  fill(context, grad(context, 0, y - h, 0, y + 0.5 * h, fade(top, bottom)));
+  context.ellipse(x, y + 0.05 * h, w / 2, 0.32 * h, 0, 0, FULL_TURN);
+  fillPath(context, grad(context, 0, y - h, 0, y + 0.5 * h, createFadeStops(top, bottom)));
 }
 
-export function sun(context: Surface, x: number, y: number, r: number, core: string, halo: string): void {
+export function drawSun(context: CardContext, x: number, y: number, r: number, core: string, halo: string): void {
   glow(context, x, y, 6 * r, halo, 0.55);
   for (let ray = 0; ray < 16; ray++) {
     const [reach, half] = ray % 2 ? [4.4 * r, 0.22 * r] : [3.4 * r, 0.32 * r];
-    placed(context, x, y, (ray * TURN) / 16, () => {
-      through(context, [
+    drawAt(context, x, y, (ray * FULL_TURN) / 16, () => {
+      tracePolyline(context, [
         [-0.12 * r, -1.25 * r],
         [-half, -reach],
         [half, -reach],
         [0.12 * r, -1.25 * r],
       ]);
-      fill(
+      fillPath(
         context,
-        withStops(context.createRadialGradient(0, 0, r, 0, 0, 4.6 * r), fade(hexA('#fff', 0.2), hexA('#fff', 0))),
+        addColorStops(
+          context.createRadialGradient(0, 0, r, 0, 0, 4.6 * r),
+          createFadeStops(hexA('#fff', 0.2), hexA('#fff', 0)),
+        ),
       );
     });
   }
   const ball = context.createRadialGradient(x - 0.3 * r, y - 0.3 * r, 0.1 * r, x, y, r);
-  disc(context, withStops(ball, fade('#FFFFF4', hexA(core, 0.92), [0.55, core])), x, y, r);
+  fillDisc(context, addColorStops(ball, createFadeStops('#FFFFF4', hexA(core, 0.92), [0.55, core])), x, y, r);
 }
 
-export function birds(
-  context: Surface,
+export function drawBirds(
+  context: CardContext,
   random: Random,
   count: number,
   [left, top]: Point,
   [w, h]: Point,
   color: string,
 ): void {
-  apart(context, () => {
+  withSavedState(context, () => {
     context.lineCap = 'round';
     context.beginPath();
     for (let i = 0; i < count; i++) {
@@ -96,7 +111,7 @@ export function birds(
       context.quadraticCurveTo(x - 0.45 * s, y - 0.6 * s, x, y);
       context.quadraticCurveTo(x + 0.45 * s, y - 0.6 * s, x + s, y - 0.35 * s);
     }
-    stroke(context, color, 2);
+    strokePath(context, color, 2);
   });
 }
 
@@ -105,34 +120,34 @@ function zigzag([x, y]: Point, steps: number, down: number, sideways: () => numb
   return Array.from({ length: steps + 1 }, (_, step) => [step ? (at += sideways()) : at, y + step * down]);
 }
 
-export function bolt(context: Surface, random: Random, x: number, y: number, length: number): void {
+export function drawLightning(context: CardContext, random: Random, x: number, y: number, length: number): void {
   const trunk = zigzag([x, y], 9, length / 9, () => random(-19, 19));
   const branch = zigzag(trunk[4] ?? [x, y], 4, length / 12, () => random(14, 30));
   const pass = (blur: number, color: string, width: number, branchWidth: number): void =>
-    shining(context, '#B8C8FF', blur, () => {
+    drawWithGlow(context, '#B8C8FF', blur, () => {
       context.lineCap = context.lineJoin = 'round';
-      through(context, trunk);
-      stroke(context, color, width);
-      through(context, branch);
-      stroke(context, color, branchWidth);
+      tracePolyline(context, trunk);
+      strokePath(context, color, width);
+      tracePolyline(context, branch);
+      strokePath(context, color, branchWidth);
     });
   pass(26, hexA('#DCE4FF', 0.9), 5, 2.6);
   pass(8, '#fff', 2, 1.2);
 }
 
 /** Round flakes; with `slant`, the streaks of a snowstorm. */
-export function snowFlakes(context: Surface, random: Random, count: number, slant = 0): void {
+export function drawSnowflakes(context: CardContext, random: Random, count: number, slant = 0): void {
   for (let i = 0; i < count; i++) {
     const x = random(0, W);
     const y = random(0, HERO);
     const r = random(0.8, 3.2);
     const alpha = random(0.45, 0.95);
     if (slant) {
-      through(context, [
+      tracePolyline(context, [
         [x, y],
         [x - 6 * r * slant, y - 3 * r],
       ]);
-      stroke(context, hexA('#F2F8FF', alpha), 0.8 * r);
-    } else disc(context, hexA('#fff', alpha), x, y, r);
+      strokePath(context, hexA('#F2F8FF', alpha), 0.8 * r);
+    } else fillDisc(context, hexA('#fff', alpha), x, y, r);
   }
 }

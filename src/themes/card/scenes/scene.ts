@@ -1,7 +1,7 @@
-import type { DisplayedTradeResult, TradeCardData } from '../../../forms/trade-card/data';
+import type { DisplayedTradeResult, TradeCardData } from '../../../forms/trade-card/trade-card-data';
 import type { DrawableImage } from '../../../foundation/pictures/decode-image';
-import type { Random, Surface } from '../brush';
-import type { Colors } from '../look';
+import type { Random, CardContext } from '../canvas';
+import type { CardColors } from '../look';
 
 export interface SceneInput {
   good: boolean;
@@ -11,14 +11,14 @@ export interface SceneInput {
   /** The theme's picture, or null if it isn't loaded. Every scene looks complete without it, too. */
   img: DrawableImage | null;
   rnd: Random;
-  th: Colors;
+  th: CardColors;
   c: TradeCardData;
   font: string;
 }
 
 /** Paints the scene at the top of a card. Nothing outside that area is painted. */
-export type Scene = (context: Surface, input: SceneInput) => void;
+export type CardScene = (context: CardContext, input: SceneInput) => void;
 
-export function place(context: Surface, img: DrawableImage, x: number, y: number, scale: number): void {
+export function drawScaledPicture(context: CardContext, img: DrawableImage, x: number, y: number, scale: number): void {
   context.drawImage(img, x, y, img.width * scale, img.height * scale);
 }

@@ -3,11 +3,11 @@ import { autumn } from './autumn';
 import { bullAndBear } from './bull-and-bear';
 import { neva } from './neva';
 import { newspaper } from './newspaper';
-import type { Scene } from './scene';
+import type { CardScene } from './scene';
 import { stadium } from './stadium';
 import { winter } from './winter';
 
-export const SCENES: Readonly<Record<CardSkin, Scene>> = {
+export const SCENES: Readonly<Record<CardSkin, CardScene>> = {
   spb: neva,
   football: stadium,
   autumn,

@@ -1,14 +1,14 @@
 /** The fans in the stands: camera flashes, and after a goal the wave, fireworks and confetti. */
-import type { Point } from '../../scene/projection';
-import { seeded } from '../../scene/seeded';
-import { burst, type Colours, type Fireworks, type Spark, stepSparks } from '../../scene/sparks';
-import { between, oneOf, type Random } from '../../stage/chance';
-import { type Camera, project } from '../camera';
-import { LOWER, seatAt, UPPER } from '../stadium/site';
-import type { Match, Moment } from './match';
+import type { Point3D } from '../../scene/projection';
+import { createSeededRandom } from '../../scene/seeded-random';
+import { addSparkRing, type SparkColours, type Fireworks, type Spark, stepSparks } from '../../scene/sparks';
+import { randomBetween, pickRandom, type Random } from '../../stage/random';
+import { type Camera, projectPoint } from '../camera';
+import { LOWER_TIER, getSeat, UPPER_TIER } from '../stadium/site';
+import type { Match, StepInput } from './match';
 
 /** Where a fan's head is in the window, and the pixels of a metre there. */
-export type Head = readonly [x: number, y: number, perMetre: number];
+export type FanHead = readonly [x: number, y: number, perMetre: number];
 
 export interface Confetto {
   x: number;
@@ -24,7 +24,7 @@ export interface Confetto {
 }
 
 export interface Fans {
-  flashes: { head: Head; life: number }[];
+  flashes: { head: FanHead; life: number }[];
   /** The position of the wave, as a share of the window's width; null when there is none. */
   wave: number | null;
   /** Seconds until each rocket bursts. */
@@ -36,12 +36,12 @@ export interface Fans {
 /** `heads` is empty while fans are switched off in the settings. */
 export interface Stands {
   camera: Camera;
-  heads: readonly Head[];
+  heads: readonly FanHead[];
 }
 
 const FIREWORKS: Fireworks = { count: 44, most: 500, speed: [55, 115], gravity: 40 };
 // oxfmt-ignore
-const PAIRS: readonly [Colours, ...Colours[]] = [
+const PAIRS: readonly [SparkColours, ...SparkColours[]] = [
   [[255, 225, 90], [255, 245, 200]],
   [[90, 200, 255], [230, 250, 255]],
   [[200, 250, 80], [245, 255, 220]],
@@ -50,41 +50,41 @@ const PAIRS: readonly [Colours, ...Colours[]] = [
 const PAPERS = ['#C6F432', '#4FA3FF', '#FFFFFF', '#FFD34D', '#FF5C6C', '#5BEA9A'] as const;
 const HEAD_HEIGHT = 1.05;
 
-export const newFans = (): Fans => ({ flashes: [], wave: null, rockets: [], sparks: [], confetti: [] });
+export const createFans = (): Fans => ({ flashes: [], wave: null, rockets: [], sparks: [], confetti: [] });
 
 /** A random seat, at most `reach` metres from the middle of the goal. */
-export function anyHead(random: Random, reach: number): Point {
-  const tier = random() < 0.55 ? UPPER : LOWER;
-  const [x, y, z] = seatAt(tier, Math.floor(random() * tier.rows), between(random, -reach, reach));
+export function pickRandomSeat(random: Random, reach: number): Point3D {
+  const tier = random() < 0.55 ? UPPER_TIER : LOWER_TIER;
+  const [x, y, z] = getSeat(tier, Math.floor(random() * tier.rows), randomBetween(random, -reach, reach));
   return [x, y + HEAD_HEIGHT, z];
 }
 
 /** The heads in the window from which a camera may flash. */
-export function heads(camera: Camera): Head[] {
-  const random = seeded(1607);
-  const all = Array.from({ length: 1500 }, () => project(camera, anyHead(random, 70)));
+export function listVisibleHeads(camera: Camera): FanHead[] {
+  const random = createSeededRandom(1607);
+  const all = Array.from({ length: 1500 }, () => projectPoint(camera, pickRandomSeat(random, 70)));
   return all.filter(([x]) => x > -4 && x < camera.width + 4);
 }
 
-export function cheer(fans: Fans, { width, height }: Camera, { random, power }: Moment): void {
-  const any = (low: number, high: number): number => between(random, low, high);
+export function startCelebration(fans: Fans, { width, height }: Camera, { random, power }: StepInput): void {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   fans.wave = -0.2;
   fans.rockets.push(0, 0.6, 1.2);
   for (let left = Math.round(70 * Math.min(1.3, power)); left > 0; left--) {
     const flight = { x: any(0, width), y: any(-0.3 * height, 0), fall: any(40, 90), drift: any(-20, 20) };
-    const paper = { w: any(3, 6), h: any(5, 9), colour: oneOf(random, PAPERS) };
+    const paper = { w: any(3, 6), h: any(5, 9), colour: pickRandom(random, PAPERS) };
     fans.confetti.push({ ...flight, ...paper, angle: any(0, 6), turn: any(-6, 6), life: any(5, 9) });
   }
 }
 
 /** Ends the celebration. The last confetti disappears within about a second. */
-export function hush(fans: Fans): void {
+export function endCelebration(fans: Fans): void {
   fans.wave = null;
   fans.rockets = [];
   for (const piece of fans.confetti) piece.life /= 8;
 }
 
-function stepFlashes(fans: Fans, { celebration }: Match, crowd: readonly Head[], moment: Moment): void {
+function stepFlashes(fans: Fans, { celebration }: Match, crowd: readonly FanHead[], moment: StepInput): void {
   const { dt, mood, random } = moment;
   fans.flashes = fans.flashes.filter((flash) => (flash.life -= dt) > 0);
   const perSecond = celebration && !celebration.conceded ? 40 : mood === 'gold' ? 5 : mood === 'sun' ? 2.5 : 0;
@@ -92,23 +92,23 @@ function stepFlashes(fans: Fans, { celebration }: Match, crowd: readonly Head[],
   for (let left = celebration ? 3 : 1; left > 0; left--) {
     const head = crowd[Math.floor(random() * crowd.length)];
     if (!head) return;
-    fans.flashes.push({ head, life: between(random, 0.08, 0.2) });
+    fans.flashes.push({ head, life: randomBetween(random, 0.08, 0.2) });
     moment.count('flashes');
   }
 }
 
-function stepFireworks(fans: Fans, { width, height }: Camera, { dt, random, count }: Moment): void {
+function stepFireworks(fans: Fans, { width, height }: Camera, { dt, random, count }: StepInput): void {
   const waiting = fans.rockets.map((wait) => wait - dt).filter((wait) => wait > 0);
   for (let due = fans.rockets.length - waiting.length; due > 0; due--) {
-    const [x, y] = [between(random, 0.15, 0.85) * width, between(random, 0.04, 0.2) * height];
-    burst(fans.sparks, FIREWORKS, random, x, y, oneOf(random, PAIRS));
+    const [x, y] = [randomBetween(random, 0.15, 0.85) * width, randomBetween(random, 0.04, 0.2) * height];
+    addSparkRing(fans.sparks, FIREWORKS, random, x, y, pickRandom(random, PAIRS));
     count('bursts');
   }
   fans.rockets = waiting;
   fans.sparks = stepSparks(fans.sparks, FIREWORKS, dt);
 }
 
-export function stepFans(fans: Fans, match: Match, stands: Stands, moment: Moment): void {
+export function stepFans(fans: Fans, match: Match, stands: Stands, moment: StepInput): void {
   const { dt } = moment;
   stepFlashes(fans, match, stands.heads, moment);
   if (fans.wave !== null && (fans.wave += 0.32 * dt) > 1.3) fans.wave = null;

@@ -1,7 +1,7 @@
 /** The match: one play at a time, of the kind that fits the mood, with a pause after each. */
 import type { Mood } from '../../mood/moods';
-import { between, type Random, type Range } from '../../stage/chance';
-import { cardRaised, isIn, isOver, newPlay, type Play, type PlayKind } from './plays';
+import { randomBetween, type Random, type NumberRange } from '../../stage/random';
+import { getRedCardHeight, isBallInNet, isPlayOver, createPlay, type Play, type PlayKind } from './plays';
 
 export interface Match {
   play: Play | null;
@@ -14,7 +14,7 @@ export interface Match {
 }
 
 /** What each step needs to know. `dt` is in seconds, `now` in milliseconds. */
-export interface Moment {
+export interface StepInput {
   dt: number;
   now: number;
   mood: Mood;
@@ -30,8 +30,8 @@ const PLAYED: Record<Mood, PlayKind | null> = {
   rain: 'concede',
   storm: 'card',
 };
-const FIRST_PAUSE: Range = [1200, 3000];
-const PAUSES: Record<Mood, Range> = {
+const FIRST_PAUSE: NumberRange = [1200, 3000];
+const PAUSES: Record<Mood, NumberRange> = {
   gold: [9000, 15_000],
   sun: [7000, 12_000],
   clouds: [7000, 12_000],
@@ -39,13 +39,13 @@ const PAUSES: Record<Mood, Range> = {
   storm: [6000, 10_000],
 };
 
-export const newMatch = (): Match => ({ play: null, nextAt: null, celebration: null, glow: 0 });
+export const createMatch = (): Match => ({ play: null, nextAt: null, celebration: null, glow: 0 });
 
 /**
  * Adapts the match to a new mood. While the day is good, an attack is played to its end and a goal is celebrated.
  * Returns whether the day is good.
  */
-export function turnTo(match: Match, mood: Mood): boolean {
+export function adaptMatchToMood(match: Match, mood: Mood): boolean {
   match.nextAt = null;
   if (mood === 'gold' || mood === 'sun') return true;
   match.play = null;
@@ -53,24 +53,24 @@ export function turnTo(match: Match, mood: Mood): boolean {
   return false;
 }
 
-export function startPlay(match: Match, kind: PlayKind, { random, count }: Pick<Moment, 'random' | 'count'>): void {
-  match.play = newPlay(kind, random);
+export function startPlay(match: Match, kind: PlayKind, { random, count }: Pick<StepInput, 'random' | 'count'>): void {
+  match.play = createPlay(kind, random);
   match.nextAt = null;
   count(kind);
 }
 
-function schedule(match: Match, moment: Moment): void {
+function schedule(match: Match, moment: StepInput): void {
   const kind = PLAYED[moment.mood];
   if (!kind || !moment.power) {
     match.nextAt = null;
     return;
   }
-  match.nextAt ??= moment.now + between(moment.random, ...FIRST_PAUSE);
+  match.nextAt ??= moment.now + randomBetween(moment.random, ...FIRST_PAUSE);
   if (moment.now >= match.nextAt) startPlay(match, kind, moment);
 }
 
 /** Moves the match on. Returns whether the home side has just scored. */
-export function stepMatch(match: Match, moment: Moment): boolean {
+export function stepMatch(match: Match, moment: StepInput): boolean {
   const { dt, now, mood, power, random } = moment;
   if (match.celebration && (match.celebration.left -= dt) <= 0) match.celebration = null;
   match.glow = Math.max(0, match.glow - 2 * dt);
@@ -79,13 +79,13 @@ export function stepMatch(match: Match, moment: Moment): boolean {
   if (!play) return false;
 
   play.t += dt;
-  const raised = cardRaised(play);
+  const raised = getRedCardHeight(play);
   if (raised) match.glow = (0.6 + 0.4 * Math.sin(6 * play.t)) * raised;
-  if (isOver(play)) {
+  if (isPlayOver(play)) {
     match.play = null;
-    match.nextAt = now + between(random, ...PAUSES[mood]) / Math.max(0.6, power);
+    match.nextAt = now + randomBetween(random, ...PAUSES[mood]) / Math.max(0.6, power);
   }
-  if (play.scored || !isIn(play)) return false;
+  if (play.scored || !isBallInNet(play)) return false;
   play.scored = true;
   const conceded = play.kind === 'concede';
   match.celebration = { left: conceded ? 5 : 7.5, conceded };

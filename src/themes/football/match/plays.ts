@@ -4,8 +4,8 @@
  */
 import { clamp } from '../../../foundation/helpers';
 import { lerp } from '../../scene/colours';
-import type { Point } from '../../scene/projection';
-import { between, type Random } from '../../stage/chance';
+import type { Point3D } from '../../scene/projection';
+import { randomBetween, type Random } from '../../stage/random';
 import type { Bulge } from '../stadium/goal';
 
 export type PlayKind = 'goal' | 'concede' | 'shot' | 'card';
@@ -15,8 +15,8 @@ export interface Play {
   /** Seconds since the play began, and the duration of the shot; for a red card, of the whole play. */
   t: number;
   dur: number;
-  from: Point;
-  to: Point;
+  from: Point3D;
+  to: Point3D;
   /** −1 or 1: the side to which the ball flies and the keeper dives, or in which the referee runs. */
   side: number;
   save: boolean;
@@ -24,7 +24,7 @@ export interface Play {
 }
 
 export interface Ball {
-  at: Point;
+  at: Point3D;
   spin: number;
 }
 
@@ -40,60 +40,63 @@ export interface Player {
   lean?: number;
 }
 
-export const ON_GRASS = 0.11;
+export const BALL_REST_HEIGHT = 0.11;
 const RUN_UP = 1.4;
 const AFTERMATH = 2.4;
 const CARD_UP = 1.8;
 
-export const unit = (share: number): number => clamp(share, 0, 1);
-export const smooth = (share: number): number => share * share * (3 - 2 * share);
+export const clampToUnit = (share: number): number => clamp(share, 0, 1);
+export const ease = (share: number): number => share * share * (3 - 2 * share);
 
-export function newPlay(kind: PlayKind, random: Random): Play {
-  const any = (low: number, high: number): number => between(random, low, high);
+export function createPlay(kind: PlayKind, random: Random): Play {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   const side = random() < 0.5 ? -1 : 1;
   const begun = { kind, side, t: 0, save: false, scored: false };
   if (kind === 'card') return { ...begun, dur: 6.5, from: [side * -14, 0, 26], to: [side * -2.2, 0, 18.5] };
   if (kind !== 'shot')
     return { ...begun, dur: 1, from: [any(-9, 9), 0, any(15, 19)], to: [side * any(2.2, 3.1), any(1.3, 2.15), -1.25] };
   const save = random() < 0.55;
-  const to: Point = save ? [side * any(0.6, 1.4), any(0.6, 1.4), 0.4] : [side * any(4.2, 5.5), any(0.4, 2.8), -1];
+  const to: Point3D = save ? [side * any(0.6, 1.4), any(0.6, 1.4), 0.4] : [side * any(4.2, 5.5), any(0.4, 2.8), -1];
   return { ...begun, save, dur: 1.1, from: [any(-12, 12), 0, any(18, 24)], to };
 }
 
 /** Seconds since the ball has reached the goal; negative before. */
 const sinceArrival = ({ t, dur }: Play): number => t - RUN_UP - dur;
-const strikeShare = ({ t, dur }: Play): number => unit((t - RUN_UP) / dur);
+const strikeShare = ({ t, dur }: Play): number => clampToUnit((t - RUN_UP) / dur);
 
-export const isIn = (play: Play): boolean =>
+export const isBallInNet = (play: Play): boolean =>
   (play.kind === 'goal' || play.kind === 'concede') && sinceArrival(play) > 0;
-export const isOver = (play: Play): boolean =>
+export const isPlayOver = (play: Play): boolean =>
   play.kind === 'card' ? play.t > play.dur : sinceArrival(play) > AFTERMATH;
 
 /** Where the striker has brought the ball before the shot. */
 function dribbled({ t, from: [x, , z], side }: Play): [x: number, z: number] {
-  const left = 1 - unit(t / RUN_UP);
+  const left = 1 - clampToUnit(t / RUN_UP);
   return [x - 2 * side * left, z + 9 * left];
 }
 
-export function ballAt(play: Play): Ball {
+export function getBall(play: Play): Ball {
   const { t, from, to, kind, save } = play;
   if (t < RUN_UP) {
     const [x, z] = dribbled(play);
-    return { at: [x, ON_GRASS + 0.12 * Math.abs(Math.sin((3 * Math.PI * t) / RUN_UP)), z], spin: 8 * t };
+    return { at: [x, BALL_REST_HEIGHT + 0.12 * Math.abs(Math.sin((3 * Math.PI * t) / RUN_UP)), z], spin: 8 * t };
   }
   const k = strikeShare(play);
   const after = sinceArrival(play);
   const spin = 10 * t;
   const [x, y, z] = to;
   if (after < 0)
-    return { at: [lerp(from[0], x, k), lerp(ON_GRASS, y, k) + 1.4 * Math.sin(Math.PI * k), lerp(from[2], z, k)], spin };
+    return {
+      at: [lerp(from[0], x, k), lerp(BALL_REST_HEIGHT, y, k) + 1.4 * Math.sin(Math.PI * k), lerp(from[2], z, k)],
+      spin,
+    };
   if (save) return { at: [x, Math.max(0.6, y), z], spin };
-  if (kind === 'shot') return { at: [x, Math.max(ON_GRASS, y - 6 * after), z - 4 * after], spin };
-  return { at: [x, Math.max(ON_GRASS, y - 5 * after ** 2), z - Math.min(0.5, 1.5 * after)], spin };
+  if (kind === 'shot') return { at: [x, Math.max(BALL_REST_HEIGHT, y - 6 * after), z - 4 * after], spin };
+  return { at: [x, Math.max(BALL_REST_HEIGHT, y - 5 * after ** 2), z - Math.min(0.5, 1.5 * after)], spin };
 }
 
-export function bulgeOf(play: Play): Bulge | null {
-  if (!isIn(play)) return null;
+export function getNetBulge(play: Play): Bulge | null {
+  if (!isBallInNet(play)) return null;
   const after = sinceArrival(play);
   return { x: play.to[0], y: play.to[1], depth: Math.max(0, 1 - 1.6 * after) * Math.min(1, 8 * after + 0.3) };
 }
@@ -103,7 +106,7 @@ const running = (t: number, stepsPerSecond = 9): string => `run${Math.floor(t * 
 /** The keeper's position. When a goal is scored, he starts to the wrong side and is too late. */
 function keeper(play: Play): Player {
   const { kind, side, to } = play;
-  const dived = unit((strikeShare(play) - 0.25) / 0.55);
+  const dived = clampToUnit((strikeShare(play) - 0.25) / 0.55);
   const x = side * (kind === 'shot' ? dived * (Math.abs(to[0]) + 0.1) : dived * 1.4 - 0.4);
   const pose = dived ? `dive${Math.min(2, Math.floor(3 * dived))}` : 'ready';
   return { kit: 'keeper', pose, x, z: 0.6, mirrored: dived > 0 && side < 0, lean: dived * side };
@@ -112,19 +115,19 @@ function keeper(play: Play): Player {
 function striker(play: Play): Player {
   const { t, kind } = play;
   const [x, z] = dribbled(play);
-  const cheered = isIn(play) ? sinceArrival(play) - 0.4 : 0;
+  const cheered = isBallInNet(play) ? sinceArrival(play) - 0.4 : 0;
   const pose = cheered > 0 ? `cheer${Math.floor(4 * t) % 2}` : t < RUN_UP + 0.25 ? running(t) : 'run2';
   return { kit: kind === 'concede' ? 'away' : 'home', pose, x: x - 0.9, z: z + 0.9 + clamp(2.2 * cheered, 0, 3) };
 }
 
 /** How far the red card is raised; 0 while it is down. */
-export const cardRaised = ({ kind, t, dur }: Play): number =>
-  kind === 'card' && t < dur - 1 ? unit((t - CARD_UP) / 0.4) : 0;
+export const getRedCardHeight = ({ kind, t, dur }: Play): number =>
+  kind === 'card' && t < dur - 1 ? clampToUnit((t - CARD_UP) / 0.4) : 0;
 
 function referee(play: Play): Player {
   const { t, from, to, side } = play;
-  const come = smooth(unit(t / 1.6));
-  const raised = cardRaised(play);
+  const come = ease(clampToUnit(t / 1.6));
+  const raised = getRedCardHeight(play);
   const pose = raised ? `card${Math.round(raised)}` : running(t, 10);
   const [x, z] = [lerp(from[0], to[0], come), lerp(from[2], to[2], come)];
   return { kit: 'ref', pose, x, z, mirrored: !raised && side === 1, scale: 1.08 };
@@ -136,5 +139,5 @@ function sentOff({ t, to: [x, , z], side }: Play): Player[] {
 }
 
 /** All players of the play, the farthest first, which is the order of drawing. */
-export const playersOf = (play: Play): Player[] =>
+export const listPlayers = (play: Play): Player[] =>
   play.kind === 'card' ? [...sentOff(play), referee(play)] : [keeper(play), striker(play)];

@@ -3,58 +3,58 @@
  * figure only the big screen is repainted.
  */
 import { i18n } from '../../../foundation/i18n';
-import { createOven } from '../../scene/oven';
-import { createPrints } from '../../scene/prints';
+import { createBakeScheduler } from '../../scene/bake-scheduler';
+import { createDecodedPictures } from '../../scene/decoded-pictures';
 import { createSurface } from '../../stage/surfaces';
-import { album, variants } from '../album';
-import { type Head, heads } from '../match/fans';
-import { bakeStadium, type Setting } from './bake';
-import { drawScreen, type Layout, screenText } from './screen';
+import { stadiumPictures, getStadiumPictures } from '../album';
+import { type FanHead, listVisibleHeads } from '../match/fans';
+import { bakeStadium, type StadiumSetting } from './bake';
+import { drawScreen, type ScreenLayout, getScreenText } from './screen';
 
-export interface Baked extends Setting {
+export interface Baked extends StadiumSetting {
   key: string;
   pictures: readonly string[];
   /** Whether all its pictures were loaded when it was painted. */
   ready: boolean;
-  heads: Head[];
+  heads: FanHead[];
 }
 
 /** `arrived` is called when the missing pictures have loaded or failed. */
 export function createBackdrop(sharpest: number, onLoaded: () => void) {
   const surface = createSurface(1, 1, sharpest);
-  const oven = createOven();
-  const prints = createPrints(album, () => {
+  const oven = createBakeScheduler();
+  const prints = createDecodedPictures(stadiumPictures, () => {
     oven.hurry();
     onLoaded();
   });
   const stats = { bakes: 0 };
   let baked: Baked | null = null;
   let figure = '';
-  let layout: Layout | null = null;
+  let layout: ScreenLayout | null = null;
 
-  function bake(setting: Setting, pictures: readonly string[], key: string): void {
+  function bake(setting: StadiumSetting, pictures: readonly string[], key: string): void {
     const { camera } = setting;
     if (!fits(setting)) surface.resize(camera.width, camera.height);
     bakeStadium(surface.ctx, setting, prints);
-    const ready = prints.standing(pictures) === 'ready';
-    baked = { ...setting, key, pictures, ready, heads: heads(camera) };
+    const ready = prints.getLoadingState(pictures) === 'ready';
+    baked = { ...setting, key, pictures, ready, heads: listVisibleHeads(camera) };
     figure = '';
     stats.bakes++;
   }
 
-  function fits({ camera }: Setting): boolean {
+  function fits({ camera }: StadiumSetting): boolean {
     const ratio = Math.min(devicePixelRatio || 1, sharpest);
     return surface.width === camera.width && surface.height === camera.height && surface.ratio === ratio;
   }
 
   /** Whether any of the pictures is still being loaded. A failed one isn't waited for. */
   const loading = (pictures: readonly string[]): boolean =>
-    pictures.some((name) => prints.standing([name]) === 'loading');
+    pictures.some((name) => prints.getLoadingState([name]) === 'loading');
 
-  function rebake(now: number, setting: Setting): void {
-    const pictures = variants(setting.mood, setting.time);
+  function rebake(now: number, setting: StadiumSetting): void {
+    const pictures = getStadiumPictures(setting.mood, setting.time);
     prints.hold(pictures);
-    const standings = pictures.map((name) => prints.standing([name]));
+    const standings = pictures.map((name) => prints.getLoadingState([name]));
     // The old picture stays for a moment, since without the new pictures only bare grass could be shown.
     if (loading(pictures) && baked?.ready && fits(setting)) return;
     const key = JSON.stringify([setting, standings, i18n.wording, devicePixelRatio]);
@@ -62,10 +62,10 @@ export function createBackdrop(sharpest: number, onLoaded: () => void) {
   }
 
   /** Returns whether the picture has changed. */
-  function update(now: number, setting: Setting, ret: number | null): boolean {
+  function update(now: number, setting: StadiumSetting, ret: number | null): boolean {
     rebake(now, setting);
     const showing = { ret, crash: baked?.mood === 'storm' };
-    const text = baked?.screen ? screenText(showing) : 'no screen';
+    const text = baked?.screen ? getScreenText(showing) : 'no screen';
     if (!baked || figure === text) return false;
     figure = text;
     layout = baked.screen && drawScreen(surface.ctx, baked.screen, showing);

@@ -3,11 +3,11 @@
  * pictures.
  */
 import type { Mood } from '../../mood/moods';
-import type { Pictures } from '../../scene/album';
-import { downward } from '../../scene/colours';
-import { type Pen, rgba } from '../../stage/brush';
-import { DAY, variants } from '../album';
-import { type Camera, layPicture } from '../camera';
+import type { PictureSource } from '../../scene/picture-cache';
+import { createDownwardGradient } from '../../scene/colours';
+import { type CanvasContext, rgba } from '../../stage/canvas';
+import { DAY, getStadiumPictures } from '../album';
+import { type Camera, drawStadiumPicture } from '../camera';
 import type { MatchTime } from '../match-time';
 import { drawBoards } from './boards';
 import { drawBeam, drawGleam, drawHalo } from './floodlights';
@@ -15,7 +15,7 @@ import { drawScreenFrame, type Rect } from './screen';
 import { FLOODLIGHTS } from './site';
 import { drawSky } from './sky';
 
-export interface Setting {
+export interface StadiumSetting {
   camera: Camera;
   mood: Mood;
   time: MatchTime;
@@ -28,25 +28,30 @@ export interface Setting {
 
 const LIGHT: Record<MatchTime, number> = { day: 0, evening: 0.75, night: 1 };
 
-export function cover(pen: Pen, { width, height }: Camera, fill: string | CanvasGradient, from = 0): void {
+export function fillStadium(
+  pen: CanvasContext,
+  { width, height }: Camera,
+  fill: string | CanvasGradient,
+  from = 0,
+): void {
   pen.fillStyle = fill;
   pen.fillRect(0, from, width + 1, height + 1);
 }
 
-function drawPictures(pen: Pen, { camera, mood, time }: Setting, pictures: Pictures): void {
-  const [base, over] = variants(mood, time).map((name) => pictures.get(name));
-  if (!base) return cover(pen, camera, '#2a6e33', camera.gy - 10);
-  layPicture(pen, camera, base);
+function drawPictures(pen: CanvasContext, { camera, mood, time }: StadiumSetting, pictures: PictureSource): void {
+  const [base, over] = getStadiumPictures(mood, time).map((name) => pictures.get(name));
+  if (!base) return fillStadium(pen, camera, '#2a6e33', camera.gy - 10);
+  drawStadiumPicture(pen, camera, base);
   if (!over) return;
   pen.globalAlpha = time === 'day' ? 0.6 : 0.45;
-  layPicture(pen, camera, over);
+  drawStadiumPicture(pen, camera, over);
   pen.globalAlpha = 1;
-  if (time === 'evening') cover(pen, camera, rgba('255, 140, 70', 0.08));
+  if (time === 'evening') fillStadium(pen, camera, rgba('255, 140, 70', 0.08));
 }
 
 /** The floodlights reach the middle of the pitch, so the grass near the viewer is darker. */
-function shadeNearGrass(pen: Pen, camera: Camera): void {
-  const shade = downward(
+function shadeNearGrass(pen: CanvasContext, camera: Camera): void {
+  const shade = createDownwardGradient(
     pen,
     camera.gy,
     camera.height,
@@ -54,12 +59,12 @@ function shadeNearGrass(pen: Pen, camera: Camera): void {
     [0.35, rgba('0, 12, 4', 0.3)],
     [1, rgba('0, 10, 4', 0.5)],
   );
-  cover(pen, camera, shade, camera.gy);
+  fillStadium(pen, camera, shade, camera.gy);
 }
 
-function drawFloodlights(pen: Pen, { camera, mood, time, dark, rain }: Setting): void {
+function drawFloodlights(pen: CanvasContext, { camera, mood, time, dark, rain }: StadiumSetting): void {
   const light = Math.max(LIGHT[time], 0.8 * dark);
-  const lit = variants(mood, time).some((name) => name !== DAY);
+  const lit = getStadiumPictures(mood, time).some((name) => name !== DAY);
   // In a crash the left floodlights are out.
   for (const bank of FLOODLIGHTS.slice(mood === 'storm' ? 1 : 0)) {
     if (lit) drawHalo(pen, camera, bank, light);
@@ -68,14 +73,14 @@ function drawFloodlights(pen: Pen, { camera, mood, time, dark, rain }: Setting):
   }
 }
 
-export function bakeStadium(pen: Pen, setting: Setting, pictures: Pictures): void {
+export function bakeStadium(pen: CanvasContext, setting: StadiumSetting, pictures: PictureSource): void {
   const { camera, mood, time, rain, dark } = setting;
   drawSky(pen, setting);
   drawPictures(pen, setting, pictures);
-  if (variants(mood, time)[0] !== DAY) shadeNearGrass(pen, camera);
-  if (mood === 'storm') cover(pen, camera, rgba('8, 8, 16', 0.3));
+  if (getStadiumPictures(mood, time)[0] !== DAY) shadeNearGrass(pen, camera);
+  if (mood === 'storm') fillStadium(pen, camera, rgba('8, 8, 16', 0.3));
   drawFloodlights(pen, setting);
-  if (rain > 0.05) cover(pen, camera, rgba('12, 18, 28', 0.12 + 0.3 * dark));
+  if (rain > 0.05) fillStadium(pen, camera, rgba('12, 18, 28', 0.12 + 0.3 * dark));
   // The big screen and the boards are lit from inside, so they are painted after the rain's darkness.
   if (setting.screen) drawScreenFrame(pen, setting.screen, time !== 'day');
   drawBoards(pen, camera, mood);

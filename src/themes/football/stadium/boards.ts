@@ -3,9 +3,9 @@
  */
 import { T } from '../../../foundation/i18n';
 import type { Mood } from '../../mood/moods';
-import type { Pen } from '../../stage/brush';
-import { type Camera, project, trace } from '../camera';
-import { fitFont, oddTurn, type Shout, shoutText } from './lettering';
+import type { CanvasContext } from '../../stage/canvas';
+import { type Camera, projectPoint, addStadiumLine } from '../camera';
+import { fitFont, isOddPhase, type GoalAnnouncement, getGoalText } from './lettering';
 import { BOARDS_Z } from './site';
 
 /** In metres. The boards are one metre high. */
@@ -26,16 +26,16 @@ function advertised(mood: Mood): { words: string[]; colours: string[] } {
   };
 }
 
-function shoutColour(shout: Shout, part: number): string {
-  if (shout.conceded) return oddTurn(shout, 4, part) ? '#FF3B4E' : '#FFFFFF';
-  return oddTurn(shout, 5, part) ? '#FFE15A' : '#FF4D5E';
+function shoutColour(shout: GoalAnnouncement, part: number): string {
+  if (shout.conceded) return isOddPhase(shout, 4, part) ? '#FF3B4E' : '#FFFFFF';
+  return isOddPhase(shout, 5, part) ? '#FFE15A' : '#FF4D5E';
 }
 
-export function drawBoards(pen: Pen, camera: Camera, mood: Mood, shout?: Shout): void {
-  const place = (x: number, y: number) => project(camera, [x, y, BOARDS_Z]);
+export function drawBoards(pen: CanvasContext, camera: Camera, mood: Mood, shout?: GoalAnnouncement): void {
+  const place = (x: number, y: number) => projectPoint(camera, [x, y, BOARDS_Z]);
   pen.fillStyle = '#05080d';
   pen.beginPath();
-  trace(pen, camera, [
+  addStadiumLine(pen, camera, [
     [-HALF_LENGTH, 1, BOARDS_Z],
     [HALF_LENGTH, 1, BOARDS_Z],
     [HALF_LENGTH, 0, BOARDS_Z],
@@ -48,7 +48,7 @@ export function drawBoards(pen: Pen, camera: Camera, mood: Mood, shout?: Shout):
   for (const [part, word] of words.entries()) {
     const middle = -HALF_LENGTH + (part + 0.5) * length;
     const [x, y, height] = place(middle, 0.47);
-    const text = shout ? shoutText(shout) : word;
+    const text = shout ? getGoalText(shout) : word;
     pen.fillStyle = shout ? shoutColour(shout, part) : (colours[part % colours.length] ?? '');
     fitFont(pen, text, 800, Math.max(5, 0.62 * height), 0.92 * length * height);
     pen.fillText(text, x, y);
@@ -57,7 +57,7 @@ export function drawBoards(pen: Pen, camera: Camera, mood: Mood, shout?: Shout):
   const step = SCAN_STEP / place(0, 0)[2];
   pen.beginPath();
   for (let y = step; y < 1; y += step)
-    trace(pen, camera, [
+    addStadiumLine(pen, camera, [
       [-HALF_LENGTH, y, BOARDS_Z],
       [HALF_LENGTH, y, BOARDS_Z],
     ]);

@@ -2,9 +2,9 @@
  * The goal. It is drawn in every frame, because the net moves when a ball hits it and the posts stand in front of the
  * boards.
  */
-import type { Point } from '../../scene/projection';
-import { type Pen, rgba } from '../../stage/brush';
-import { type Camera, project, trace } from '../camera';
+import type { Point3D } from '../../scene/projection';
+import { type CanvasContext, rgba } from '../../stage/canvas';
+import { type Camera, projectPoint, addStadiumLine } from '../camera';
 import { GOAL } from './site';
 
 /** Where the ball has hit the net, in metres, and how far the net gives way, from 0 to 1. */
@@ -21,26 +21,26 @@ const steps = (count: number): number[] => Array.from({ length: count + 1 }, (_,
 const [ACROSS, UP] = [steps(14), steps(6)];
 
 /** A knot of the net: `u` runs from post to post, `v` from the grass up. */
-function knot(u: number, v: number, bulge: Bulge | null): Point {
+function knot(u: number, v: number, bulge: Bulge | null): Point3D {
   const [x, y] = [GOAL.half * (2 * u - 1), BACK_HEIGHT * v];
   const given = bulge ? bulge.depth * Math.max(0, 1 - Math.hypot(x - bulge.x, y - bulge.y) / 1.6) * 0.9 : 0;
   return [x, y, -2 + 0.9 * v - given];
 }
 
-function drawNet(pen: Pen, camera: Camera, bulge: Bulge | null): void {
+function drawNet(pen: CanvasContext, camera: Camera, bulge: Bulge | null): void {
   const cords = [
     ...ACROSS.map((u) => UP.map((v) => knot(u, v, bulge))),
     ...UP.map((v) => ACROSS.map((u) => knot(u, v, bulge))),
   ];
   pen.beginPath();
-  for (const cord of cords) trace(pen, camera, cord);
+  for (const cord of cords) addStadiumLine(pen, camera, cord);
   pen.lineWidth = 0.6;
   pen.strokeStyle = rgba(COLD_WHITE, 0.4);
   pen.stroke();
 
   pen.beginPath();
   for (const x of [-GOAL.half, GOAL.half])
-    trace(pen, camera, [
+    addStadiumLine(pen, camera, [
       [x, GOAL.height, 0],
       [x, BACK_HEIGHT, -1.1],
       [x, 0, -2],
@@ -51,16 +51,16 @@ function drawNet(pen: Pen, camera: Camera, bulge: Bulge | null): void {
 }
 
 /** `dark` is how dark the weather is; the posts get darker with everything else. */
-export function drawGoal(pen: Pen, camera: Camera, bulge: Bulge | null, dark = 0): void {
+export function drawGoal(pen: CanvasContext, camera: Camera, bulge: Bulge | null, dark = 0): void {
   drawNet(pen, camera, bulge);
   pen.beginPath();
-  trace(pen, camera, [
+  addStadiumLine(pen, camera, [
     [-GOAL.half, 0, 0],
     [-GOAL.half, GOAL.height, 0],
     [GOAL.half, GOAL.height, 0],
     [GOAL.half, 0, 0],
   ]);
-  pen.lineWidth = 0.13 * project(camera, [0, 0, 0])[2];
+  pen.lineWidth = 0.13 * projectPoint(camera, [0, 0, 0])[2];
   pen.strokeStyle = `hsl(210 20% ${Math.round(98 - 35 * dark)}%)`;
   pen.stroke();
 }

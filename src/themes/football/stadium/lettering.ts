@@ -1,23 +1,24 @@
 /** The texts that the big screen and the boards show after a goal. */
 import { SANS_FONT_STACK } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
-import type { Pen } from '../../stage/brush';
+import type { CanvasContext } from '../../stage/canvas';
 
 /** A goal is being celebrated; `conceded` when the other side has scored. `t` is a running time in seconds. */
-export interface Shout {
+export interface GoalAnnouncement {
   conceded: boolean;
   t: number;
 }
 
-export const shoutText = ({ conceded }: Shout): string => (conceded ? T('ГОЛ СОПЕРНИКА') : T('ГОЛ!'));
+export const getGoalText = ({ conceded }: GoalAnnouncement): string => (conceded ? T('ГОЛ СОПЕРНИКА') : T('ГОЛ!'));
 
 /** Whether a light that blinks `rate` times per second is in an odd phase. */
-export const oddTurn = ({ t }: Shout, rate: number, ahead = 0): boolean => (Math.floor(t * rate) + ahead) % 2 === 1;
+export const isOddPhase = ({ t }: GoalAnnouncement, rate: number, ahead = 0): boolean =>
+  (Math.floor(t * rate) + ahead) % 2 === 1;
 
 const SMALLEST = 4;
 
 /** Sets the largest font size, up to `size`, in which the text fits into `width`, and returns it. */
-export function fitFont(pen: Pen, text: string, weight: number, size: number, width: number): number {
+export function fitFont(pen: CanvasContext, text: string, weight: number, size: number, width: number): number {
   // Very small letters need some space between them to be readable.
   const look = (px: number) => ({ font: `${weight} ${px}px ${SANS_FONT_STACK}`, letterSpacing: `${0.05 * px}px` });
   Object.assign(pen, look(size), { textAlign: 'center', textBaseline: 'middle' });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freePlace } from './screen-place';
+import { findFreePlace } from './screen-place';
 
 const rect = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
 
@@ -12,6 +12,6 @@ test.each([
   ['smaller, where the gap over a pane is low', [rect(0, 82, 1000, 300)], rect(630, 50, 40, 20)],
   ['nowhere, rather than cut', [rect(0, 60, 1000, 300)], null],
 ])('the big screen hangs %s', (_, taken, place) => {
-  const found = freePlace(rect(600, 50, 100, 50), taken, rect(0, 40, 1000, 100));
+  const found = findFreePlace(rect(600, 50, 100, 50), taken, rect(0, 40, 1000, 100));
   expect(found).toEqual(place && { ...place, x: near(place.x), y: near(place.y) });
 });

@@ -1,7 +1,7 @@
 /** Finds the place of the big screen: in a gap that the page leaves over the stands, or nowhere. */
-import { FIGURES, linesOf } from '../../scene/open-text';
+import { FIGURES_SELECTOR, getTextBoxes } from '../../scene/backdrop-text';
 import type { Camera } from '../camera';
-import { type Rect, screenRect } from './screen';
+import { type Rect, getScreenRect } from './screen';
 
 /** The free space around the screen, in pixels. */
 const CLEAR = 10;
@@ -13,7 +13,7 @@ const meets = (a: Rect, b: Rect): boolean =>
   a.x < b.x + b.w + CLEAR && b.x < a.x + a.w + CLEAR && a.y < b.y + b.h + CLEAR && b.y < a.y + a.h + CLEAR;
 
 /** The largest size that fits, as near as possible to the wanted place. `within` is the area over the stands. */
-export function freePlace(wanted: Rect, taken: readonly Rect[], within: Rect): Rect | null {
+export function findFreePlace(wanted: Rect, taken: readonly Rect[], within: Rect): Rect | null {
   for (const size of SIZES) {
     const [w, h] = [wanted.w * size, wanted.h * size];
     const [x0, y0] = [wanted.x + (wanted.w - w) / 2, wanted.y + (wanted.h - h) / 2];
@@ -36,7 +36,7 @@ function page(): { taken: Rect[]; top: number; left: number } {
   const boxes = [...document.querySelectorAll('.topbar > :not(.brand), #menu-btn, #view :is(.win, .card)')];
   const rects = boxes.map((one) => one.getBoundingClientRect());
   const header = document.querySelector('.topbar')?.getBoundingClientRect();
-  const lines = linesOf(`.brand-txt > *, ${FIGURES} > *, .sky .days`);
+  const lines = getTextBoxes(`.brand-txt > *, ${FIGURES_SELECTOR} > *, .sky .days`);
   const taken = [...rects.map(({ left, top, right, bottom }) => [left, top, right, bottom] as const), ...lines];
   return {
     taken: taken
@@ -48,10 +48,10 @@ function page(): { taken: Rect[]; top: number; left: number } {
 }
 
 /** Measures the page, which is too slow for every frame. */
-export function placeScreen(camera: Camera): Rect | null {
-  const wanted = screenRect(camera);
+export function findScreenPlace(camera: Camera): Rect | null {
+  const wanted = getScreenRect(camera);
   const { taken, top, left } = page();
   // Any lower, the screen would hide the crowd.
   const lowest = wanted.y + 1.5 * wanted.h;
-  return freePlace(wanted, taken, { x: left, y: top, w: camera.width - left, h: lowest - top });
+  return findFreePlace(wanted, taken, { x: left, y: top, w: camera.width - left, h: lowest - top });
 }

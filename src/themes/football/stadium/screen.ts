@@ -1,10 +1,10 @@
 /** The big screen over the stands: it shows today's change of the portfolio, or announces a goal. */
 import { T } from '../../../foundation/i18n';
 import { pct, getFormattedNumberSign } from '../../../foundation/text/numbers';
-import { downward } from '../../scene/colours';
-import { type Pen, placed } from '../../stage/brush';
-import { type Camera, project } from '../camera';
-import { fitFont, oddTurn, type Shout, shoutText } from './lettering';
+import { createDownwardGradient } from '../../scene/colours';
+import { type CanvasContext, drawAt } from '../../stage/canvas';
+import { type Camera, projectPoint } from '../camera';
+import { fitFont, isOddPhase, type GoalAnnouncement, getGoalText } from './lettering';
 import { SCREEN } from './site';
 
 export interface Rect {
@@ -14,14 +14,14 @@ export interface Rect {
   h: number;
 }
 
-export interface Showing {
+export interface ScreenContent {
   ret: number | null;
   crash: boolean;
-  shout?: Shout;
+  shout?: GoalAnnouncement;
 }
 
 /** The position of the main text's lines, measured from the screen's top. */
-export interface Layout {
+export interface ScreenLayout {
   w: number;
   h: number;
   lines: { text: string; width: number; top: number; bottom: number }[];
@@ -30,20 +30,20 @@ export interface Layout {
 const RED = '#FF5C6C';
 
 /** Where the screen hangs from the roof if the page leaves that place free. */
-export function screenRect(camera: Camera): Rect {
-  const [x, y] = project(camera, [SCREEN.left, SCREEN.top, SCREEN.z]);
-  const [right, bottom] = project(camera, [SCREEN.right, SCREEN.bottom, SCREEN.z]);
+export function getScreenRect(camera: Camera): Rect {
+  const [x, y] = projectPoint(camera, [SCREEN.left, SCREEN.top, SCREEN.z]);
+  const [right, bottom] = projectPoint(camera, [SCREEN.right, SCREEN.bottom, SCREEN.z]);
   return { x, y, w: right - x, h: bottom - y };
 }
 
 /** Rounds a rectangle to whole device pixels, so that a new figure covers the old one completely. */
-export function onPixels({ x, y, w, h }: Rect, ratio: number): Rect {
+export function roundToPixels({ x, y, w, h }: Rect, ratio: number): Rect {
   const snap = (px: number): number => Math.round(px * ratio) / ratio;
   return { x: snap(x), y: snap(y), w: snap(w), h: snap(h) };
 }
 
 /** The screen's frame and the ropes that hold it. */
-export function drawScreenFrame(pen: Pen, { x, y, w, h }: Rect, night: boolean): void {
+export function drawScreenFrame(pen: CanvasContext, { x, y, w, h }: Rect, night: boolean): void {
   const [steel, dull] = night ? ['#6f83a8', '#2c3a58'] : ['#ffffff', '#9fb0c8'];
   const edge = Math.max(2, 0.05 * h);
   pen.fillStyle = dull;
@@ -54,19 +54,19 @@ export function drawScreenFrame(pen: Pen, { x, y, w, h }: Rect, night: boolean):
   pen.fillRect(x - edge / 2, y - edge / 2, w + edge, h + edge);
 }
 
-export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret));
+export const getScreenText = ({ ret, shout }: ScreenContent): string => (shout ? getGoalText(shout) : pct(ret));
 
 /** Whether the change is negative as the screen shows it; one that is rounded to zero isn't. */
-const falls = (showing: Showing): boolean => !showing.shout && getFormattedNumberSign(screenText(showing)) < 0;
+const falls = (showing: ScreenContent): boolean => !showing.shout && getFormattedNumberSign(getScreenText(showing)) < 0;
 
-function inkOf(showing: Showing): string {
+function inkOf(showing: ScreenContent): string {
   const { shout } = showing;
   if (!shout) return falls(showing) ? RED : '#5BEA9A';
-  if (shout.conceded) return oddTurn(shout, 3) ? RED : '#FFFFFF';
-  return oddTurn(shout, 4) ? '#FFE15A' : '#FFFFFF';
+  if (shout.conceded) return isOddPhase(shout, 3) ? RED : '#FFFFFF';
+  return isOddPhase(shout, 4) ? '#FFE15A' : '#FFFFFF';
 }
 
-function writeHead(pen: Pen, { w, h }: Rect, { crash, shout }: Showing): void {
+function writeHead(pen: CanvasContext, { w, h }: Rect, { crash, shout }: ScreenContent): void {
   const head = shout ? 'JOVIMAR' : crash ? T('КРАСНАЯ КАРТОЧКА') : T('ПОРТФЕЛЬ ЗА ДЕНЬ');
   const [size, down] = shout?.conceded ? [0.15, 0.15] : [0.2, 0.22];
   pen.fillStyle = 'rgba(200, 215, 235, 0.75)';
@@ -75,7 +75,7 @@ function writeHead(pen: Pen, { w, h }: Rect, { crash, shout }: Showing): void {
 }
 
 /** Writes the announcement of the other side's goal, in two lines if it has several words. */
-function writeConceded(pen: Pen, { w, h }: Rect, words: string): Layout['lines'] {
+function writeConceded(pen: CanvasContext, { w, h }: Rect, words: string): ScreenLayout['lines'] {
   const texts = words.replace(' ', '\n').split('\n');
   const [share, middle] = texts.length > 1 ? [0.27, 0.63] : [0.42, 0.62];
   const size = texts.reduce((most, text) => fitFont(pen, text, 800, most, 0.88 * w), Math.max(6, share * h));
@@ -86,21 +86,21 @@ function writeConceded(pen: Pen, { w, h }: Rect, words: string): Layout['lines']
   });
 }
 
-function writeMain(pen: Pen, rect: Rect, showing: Showing): Layout['lines'] {
+function writeMain(pen: CanvasContext, rect: Rect, showing: ScreenContent): ScreenLayout['lines'] {
   const { w, h } = rect;
   const { crash, shout } = showing;
   pen.fillStyle = inkOf(showing);
-  if (shout?.conceded) return writeConceded(pen, rect, screenText(showing));
+  if (shout?.conceded) return writeConceded(pen, rect, getScreenText(showing));
   const carded = crash && !shout;
-  const text = `${!carded && falls(showing) ? '▼ ' : ''}${screenText(showing)}`;
+  const text = `${!carded && falls(showing) ? '▼ ' : ''}${getScreenText(showing)}`;
   fitFont(pen, text, 800, Math.max(8, (shout ? 0.52 : 0.46) * h), (carded ? 0.64 : 0.9) * w);
   pen.fillText(text, (carded ? 0.62 : 0.5) * w, 0.64 * h);
   pen.fillStyle = '#E8202E';
-  if (carded) placed(pen, 0.15 * w, 0.64 * h, -0.15, () => pen.fillRect(-0.17 * h, -0.25 * h, 0.34 * h, 0.5 * h));
+  if (carded) drawAt(pen, 0.15 * w, 0.64 * h, -0.15, () => pen.fillRect(-0.17 * h, -0.25 * h, 0.34 * h, 0.5 * h));
   return [];
 }
 
-export function drawScreen(pen: Pen, rect: Rect, showing: Showing): Layout {
+export function drawScreen(pen: CanvasContext, rect: Rect, showing: ScreenContent): ScreenLayout {
   const { x, y, w, h } = rect;
   const [top, bottom] = showing.crash || showing.shout?.conceded ? ['#2a0a10', '#14050a'] : ['#0d1626', '#070c16'];
   pen.save();
@@ -108,7 +108,7 @@ export function drawScreen(pen: Pen, rect: Rect, showing: Showing): Layout {
   pen.beginPath();
   pen.rect(0, 0, w, h);
   pen.clip();
-  pen.fillStyle = downward(pen, 0, h, [0, top], [1, bottom]);
+  pen.fillStyle = createDownwardGradient(pen, 0, h, [0, top], [1, bottom]);
   pen.fill();
   writeHead(pen, rect, showing);
   const lines = writeMain(pen, rect, showing);

@@ -1,11 +1,11 @@
 /** The sky over the stadium's roof: its colours for the time of day, stars on a dry night, clouds on a bad day. */
-import { downward, mix, rgb } from '../../scene/colours';
-import { seeded } from '../../scene/seeded';
-import { fading, glow, type Pen, rgba, wash, WHITE } from '../../stage/brush';
-import { between } from '../../stage/chance';
-import { project } from '../camera';
+import { createDownwardGradient, mixColours, formatColour } from '../../scene/colours';
+import { createSeededRandom } from '../../scene/seeded-random';
+import { createFadingStops, fillGlow, type CanvasContext, rgba, fillDownwardGradient, WHITE } from '../../stage/canvas';
+import { randomBetween } from '../../stage/random';
+import { projectPoint } from '../camera';
 import type { MatchTime } from '../match-time';
-import type { Setting } from './bake';
+import type { StadiumSetting } from './bake';
 import { ROOF_LINE } from './site';
 
 const SKIES: Record<MatchTime, readonly [top: string, middle: string, bottom: string]> = {
@@ -15,35 +15,35 @@ const SKIES: Record<MatchTime, readonly [top: string, middle: string, bottom: st
 };
 const SEED = 1607;
 
-function drawStars(pen: Pen, width: number, roof: number): void {
-  const random = seeded(SEED);
+function drawStars(pen: CanvasContext, width: number, roof: number): void {
+  const random = createSeededRandom(SEED);
   for (let star = 0; star < 40; star++) {
-    pen.fillStyle = rgba(WHITE, between(random, 0.3, 0.8));
+    pen.fillStyle = rgba(WHITE, randomBetween(random, 0.3, 0.8));
     pen.fillRect(random() * width, random() * Math.max(10, roof), 1.2, 1.2);
   }
 }
 
-function drawClouds(pen: Pen, { camera: { width }, mood, dark }: Setting, base: number): void {
-  const random = seeded(SEED);
+function drawClouds(pen: CanvasContext, { camera: { width }, mood, dark }: StadiumSetting, base: number): void {
+  const random = createSeededRandom(SEED);
   const crash = mood === 'storm';
   for (let cloud = 0; cloud < (crash ? 26 : 18); cloud++) {
     const colour = !crash ? '58, 64, 76' : cloud % 3 ? '18, 14, 22' : '70, 14, 24';
-    const [x, y] = [between(random, -0.1, 1.1) * width, random() * 0.8 * base];
-    glow(pen, x, y, 0, between(random, 40, 90) * (width / 400 + 0.4), fading(colour, 0.55 * dark));
+    const [x, y] = [randomBetween(random, -0.1, 1.1) * width, random() * 0.8 * base];
+    fillGlow(pen, x, y, 0, randomBetween(random, 40, 90) * (width / 400 + 0.4), createFadingStops(colour, 0.55 * dark));
   }
   if (!crash) return;
-  wash(pen, width, base, [
+  fillDownwardGradient(pen, width, base, [
     [0, '110, 10, 25', 0],
     [1, '150, 16, 32', 0.28],
   ]);
 }
 
-export function drawSky(pen: Pen, setting: Setting): void {
+export function drawSky(pen: CanvasContext, setting: StadiumSetting): void {
   const { camera, time, dark, rain } = setting;
-  const [, roof] = project(camera, ROOF_LINE);
+  const [, roof] = projectPoint(camera, ROOF_LINE);
   const [top, middle, bottom] = SKIES[time];
-  const greyed = (colour: string, grey: string): string => rgb(mix(colour, grey, 0.85 * dark));
-  pen.fillStyle = downward(
+  const greyed = (colour: string, grey: string): string => formatColour(mixColours(colour, grey, 0.85 * dark));
+  pen.fillStyle = createDownwardGradient(
     pen,
     0,
     Math.max(40, roof + 40),

@@ -3,27 +3,27 @@
  * because they are raised at night.
  */
 import { clamp } from '../../../foundation/helpers';
-import { hex, mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../stage/brush';
-import type { DrawnView, Setting, Sky } from '../seam';
-import { glowAt, LAMPLIGHT, lampsOn } from './light';
+import { parseHexColour, mixColours, formatColour } from '../../scene/colours';
+import type { CanvasContext } from '../../stage/canvas';
+import type { DrawnView, DrawnCityInput, SkyColours } from '../drawn-city';
+import { drawGlow, LAMPLIGHT, isLampTime } from './light';
 import { fillPath } from './paint';
-import { box, oval, places, row } from './shapes';
+import { box, oval, spaceEvenly, joinOutlines } from './shapes';
 
 type Bridge = NonNullable<DrawnView['bridge']>;
 
 const RAISED = (68 * Math.PI) / 180;
 const ARCH_WIDTH = 120;
 
-const ironOf = (sky: Sky): string => rgb(mix(sky[2], '#070b14', 0.88));
+const ironOf = (sky: SkyColours): string => formatColour(mixColours(sky[2], '#070b14', 0.88));
 
 function bridgeGeom({
   width,
   height,
   lines,
-}: Pick<Setting, 'width' | 'height' | 'lines'>): Bridge & { posts: number[] } {
+}: Pick<DrawnCityInput, 'width' | 'height' | 'lines'>): Bridge & { posts: number[] } {
   const [c, gap, apart] = [width / 2, Math.max(46, 0.11 * width), Math.max(54, width / 7)];
-  const posts = places(18, apart, Math.ceil((width - 18) / apart)).filter((x) => Math.abs(x - c) > gap + 8);
+  const posts = spaceEvenly(18, apart, Math.ceil((width - 18) / apart)).filter((x) => Math.abs(x - c) > gap + 8);
   return {
     y: Math.round(lines.bridge + clamp(0.035 * height, 22, 44)),
     c,
@@ -34,30 +34,43 @@ function bridgeGeom({
 }
 
 /** A piece of the road with its railing. */
-function roadway(pen: Pen, iron: string, left: number, right: number, top: number, deck: number): void {
-  const balusters = row(places(left, 6, Math.ceil((right - left) / 6)), (x) => box(x, x + 1, top - 5, top));
+function roadway(pen: CanvasContext, iron: string, left: number, right: number, top: number, deck: number): void {
+  const balusters = joinOutlines(spaceEvenly(left, 6, Math.ceil((right - left) / 6)), (x) =>
+    box(x, x + 1, top - 5, top),
+  );
   fillPath(pen, iron, box(left, right, top, top + deck) + box(left, right, top - 5, top - 3.4) + balusters);
 }
 
-function sideSpan(pen: Pen, iron: string, left: number, right: number, { y, deck }: Bridge, bottom: number): void {
+function sideSpan(
+  pen: CanvasContext,
+  iron: string,
+  left: number,
+  right: number,
+  { y, deck }: Bridge,
+  bottom: number,
+): void {
   const count = Math.max(1, Math.round((right - left) / ARCH_WIDTH));
   const wide = (right - left) / count;
   roadway(pen, iron, left, right, y - deck, deck);
-  for (const x of places(left, wide, count)) {
+  for (const x of spaceEvenly(left, wide, count)) {
     fillPath(pen, iron, `M${x} ${y}q${wide / 2} 26 ${wide} 0v4q${-wide / 2} 26 ${-wide} 0Z`);
     fillPath(pen, iron, box(x - 5, x + 5, y, bottom));
   }
 }
 
-function lampPost(pen: Pen, iron: string, x: number, top: number, lit: number): void {
+function lampPost(pen: CanvasContext, iron: string, x: number, top: number, lit: number): void {
   fillPath(pen, iron, box(x - 1, x + 1, top, top + 26) + box(x - 6, x + 6, top, top + 1.6));
   for (const at of [x - 6, x, x + 6]) {
-    if (lampsOn(lit)) glowAt(pen, at, top - 3, 14, LAMPLIGHT, 0.5 * lit);
-    fillPath(pen, lampsOn(lit) ? rgb(hex('#ffe2aa'), 0.4 + 0.6 * lit) : iron, oval(at, top - 3, 2.6));
+    if (isLampTime(lit)) drawGlow(pen, at, top - 3, 14, LAMPLIGHT, 0.5 * lit);
+    fillPath(
+      pen,
+      isLampTime(lit) ? formatColour(parseHexColour('#ffe2aa'), 0.4 + 0.6 * lit) : iron,
+      oval(at, top - 3, 2.6),
+    );
   }
 }
 
-export function drawBridgeStatic(pen: Pen, setting: Setting): Pick<DrawnView, 'bridge' | 'posts'> {
+export function drawBridgeStatic(pen: CanvasContext, setting: DrawnCityInput): Pick<DrawnView, 'bridge' | 'posts'> {
   const { width, height, sky, lit } = setting;
   const { posts, ...bridge } = bridgeGeom(setting);
   const { y, c, gap, deck } = bridge;
@@ -69,7 +82,7 @@ export function drawBridgeStatic(pen: Pen, setting: Setting): Pick<DrawnView, 'b
   return { bridge, posts };
 }
 
-export function drawSpans(pen: Pen, { bridge }: DrawnView, sky: Sky, up: number, t: number): void {
+export function drawSpans(pen: CanvasContext, { bridge }: DrawnView, sky: SkyColours, up: number, t: number): void {
   if (!bridge) return;
   const { y, c, gap, deck } = bridge;
   for (const towards of [1, -1]) {
@@ -79,7 +92,11 @@ export function drawSpans(pen: Pen, { bridge }: DrawnView, sky: Sky, up: number,
     pen.rotate(-up * RAISED);
     roadway(pen, ironOf(sky), 0, gap, -deck / 2, deck);
     if (up > 0.2)
-      fillPath(pen, rgb([255, 90, 80], 0.5 + 0.5 * Math.abs(Math.sin(2 * t))), oval(gap - 3, -deck / 2 - 4, 2.2));
+      fillPath(
+        pen,
+        formatColour([255, 90, 80], 0.5 + 0.5 * Math.abs(Math.sin(2 * t))),
+        oval(gap - 3, -deck / 2 - 4, 2.2),
+      );
     pen.restore();
   }
 }

@@ -1,5 +1,5 @@
 /** The city drawn from simple shapes. It replaces a wallpaper whose pictures fail to load, and is loaded only then. */
-import type { DrawnCity } from '../seam';
+import type { DrawnCity } from '../drawn-city';
 import { drawSpans } from './bridge';
 import { drawFarBank, drawNeva } from './neva';
 import { drawNevsky } from './nevsky';

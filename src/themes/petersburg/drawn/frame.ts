@@ -1,52 +1,59 @@
 /** What the drawn views share: the position of the panorama, the sky behind it, distant roofs, water and lamps. */
 import { clamp } from '../../../foundation/helpers';
-import { downward, hex, mix, rgb } from '../../scene/colours';
-import { seeded } from '../../scene/seeded';
-import type { Pen } from '../../stage/brush';
-import type { Panorama, Setting } from '../seam';
-import { glowAt, type Hour, inkOf, LAMPLIGHT, lampsOn } from './light';
+import { createDownwardGradient, parseHexColour, mixColours, formatColour } from '../../scene/colours';
+import { createSeededRandom } from '../../scene/seeded-random';
+import type { CanvasContext } from '../../stage/canvas';
+import type { Panorama, DrawnCityInput } from '../drawn-city';
+import { drawGlow, type HourLight, getSilhouetteColour, LAMPLIGHT, isLampTime } from './light';
 import { fillPath } from './paint';
 import { box, filled, oval, type Shape } from './shapes';
 
-export const SPAN = 1000;
+export const PANORAMA_WIDTH = 1000;
 
 /** Pixels per unit of the skyline: the panorama fills 640 px, and its spires stay below the window's upper edge. */
-export function skyK({ width, lines }: Setting): number {
+export function getSkylineScale({ width, lines }: DrawnCityInput): number {
   return clamp(Math.min(width / 640, (lines.river - 40) / 340), 0.45, 1.3);
 }
 
-export function centred(setting: Setting, horizon: number, k = skyK(setting)): Panorama {
-  return { horizon, k, x0: (setting.width - SPAN * k) / 2 };
+export function centrePanorama(setting: DrawnCityInput, horizon: number, k = getSkylineScale(setting)): Panorama {
+  return { horizon, k, x0: (setting.width - PANORAMA_WIDTH * k) / 2 };
 }
 
 /**
  * The height at which a street begins. It is lower in the window than the river, but never below a share of the
  * window's height.
  */
-export function streetLine({ lines, height, small }: Setting, lower: number, share: number): number {
+export function getStreetHorizon({ lines, height, small }: DrawnCityInput, lower: number, share: number): number {
   return small ? lines.river : Math.round(clamp(lines.river + lower, 180, Math.max(230, share * height)));
 }
 
 /** `open` adds more and larger stars, for the view over the open river. */
 export function drawSky(
-  pen: Pen,
-  { sky, width, alt, white }: Setting,
+  pen: CanvasContext,
+  { sky, width, alt, white }: DrawnCityInput,
   horizon: number,
   seed: number,
   open = false,
 ): void {
-  pen.fillStyle = downward(pen, 0, horizon, [0, rgb(sky[0])], [0.62, rgb(sky[1])], [1, rgb(sky[2])]);
+  pen.fillStyle = createDownwardGradient(
+    pen,
+    0,
+    horizon,
+    [0, formatColour(sky[0])],
+    [0.62, formatColour(sky[1])],
+    [1, formatColour(sky[2])],
+  );
   pen.fillRect(0, 0, width, horizon + 2);
   if (alt >= -10 || white) return;
-  const random = seeded(seed);
+  const random = createSeededRandom(seed);
   const size = (): number => (open && random() < 0.2 ? 1.6 : 1);
   const [count, band, alpha] = open ? [60, 0.7, 0.55] : [50, 0.6, 0.5];
-  pen.fillStyle = rgb([255, 255, 255], alpha);
+  pen.fillStyle = formatColour([255, 255, 255], alpha);
   for (let star = 0; star < count; star++) pen.fillRect(random() * width, random() * band * horizon, size(), size());
 }
 
-export function farRoofs(seed: number, lowest: number, highest: number): Shape {
-  const random = seeded(seed);
+export function createFarRoofs(seed: number, lowest: number, highest: number): Shape {
+  const random = createSeededRandom(seed);
   const roofs: string[] = [];
   for (let x = -400; x < 1400; x += 30 + 50 * random()) {
     const high = lowest + (highest - lowest) * random();
@@ -56,35 +63,47 @@ export function farRoofs(seed: number, lowest: number, highest: number): Shape {
   return filled('far', roofs.join(''));
 }
 
-export function drawWater(pen: Pen, { sky, width, height }: Setting, top: number, depth: number): void {
-  pen.fillStyle = downward(
+export function drawWater(
+  pen: CanvasContext,
+  { sky, width, height }: DrawnCityInput,
+  top: number,
+  depth: number,
+): void {
+  pen.fillStyle = createDownwardGradient(
     pen,
     top,
     height,
-    [0, rgb(mix(sky[2], '#1b2a40', depth))],
-    [1, rgb(mix(sky[0], '#05080f', 0.6))],
+    [0, formatColour(mixColours(sky[2], '#1b2a40', depth))],
+    [1, formatColour(mixColours(sky[0], '#05080f', 0.6))],
   );
   pen.fillRect(0, top, width, height - top);
 }
 
 /** The lamps along an embankment, drawn as dots. */
-export function bankLamps(
-  pen: Pen,
-  { width, lit }: Setting,
+export function drawBankLamps(
+  pen: CanvasContext,
+  { width, lit }: DrawnCityInput,
   x0: number,
   lamps: Record<'y' | 'every' | 'radius' | 'alpha', number>,
 ): void {
   const { y, every, radius, alpha } = lamps;
-  if (!lampsOn(lit)) return;
+  if (!isLampTime(lit)) return;
   for (let x = ((x0 % every) + every) % every; x < width; x += every)
-    fillPath(pen, rgb(LAMPLIGHT, alpha * lit), oval(x, y, radius));
+    fillPath(pen, formatColour(LAMPLIGHT, alpha * lit), oval(x, y, radius));
 }
 
 /** A street lamp that is `h` pixels tall. With several lamps, the middle one is the highest. */
-export function lantern(pen: Pen, hour: Hour, x: number, base: number, h: number, arms: 1 | 3 | 5): void {
+export function drawLantern(
+  pen: CanvasContext,
+  hour: HourLight,
+  x: number,
+  base: number,
+  h: number,
+  arms: 1 | 3 | 5,
+): void {
   if (h <= 4) return;
   const { lit } = hour;
-  const ink = rgb(inkOf(hour));
+  const ink = formatColour(getSilhouetteColour(hour));
   const top = base - h;
   const iron = (left: number, right: number, from: number, to: number): void =>
     fillPath(pen, ink, box(left, right, from, to));
@@ -95,10 +114,10 @@ export function lantern(pen: Pen, hour: Hour, x: number, base: number, h: number
     const at = arms > 1 ? x + (arm / (arms - 1) - 0.5) * 0.36 * h : x;
     const lamp = arm === (arms - 1) / 2 ? top - 0.08 * h : top;
     iron(at - 0.7, at + 0.7, lamp, top + 0.07 * h);
-    if (lampsOn(lit)) glowAt(pen, at, lamp - 0.04 * h, 0.3 * h, LAMPLIGHT, 0.55 * lit);
+    if (isLampTime(lit)) drawGlow(pen, at, lamp - 0.04 * h, 0.3 * h, LAMPLIGHT, 0.55 * lit);
     fillPath(
       pen,
-      lampsOn(lit) ? rgb(hex('#ffe4aa'), 0.45 + 0.55 * lit) : ink,
+      isLampTime(lit) ? formatColour(parseHexColour('#ffe4aa'), 0.45 + 0.55 * lit) : ink,
       oval(at, lamp - 0.04 * h, 0.035 * h, 0.05 * h),
     );
     iron(at - 0.04 * h, at + 0.04 * h, lamp - 0.1 * h, lamp - 0.08 * h);

@@ -1,12 +1,12 @@
 /** The graffiti on the courtyard's walls. */
 import { getFontStack } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
-import { hex, rgb } from '../../scene/colours';
-import { seeded } from '../../scene/seeded';
-import type { Pen } from '../../stage/brush';
+import { parseHexColour, formatColour } from '../../scene/colours';
+import { createSeededRandom } from '../../scene/seeded-random';
+import type { CanvasContext } from '../../stage/canvas';
 import { fillPath } from './paint';
 import { box, oval } from './shapes';
-import { onSideWall, type Side, type Yard } from './yard-walls';
+import { getSideWallPoint, type Side, type YardWalls } from './yard-walls';
 
 /** `u` along the wall and `v` up the wall, the size as a share of the wall's width, and the angle in degrees. */
 type Tag = readonly [
@@ -30,22 +30,22 @@ const YARD_TAGS: readonly Tag[] = [
 ];
 
 /** Moves the canvas's origin to the place of a graffito, skewed for a side wall, and returns the font size. */
-function ontoWall(pen: Pen, yard: Yard, [wall, , u, v, size]: Tag): number {
+function ontoWall(pen: CanvasContext, yard: YardWalls, [wall, , u, v, size]: Tag): number {
   const { bl, br, top, ground } = yard;
   if (wall === 'back') {
     pen.translate(bl + u * (br - bl), ground - v * (ground - top));
     return (br - bl) * size;
   }
-  const { x, foot, tall, wide, inward } = onSideWall(yard, wall, u);
+  const { x, foot, tall, wide, inward } = getSideWallPoint(yard, wall, u);
   pen.transform(1 - 0.25 * u, (inward * 0.5 * top) / wide, 0, 1, x, foot - v * tall);
   return wide * size * 2.2 * (1.1 - 0.6 * u);
 }
 
-function graffito(pen: Pen, yard: Yard, tag: Tag, lit: number): void {
+function graffito(pen: CanvasContext, yard: YardWalls, tag: Tag, lit: number): void {
   const [, phrase, u, , , colour, angle] = tag;
   const text = T(phrase);
   const alpha = 0.82 - 0.25 * lit;
-  const paint = rgb(hex(colour), alpha);
+  const paint = formatColour(parseHexColour(colour), alpha);
   pen.save();
   const size = ontoWall(pen, yard, tag);
   pen.rotate((angle * Math.PI) / 180);
@@ -55,13 +55,13 @@ function graffito(pen: Pen, yard: Yard, tag: Tag, lit: number): void {
     textBaseline: 'middle',
     lineJoin: 'round',
     lineWidth: Math.max(2, 0.08 * size),
-    strokeStyle: rgb([15, 12, 20], alpha),
+    strokeStyle: formatColour([15, 12, 20], alpha),
     fillStyle: paint,
-  } satisfies Partial<Pen>);
+  } satisfies Partial<CanvasContext>);
   pen.strokeText(text, 0, 0);
   pen.fillText(text, 0, 0);
 
-  const random = seeded(text.length * 97 + Math.floor(100 * u));
+  const random = createSeededRandom(text.length * 97 + Math.floor(100 * u));
   for (let drip = 0; drip < 4; drip++) {
     const x = (random() - 0.5) * 0.8 * pen.measureText(text).width;
     const end = size * (0.48 + 0.5 * random());
@@ -71,6 +71,6 @@ function graffito(pen: Pen, yard: Yard, tag: Tag, lit: number): void {
   pen.restore();
 }
 
-export function drawTags(pen: Pen, yard: Yard, lit: number): void {
+export function drawGraffiti(pen: CanvasContext, yard: YardWalls, lit: number): void {
   for (const tag of YARD_TAGS) graffito(pen, yard, tag, lit);
 }

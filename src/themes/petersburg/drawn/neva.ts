@@ -1,12 +1,12 @@
 /** The panorama across the river, from the Peter and Paul Fortress to the Winter Palace. */
-import { mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../stage/brush';
-import type { DrawnView, Panorama, Setting, Sky } from '../seam';
+import { mixColours, formatColour } from '../../scene/colours';
+import type { CanvasContext } from '../../stage/canvas';
+import type { DrawnView, Panorama, DrawnCityInput, SkyColours } from '../drawn-city';
 import { drawBridgeStatic } from './bridge';
-import { bankLamps, centred, drawSky, drawWater, skyK, SPAN } from './frame';
-import type { Hour } from './light';
+import { drawBankLamps, centrePanorama, drawSky, drawWater, getSkylineScale, PANORAMA_WIDTH } from './frame';
+import type { HourLight } from './light';
 import { paintLandmarks } from './paint';
-import { arch, box, dome, filled, oval, places, row, type Shape, taper } from './shapes';
+import { arch, box, dome, filled, oval, spaceEvenly, joinOutlines, type Shape, taper } from './shapes';
 
 const FLOODLIGHTS: Shape[] = [
   { glow: [200, 230, 96], strength: 0.22 },
@@ -30,7 +30,10 @@ const FORTRESS = [
 ];
 
 function rostralColumn(x: number): Shape {
-  const prows = row([34, 52, 70, 88], (top) => box(x - 13, x - 6, top - 6, top) + box(x + 6, x + 13, top - 6, top));
+  const prows = joinOutlines(
+    [34, 52, 70, 88],
+    (top) => box(x - 13, x - 6, top - 6, top) + box(x + 6, x + 13, top - 6, top),
+  );
   return filled(
     'ink',
     box(x - 9, x + 9, 0, 14),
@@ -62,13 +65,13 @@ const ADMIRALTY = filled(
 
 const PALACE_FIGURES = filled(
   'ink',
-  row(places(900, 4.5, 22), (x) => box(x, x + 1.6, 31, 38)),
+  joinOutlines(spaceEvenly(900, 4.5, 22), (x) => box(x, x + 1.6, 31, 38)),
 );
 
 const WINDOWS: Shape[] = [
-  { lefts: places(600, 9, 12), tops: [38, 27, 16], size: [4, 6], chance: 0.55 },
-  { lefts: places(725, 8, 34), tops: [26, 16], size: [3.5, 5], chance: 0.6 },
-  { lefts: places(402, 10, 12), tops: [40], size: [4, 18], chance: 0.7 },
+  { lefts: spaceEvenly(600, 9, 12), tops: [38, 27, 16], size: [4, 6], chance: 0.55 },
+  { lefts: spaceEvenly(725, 8, 34), tops: [26, 16], size: [3.5, 5], chance: 0.6 },
+  { lefts: spaceEvenly(402, 10, 12), tops: [40], size: [4, 18], chance: 0.7 },
 ];
 
 const SPIRES = [
@@ -94,26 +97,28 @@ const SKYLINE = [
   ...SPIRES,
 ];
 
-function skyline(pen: Pen, panorama: Panorama, hour: Hour, seed: number): void {
+function skyline(pen: CanvasContext, panorama: Panorama, hour: HourLight, seed: number): void {
   paintLandmarks(pen, panorama, hour, { shapes: SKYLINE, seed, haze: 0.55 });
 }
 
-export function drawFarBank(pen: Pen, panorama: Panorama, sky: Sky): void {
+export function drawFarBank(pen: CanvasContext, panorama: Panorama, sky: SkyColours): void {
   skyline(pen, panorama, { sky, lit: 0.6, alt: -6 }, 5);
 }
 
-export function drawNeva(pen: Pen, setting: Setting): DrawnView {
+export function drawNeva(pen: CanvasContext, setting: DrawnCityInput): DrawnView {
   const { wall, lines, width, sky } = setting;
   const bridged = wall === 'bridge';
-  const view = bridged ? centred(setting, lines.bridge, 0.82 * skyK(setting)) : centred(setting, lines.river);
+  const view = bridged
+    ? centrePanorama(setting, lines.bridge, 0.82 * getSkylineScale(setting))
+    : centrePanorama(setting, lines.river);
   const { horizon, k } = view;
   // On a narrow screen the panorama is moved so that the Admiralty stays visible.
-  if (width < SPAN * k) view.x0 -= 0.06 * SPAN * k;
+  if (width < PANORAMA_WIDTH * k) view.x0 -= 0.06 * PANORAMA_WIDTH * k;
   drawSky(pen, setting, horizon, 3, true);
   skyline(pen, view, setting, 11);
   drawWater(pen, setting, horizon, 0.55);
-  pen.fillStyle = rgb(mix(sky[2], '#b8b0a2', 0.3), 0.55);
+  pen.fillStyle = formatColour(mixColours(sky[2], '#b8b0a2', 0.3), 0.55);
   pen.fillRect(0, horizon - 1, width, 1.4);
-  bankLamps(pen, setting, view.x0, { y: horizon - 3, every: 26, radius: 1.3, alpha: 0.8 });
+  drawBankLamps(pen, setting, view.x0, { y: horizon - 3, every: 26, radius: 1.3, alpha: 0.8 });
   return bridged ? { ...view, ...drawBridgeStatic(pen, setting) } : view;
 }

@@ -1,11 +1,11 @@
 /** Nevsky Avenue, running away to the Admiralty's needle between the Singer house and the Kazan Cathedral. */
-import { mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../stage/brush';
-import type { DrawnView, Setting } from '../seam';
-import { centred, drawSky, lantern, streetLine } from './frame';
-import { dayK } from './light';
+import { mixColours, formatColour } from '../../scene/colours';
+import type { CanvasContext } from '../../stage/canvas';
+import type { DrawnView, DrawnCityInput } from '../drawn-city';
+import { centrePanorama, drawSky, drawLantern, getStreetHorizon } from './frame';
+import { getDaylight } from './light';
 import { fillPath, paintLandmarks, strokePath } from './paint';
-import { arch, box, dome, filled, oval, places, row, type Shape, taper } from './shapes';
+import { arch, box, dome, filled, oval, spaceEvenly, joinOutlines, type Shape, taper } from './shapes';
 
 const [GRANITE, GLASS, RIBS] = ['#9A978E', '#7FB8B0', '#2c3a38'] as const;
 const [SHADE, STONE, COLUMNS] = ['#5a4e38', '#BCA982', '#D9CDB0'] as const;
@@ -34,7 +34,7 @@ const SINGER_HOUSE: Shape[] = [
     },
     dome(278, 352, 150, 180),
   ),
-  { line: row(places(290, 12.5, 5), (x) => `M${x} 152L315 180`), paint: RIBS, width: 1, alpha: 0.8 },
+  { line: joinOutlines(spaceEvenly(290, 12.5, 5), (x) => `M${x} 152L315 180`), paint: RIBS, width: 1, alpha: 0.8 },
   // The globe, and the two figures that hold it.
   { glow: [315, 200, 34], tint: '#82dcd2', least: 0.25 },
   filled(GLASS, oval(315, 199, 13)),
@@ -46,14 +46,14 @@ const KAZAN_CATHEDRAL: Shape[] = [
   filled(SHADE, box(570, 1400, 0, 70), box(663, 717, 95, 140)),
   filled(
     COLUMNS,
-    row(places(574, 9, 92), (x) => box(x, x + 3.4, 10, 68)),
-    row(places(666, 7.6, 7), (x) => box(x, x + 2.4, 112, 138)),
+    joinOutlines(spaceEvenly(574, 9, 92), (x) => box(x, x + 3.4, 10, 68)),
+    joinOutlines(spaceEvenly(666, 7.6, 7), (x) => box(x, x + 2.4, 112, 138)),
   ),
   filled(
     STONE,
     box(566, 1404, 68, 76),
     box(566, 1404, 0, 10),
-    row(places(573.2, 9, 92), (x) => box(x, x + 5, 67.6, 70)),
+    joinOutlines(spaceEvenly(573.2, 9, 92), (x) => box(x, x + 5, 67.6, 70)),
   ),
   filled(STONE, box(635, 745, 70, 97), taper(690, 122, 96, 0, 118)),
   filled(
@@ -74,23 +74,23 @@ const KAZAN_CATHEDRAL: Shape[] = [
 
 const AVENUE = [...ADMIRALTY, ...SINGER_HOUSE, ...KAZAN_CATHEDRAL];
 
-function roadway(pen: Pen, setting: Setting, vx: number, horizon: number, half: number): void {
+function roadway(pen: CanvasContext, setting: DrawnCityInput, vx: number, horizon: number, half: number): void {
   const { width, height } = setting;
-  const day = dayK(setting);
-  fillPath(pen, rgb(mix('#24262b', '#8e8a82', day)), box(0, width, horizon, height));
+  const day = getDaylight(setting);
+  fillPath(pen, formatColour(mixColours('#24262b', '#8e8a82', day)), box(0, width, horizon, height));
   fillPath(
     pen,
-    rgb(mix('#15171b', '#5b5d62', day)),
+    formatColour(mixColours('#15171b', '#5b5d62', day)),
     `M${vx - half} ${horizon}H${vx + half}L${1.25 * width} ${height}H${-0.25 * width}Z`,
   );
   pen.setLineDash([14, 16]);
-  strokePath(pen, rgb([235, 235, 225], 0.25 + 0.35 * day), 2, `M${vx} ${horizon}L${width / 2} ${height}`);
+  strokePath(pen, formatColour([235, 235, 225], 0.25 + 0.35 * day), 2, `M${vx} ${horizon}L${width / 2} ${height}`);
   pen.setLineDash([]);
 }
 
-export function drawNevsky(pen: Pen, setting: Setting): DrawnView {
+export function drawNevsky(pen: CanvasContext, setting: DrawnCityInput): DrawnView {
   const { width, height } = setting;
-  const view = centred(setting, streetLine(setting, 26, 0.62));
+  const view = centrePanorama(setting, getStreetHorizon(setting, 26, 0.62));
   const { horizon, k, x0 } = view;
   const vx = x0 + END_X * k;
   const ground = height - horizon;
@@ -100,7 +100,7 @@ export function drawNevsky(pen: Pen, setting: Setting): DrawnView {
   for (const near of [0.06, 0.2, 0.34]) {
     for (const side of [-1, 1]) {
       const x = width * (0.5 + side * (0.12 + 1.15 * near));
-      lantern(pen, setting, x, horizon + ground * (0.15 + 1.6 * near), ground * (0.12 + 0.9 * near), 1);
+      drawLantern(pen, setting, x, horizon + ground * (0.15 + 1.6 * near), ground * (0.12 + 0.9 * near), 1);
     }
   }
   return { ...view, road: { vx, hy: horizon } };

@@ -1,12 +1,12 @@
 /** Palace Square from its middle: the General Staff, the Alexander Column and the Winter Palace. */
 import { clamp } from '../../../foundation/helpers';
-import { downward, hex, mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../stage/brush';
-import type { DrawnView, Panorama, Setting } from '../seam';
-import { centred, drawSky, farRoofs, lantern, streetLine } from './frame';
-import { dayK, lampsOn } from './light';
+import { createDownwardGradient, parseHexColour, mixColours, formatColour } from '../../scene/colours';
+import type { CanvasContext } from '../../stage/canvas';
+import type { DrawnView, Panorama, DrawnCityInput } from '../drawn-city';
+import { centrePanorama, drawSky, createFarRoofs, drawLantern, getStreetHorizon } from './frame';
+import { getDaylight, isLampTime } from './light';
 import { fillPath, onSkyline, paintLandmarks, strokePath } from './paint';
-import { arch, box, filled, oval, places, row, type Shape, taper } from './shapes';
+import { arch, box, filled, oval, spaceEvenly, joinOutlines, type Shape, taper } from './shapes';
 
 const [YELLOW, TRIM] = ['#D9B56E', '#EEE6D2'] as const;
 const [GRANITE, SHADE] = ['#9C6A62', '#6E4640'] as const;
@@ -22,7 +22,7 @@ const GENERAL_STAFF: Shape[] = [
     TRIM,
     box(186, 344, 111, 116),
     box(186, 344, 94, 96),
-    row([200, 222, 310, 332], (x) => box(x - 2.5, x + 2.5, 0, 94)),
+    joinOutlines([200, 222, 310, 332], (x) => box(x - 2.5, x + 2.5, 0, 94)),
   ),
 ];
 
@@ -79,64 +79,74 @@ const WINTER_PALACE: Shape[] = [
     '#F1ECDF',
     box(650, 1410, 57, 60),
     box(650, 1410, 28, 30),
-    row(places(654, 9, 84), (x) => box(x, x + 1.6, 31, 57) + box(x, x + 1.6, 6, 28)),
+    joinOutlines(spaceEvenly(654, 9, 84), (x) => box(x, x + 1.6, 31, 57) + box(x, x + 1.6, 6, 28)),
   ),
   { windows: [656, 1406, 5, 55], columns: 84, rows: 2, glass: '#2c4a40' },
   filled(
     'ink',
-    row(places(652, 9, 84), (x, i) =>
+    joinOutlines(spaceEvenly(652, 9, 84), (x, i) =>
       i % 2 ? box(x - 1, x + 1, 60, 67.6) + oval(x, 69, 1.5) : oval(x, 62.6, 1.8, 2.6),
     ),
   ),
 ];
 
-const SQUARE = [farRoofs(9, 60, 78), ...GENERAL_STAFF, ...CHARIOT_OF_GLORY, ...ALEXANDER_COLUMN, ...WINTER_PALACE];
+const SQUARE = [
+  createFarRoofs(9, 60, 78),
+  ...GENERAL_STAFF,
+  ...CHARIOT_OF_GLORY,
+  ...ALEXANDER_COLUMN,
+  ...WINTER_PALACE,
+];
 
 /** The square's paving, whose joints run towards the column. */
-function paving(pen: Pen, setting: Setting, { horizon, k, x0 }: Panorama): void {
+function paving(pen: CanvasContext, setting: DrawnCityInput, { horizon, k, x0 }: Panorama): void {
   const { width, height, sky } = setting;
-  const stone = mix(mix('#2a2c31', '#a39a8c', dayK(setting)), sky[2], 0.1);
-  pen.fillStyle = downward(
+  const stone = mixColours(mixColours('#2a2c31', '#a39a8c', getDaylight(setting)), sky[2], 0.1);
+  pen.fillStyle = createDownwardGradient(
     pen,
     horizon,
     height,
-    [0, rgb(mix(stone, sky[2], 0.25))],
-    [1, rgb(mix(stone, '#000000', 0.35))],
+    [0, formatColour(mixColours(stone, sky[2], 0.25))],
+    [1, formatColour(mixColours(stone, '#000000', 0.35))],
   );
   pen.fillRect(0, horizon, width, height - horizon);
-  const joint = mix(stone, '#000000', 0.25);
+  const joint = mixColours(stone, '#000000', 0.25);
   const foot = x0 + COLUMN_X * k;
   strokePath(
     pen,
-    rgb(joint, 0.5),
+    formatColour(joint, 0.5),
     1,
-    row(places(-14, 1, 29), (ray) => `M${foot} ${horizon}L${foot + ray * 0.16 * width} ${height}`),
+    joinOutlines(spaceEvenly(-14, 1, 29), (ray) => `M${foot} ${horizon}L${foot + ray * 0.16 * width} ${height}`),
   );
   strokePath(
     pen,
-    rgb(joint, 0.25),
+    formatColour(joint, 0.25),
     1,
-    row(places(1, 1, 13), (line) => `M0 ${horizon + (height - horizon) * (line / 14) ** 1.8}H${width}`),
+    joinOutlines(spaceEvenly(1, 1, 13), (line) => `M0 ${horizon + (height - horizon) * (line / 14) ** 1.8}H${width}`),
   );
 }
 
-function archway(pen: Pen, { sky, lit }: Setting): void {
-  const warm = hex('#ffd28c');
-  fillPath(pen, rgb(mix(sky[2], '#3a3326', 0.55)), arch(265, 33, 0, 50));
-  if (lampsOn(lit))
-    fillPath(pen, downward(pen, 80, 0, [0, rgb(warm, 0.15 * lit)], [1, rgb(warm, 0.45 * lit)]), arch(265, 29, 0, 50));
+function archway(pen: CanvasContext, { sky, lit }: DrawnCityInput): void {
+  const warm = parseHexColour('#ffd28c');
+  fillPath(pen, formatColour(mixColours(sky[2], '#3a3326', 0.55)), arch(265, 33, 0, 50));
+  if (isLampTime(lit))
+    fillPath(
+      pen,
+      createDownwardGradient(pen, 80, 0, [0, formatColour(warm, 0.15 * lit)], [1, formatColour(warm, 0.45 * lit)]),
+      arch(265, 29, 0, 50),
+    );
 }
 
-export function drawPalace(pen: Pen, setting: Setting): DrawnView {
+export function drawPalace(pen: CanvasContext, setting: DrawnCityInput): DrawnView {
   const { width, height } = setting;
-  const view = centred(setting, streetLine(setting, 34, 0.64));
+  const view = centrePanorama(setting, getStreetHorizon(setting, 34, 0.64));
   const ground = height - view.horizon;
   drawSky(pen, setting, view.horizon, 5);
   paving(pen, setting, view);
   paintLandmarks(pen, view, setting, { shapes: SQUARE, seed: 41 });
   onSkyline(pen, view, () => archway(pen, setting));
   const tall = clamp(0.42 * ground, 60, 200);
-  for (const x of [0.1, 0.9]) lantern(pen, setting, x * width, view.horizon + 0.62 * ground, tall, 5);
-  for (const x of [0.3, 0.7]) lantern(pen, setting, x * width, view.horizon + 0.2 * ground, 0.45 * tall, 3);
+  for (const x of [0.1, 0.9]) drawLantern(pen, setting, x * width, view.horizon + 0.62 * ground, tall, 5);
+  for (const x of [0.3, 0.7]) drawLantern(pen, setting, x * width, view.horizon + 0.2 * ground, 0.45 * tall, 3);
   return view;
 }

@@ -69,21 +69,28 @@ export function dome(left: number, right: number, low: number, top: number): str
 }
 
 /** Returns `count` positions at equal distances. */
-export const places = (first: number, step: number, count: number): number[] =>
+export const spaceEvenly = (first: number, step: number, count: number): number[] =>
   Array.from({ length: count }, (_, i) => first + i * step);
 
 /** Joins the outlines at several positions into one. */
-export const row = (at: readonly number[], outline: (x: number, i: number) => string): string =>
+export const joinOutlines = (at: readonly number[], outline: (x: number, i: number) => string): string =>
   at.map(outline).join('');
 
 /** An onion dome on its cylindrical base, with a cross. */
-export function onion(x: number, base: number, r: number, bulb: Colour, drum: Colour, stripes?: Colour): Shape[] {
+export function createOnionDome(
+  x: number,
+  base: number,
+  r: number,
+  bulb: Colour,
+  drum: Colour,
+  stripes?: Colour,
+): Shape[] {
   const at = (aside: number, up: number): string => `${x + aside * r} ${base + up * r}`;
   const bar = (half: number, top: number, thick: number): string =>
     box(x - half * r, x + half * r, base + (top - thick) * r, base + top * r);
   const outline = `M${at(-0.66, 0)}C${at(-1.32, 0.95)} ${at(-0.42, 1.6)} ${at(0, 2.3)}C${at(0.42, 1.6)} ${at(1.32, 0.95)} ${at(0.66, 0)}Z`;
-  const twists = row(
-    places(-4, 1, 9),
+  const twists = joinOutlines(
+    spaceEvenly(-4, 1, 9),
     (i) => `M${at(0.5 * i - 0.6, -0.15)}Q${at(0.5 * i + 0.3, 1.1)} ${at(0.35 * i + 0.9, 2.4)}`,
   );
   return [

@@ -1,11 +1,22 @@
 /** The Church of the Saviour on the Blood, over the canal. */
-import { mix, rgb } from '../../scene/colours';
-import type { Pen } from '../../stage/brush';
-import type { DrawnView, Setting } from '../seam';
-import { bankLamps, centred, drawSky, drawWater, farRoofs } from './frame';
-import { inkOf } from './light';
+import { mixColours, formatColour } from '../../scene/colours';
+import type { CanvasContext } from '../../stage/canvas';
+import type { DrawnView, DrawnCityInput } from '../drawn-city';
+import { drawBankLamps, centrePanorama, drawSky, drawWater, createFarRoofs } from './frame';
+import { getSilhouetteColour } from './light';
 import { fillPath, paintLandmarks } from './paint';
-import { arch, box, type Colour, filled, onion, oval, places, row, type Shape, taper } from './shapes';
+import {
+  arch,
+  box,
+  type Colour,
+  filled,
+  createOnionDome,
+  oval,
+  spaceEvenly,
+  joinOutlines,
+  type Shape,
+  taper,
+} from './shapes';
 
 const [BRICK, TRIM, GREEN] = ['#B5583F', '#F0E6D6', '#5E8C6B'] as const;
 
@@ -17,7 +28,7 @@ function houses(colour: Colour, left: number, right: number, high: number): Shap
   ];
 }
 
-const KOKOSHNIKS = row(places(418, 37, 6), (x) => arch(x, 18, 88));
+const KOKOSHNIKS = joinOutlines(spaceEvenly(418, 37, 6), (x) => arch(x, 18, 88));
 
 const CHURCH: Shape[] = [
   { glow: [520, 160, 140] },
@@ -47,33 +58,39 @@ const TENT: Shape[] = [
     },
     TENT_OUTLINE,
   ),
-  { line: row(places(20, 20, 5), tentBand), paint: '#E8D27A', width: 1, alpha: 0.7, within: TENT_OUTLINE },
-  ...onion(560, 236, 7, 'gold', 'ink'),
+  {
+    line: joinOutlines(spaceEvenly(20, 20, 5), tentBand),
+    paint: '#E8D27A',
+    width: 1,
+    alpha: 0.7,
+    within: TENT_OUTLINE,
+  },
+  ...createOnionDome(560, 236, 7, 'gold', 'ink'),
 ];
 
 const DOMES: Shape[] = [
   // The lower parts of two cylinders, which would otherwise end in the air.
   filled(BRICK, box(460.6, 475.4, 88, 120), box(641.2, 654.8, 0, 88)),
-  ...onion(438, 108, 15, '#2F6FB5', BRICK, '#F2F2EE'),
-  ...onion(606, 104, 13, '#2E8B57', BRICK, '#E3C35A'),
-  ...onion(468, 128, 12, '#D8B437', BRICK, '#3A8F4E'),
-  ...onion(648, 96, 11, '#4A9BD0', BRICK, '#E9E4D6'),
+  ...createOnionDome(438, 108, 15, '#2F6FB5', BRICK, '#F2F2EE'),
+  ...createOnionDome(606, 104, 13, '#2E8B57', BRICK, '#E3C35A'),
+  ...createOnionDome(468, 128, 12, '#D8B437', BRICK, '#3A8F4E'),
+  ...createOnionDome(648, 96, 11, '#4A9BD0', BRICK, '#E9E4D6'),
 ];
 
 const BELL_TOWER: Shape[] = [
   filled(BRICK, box(486, 526, 0, 168)),
   filled(
     TRIM,
-    row([168, 120, 70], (top) => box(484, 528, top - 2.4, top)),
+    joinOutlines([168, 120, 70], (top) => box(484, 528, top - 2.4, top)),
     taper(506, 44, 168, 0, 184),
   ),
   filled('#2a1612', arch(506, 9, 128, 146)),
   filled('#5A86B8', oval(506, 100, 9)),
-  ...onion(506, 184, 13, 'gold', BRICK),
+  ...createOnionDome(506, 184, 13, 'gold', BRICK),
 ];
 
 const CANAL_SIDE = [
-  farRoofs(13, 48, 66),
+  createFarRoofs(13, 48, 66),
   ...houses('#D8C48E', -420, 330, 70),
   ...houses('#C99A8E', 650, 1420, 66),
   ...CHURCH,
@@ -82,16 +99,18 @@ const CANAL_SIDE = [
   ...BELL_TOWER,
 ];
 
-export function drawSpas(pen: Pen, setting: Setting): DrawnView {
+export function drawSpas(pen: CanvasContext, setting: DrawnCityInput): DrawnView {
   const { width, sky, lines } = setting;
-  const view = centred(setting, lines.river);
+  const view = centrePanorama(setting, lines.river);
   const { horizon } = view;
   drawSky(pen, setting, horizon, 8);
   paintLandmarks(pen, view, setting, { shapes: CANAL_SIDE, seed: 77 });
-  fillPath(pen, rgb(mix(sky[2], '#3a3d44', 0.6)), box(0, width, horizon - 3, horizon + 1));
-  const balusters = row(places(0, 5, Math.ceil(width / 5)), (x) => box(x, x + 1, horizon - 9, horizon - 3));
-  fillPath(pen, rgb(inkOf(setting)), balusters + box(0, width, horizon - 10, horizon - 8.6));
-  bankLamps(pen, setting, view.x0, { y: horizon - 16, every: 38, radius: 1.6, alpha: 0.85 });
+  fillPath(pen, formatColour(mixColours(sky[2], '#3a3d44', 0.6)), box(0, width, horizon - 3, horizon + 1));
+  const balusters = joinOutlines(spaceEvenly(0, 5, Math.ceil(width / 5)), (x) =>
+    box(x, x + 1, horizon - 9, horizon - 3),
+  );
+  fillPath(pen, formatColour(getSilhouetteColour(setting)), balusters + box(0, width, horizon - 10, horizon - 8.6));
+  drawBankLamps(pen, setting, view.x0, { y: horizon - 16, every: 38, radius: 1.6, alpha: 0.85 });
   drawWater(pen, setting, horizon + 1, 0.6);
   return view;
 }

@@ -1,11 +1,11 @@
 /** The three walls of the courtyard, in pixels. */
 import { lerp } from '../../scene/colours';
-import type { DrawnView, Setting } from '../seam';
+import type { DrawnView, DrawnCityInput } from '../drawn-city';
 
-export type Yard = NonNullable<DrawnView['yard']> & Pick<Setting, 'width' | 'height'>;
+export type YardWalls = NonNullable<DrawnView['yard']> & Pick<DrawnCityInput, 'width' | 'height'>;
 export type Side = 'left' | 'right';
 
-export function yardGeom({ width, height }: Pick<Setting, 'width' | 'height'>): Yard {
+export function getYardWalls({ width, height }: Pick<DrawnCityInput, 'width' | 'height'>): YardWalls {
   return {
     width,
     height,
@@ -21,7 +21,7 @@ export function yardGeom({ width, height }: Pick<Setting, 'width' | 'height'>): 
  * Returns the position on a side wall at `u` of the distance from the screen's edge to the back wall. `inward` is 1 or
  * −1, the direction towards the back wall.
  */
-export function onSideWall({ width, height, top, ground, bl, br }: Yard, side: Side, u: number) {
+export function getSideWallPoint({ width, height, top, ground, bl, br }: YardWalls, side: Side, u: number) {
   const [edge, corner] = side === 'left' ? [0, bl] : [width, br];
   const [head, foot] = [lerp(0, top, u), lerp(height, ground, u)];
   return {

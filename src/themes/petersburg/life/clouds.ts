@@ -3,23 +3,27 @@
  * never more pictures than clouds.
  */
 import { clamp } from '../../../foundation/helpers';
-import { mix, type Rgb } from '../../scene/colours';
-import { seeded } from '../../scene/seeded';
-import { glow, type Pen, placed, type Stop } from '../../stage/brush';
+import { mixColours, type Rgb } from '../../scene/colours';
+import { createSeededRandom } from '../../scene/seeded-random';
+import { fillGlow, type CanvasContext, drawAt, type ColourStop } from '../../stage/canvas';
 import { createSurface, type Surface } from '../../stage/surfaces';
-import type { Frame, Scene } from '../scene';
-import { nightAt } from '../sky';
-import type { World } from './world';
+import type { CityFrame, CityScene } from '../scene';
+import { getNightDarkness } from '../sky';
+import type { CityLife } from './world';
 
 const [WIDTH, HEIGHT] = [360, 140];
 
-export function cloudColour({ alt, weather: { dark } }: Scene): Rgb {
-  return mix(mix('#E9ECF0', '#9AA2AE', dark), mix('#3B4250', '#1E232C', dark), nightAt(alt));
+export function getCloudColour({ alt, weather: { dark } }: CityScene): Rgb {
+  return mixColours(
+    mixColours('#E9ECF0', '#9AA2AE', dark),
+    mixColours('#3B4250', '#1E232C', dark),
+    getNightDarkness(alt),
+  );
 }
 
-function paintPuffs(pen: Pen, seed: number, colour: string): void {
-  const random = seeded(seed);
-  const stops: Stop[] = [
+function paintPuffs(pen: CanvasContext, seed: number, colour: string): void {
+  const random = createSeededRandom(seed);
+  const stops: ColourStop[] = [
     [0, colour, 0.8],
     [0.35, colour, 0.6],
     [0.7, colour, 0.2],
@@ -29,7 +33,7 @@ function paintPuffs(pen: Pen, seed: number, colour: string): void {
     const [x, y] = [40 + 280 * random(), 86.8 - 40 * random()];
     const radius = 22 + 34 * random() * Math.sin((Math.PI * x) / WIDTH);
     // Flat puffs with soft edges, because round and dense ones look like soap bubbles.
-    placed(pen, x, y, 0, () => glow(pen, 0, 0, 0, radius, stops), 1.3, 0.8);
+    drawAt(pen, x, y, 0, () => fillGlow(pen, 0, 0, 0, radius, stops), 1.3, 0.8);
   }
 }
 
@@ -46,9 +50,9 @@ export function createClouds() {
     return picture.surface.canvas;
   }
 
-  return function drawClouds({ pen, scene, cur }: Frame, clouds: World['clouds']): void {
+  return function drawClouds({ pen, scene, cur }: CityFrame, clouds: CityLife['clouds']): void {
     if (cur.cloud <= 0.05) return;
-    const colour = cloudColour(scene).map(Math.round).join(', ');
+    const colour = getCloudColour(scene).map(Math.round).join(', ');
     for (const [index, { x, y, scale }] of clouds.entries()) {
       pen.globalAlpha = clamp(cur.cloud * (0.55 + 0.225 * (index % 3)), 0, 0.95);
       pen.drawImage(

@@ -1,8 +1,8 @@
 /** The frame rate that the city needs: that of its fastest movement. */
-import { onTheNeva } from '../walls';
-import type { Place, World } from './world';
+import { isRiverView } from '../walls';
+import type { CityPlace, CityLife } from './world';
 
-export interface Stirring {
+export interface CityMovement {
   /** Whether one wallpaper is fading into another. */
   fading: boolean;
   /** Whether the weather is still changing toward that of the mood. */
@@ -11,7 +11,11 @@ export interface Stirring {
   lit: number;
 }
 
-export function cityFrameRate(world: World, { wall, power }: Place, { fading, turning, canal, lit }: Stirring): number {
+export function getCityFrameRate(
+  world: CityLife,
+  { wall, power }: CityPlace,
+  { fading, turning, canal, lit }: CityMovement,
+): number {
   const { cur, bridge } = world;
   const bridgeMoves = wall === 'bridge' && bridge !== null && bridge % 1 !== 0;
   const needs: [holds: boolean, soft: number, normal: number, max: number][] = [
@@ -22,7 +26,7 @@ export function cityFrameRate(world: World, { wall, power }: Place, { fading, tu
     [world.ship !== null, 0, 15, 30],
     [world.tram !== null || wall === 'nevsky', 0, 12, 24],
     [canal, 0, 8, 16],
-    [onTheNeva(wall) && (lit > 0.4 || cur.gold > 0.5), 0, 6, 16],
+    [isRiverView(wall) && (lit > 0.4 || cur.gold > 0.5), 0, 6, 16],
     [cur.cloud > 0.05 || cur.flood > 0.05, 0, 6, 15],
   ];
   const [, soft = 0, normal = 0, max = 15] = needs.find(([holds]) => holds) ?? [];

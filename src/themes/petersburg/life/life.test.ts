@@ -1,33 +1,33 @@
 import { expect, test } from 'vitest';
 import type { Mood } from '../../mood/moods';
-import { seeded } from '../../scene/seeded';
-import { target } from '../levels';
-import { timeInfo } from '../time';
-import { cityFrameRate } from './frame-rate';
-import { stepWorld } from './step';
-import { createWorld, type Place } from './world';
+import { createSeededRandom } from '../../scene/seeded-random';
+import { target } from '../city-weather';
+import { getCityTime } from '../time';
+import { getCityFrameRate } from './frame-rate';
+import { stepCityLife } from './step';
+import { createCityLife, type CityPlace } from './world';
 
-const NEVA: Place = { wall: 'neva', width: 1400, height: 900, horizon: 360, power: 1 };
+const NEVA: CityPlace = { wall: 'neva', width: 1400, height: 900, horizon: 360, power: 1 };
 const STILL = { fading: false, turning: false, canal: false, lit: 0 };
 const BRIDGE_RAISED = Date.parse('2026-07-01T01:30:00+03:00');
 
 /** What appeared within a minute, and the frame rate at its end. */
-function minuteOf(mood: Mood, change: Partial<Place>, hour = 'day') {
+function minuteOf(mood: Mood, change: Partial<CityPlace>, hour = 'day') {
   const [world, place] = [
-    { ...createWorld(seeded(5)), cur: target(mood, -0.06) },
+    { ...createCityLife(createSeededRandom(5)), cur: target(mood, -0.06) },
     { ...NEVA, ...change },
   ];
   const seen = new Set<string>();
   for (let now = 0; now < 60_000; now += 100) {
-    stepWorld(world, place, timeInfo(0, hour), 0.1, now);
+    stepCityLife(world, place, getCityTime(0, hour), 0.1, now);
     const { gulls, drops, sparks, ship, tram, flash } = world;
     const there = { gulls: gulls.length, rain: drops.length, salute: sparks.length, ship, tram, lightning: flash };
     for (const [name, thing] of Object.entries(there)) if (thing) seen.add(name);
   }
-  return { seen: [...seen].toSorted().join(' '), rate: cityFrameRate(world, place, STILL) };
+  return { seen: [...seen].toSorted().join(' '), rate: getCityFrameRate(world, place, STILL) };
 }
 
-test.each<[Mood, Partial<Place>, string, string]>([
+test.each<[Mood, Partial<CityPlace>, string, string]>([
   ['gold', {}, 'day', 'gulls salute ship tram'],
   ['gold', { wall: 'yard' }, 'night', 'salute'],
   ['gold', { power: 0 }, 'day', 'ship'],
@@ -41,15 +41,17 @@ test.each<[Mood, Partial<Place>, string, string]>([
 test('at "soft" the loop rests, but for rain and weather on its way', () => {
   const soft = { power: 0 };
   expect([minuteOf('gold', soft).rate, minuteOf('rain', soft).rate]).toEqual([0, 16]);
-  expect(cityFrameRate(createWorld(Math.random), { ...NEVA, ...soft }, { ...STILL, turning: true })).toBeGreaterThan(0);
+  expect(
+    getCityFrameRate(createCityLife(Math.random), { ...NEVA, ...soft }, { ...STILL, turning: true }),
+  ).toBeGreaterThan(0);
 });
 
 test('the bridge is first seen where its schedule has it; afterwards it moves there, and the loop runs until it has', () => {
-  const [world, place] = [createWorld(seeded(1)), { ...NEVA, wall: 'bridge', power: 0 } as const];
-  stepWorld(world, place, timeInfo(BRIDGE_RAISED, 'auto'), 0.1, 0);
+  const [world, place] = [createCityLife(createSeededRandom(1)), { ...NEVA, wall: 'bridge', power: 0 } as const];
+  stepCityLife(world, place, getCityTime(BRIDGE_RAISED, 'auto'), 0.1, 0);
   expect(world.bridge).toBe(1);
   let frames = 0;
-  do stepWorld(world, place, timeInfo(BRIDGE_RAISED + 90 * 60_000, 'auto'), 0.1, ++frames);
-  while (cityFrameRate(world, place, STILL) > 0 && frames < 1000);
+  do stepCityLife(world, place, getCityTime(BRIDGE_RAISED + 90 * 60_000, 'auto'), 0.1, ++frames);
+  while (getCityFrameRate(world, place, STILL) > 0 && frames < 1000);
   expect([world.bridge, frames > 100]).toEqual([0, true]);
 });

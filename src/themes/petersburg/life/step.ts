@@ -1,19 +1,19 @@
 /** Moves everything on by `dt` seconds; `now` is in milliseconds. */
 import { stepSparks } from '../../scene/sparks';
-import { between } from '../../stage/chance';
+import { randomBetween } from '../../stage/random';
 import { bridgeUp, type CityTime } from '../time';
-import { onTheNeva } from '../walls';
-import { launchShip, type Place, SALUTE, salvo, sendGull, type World } from './world';
+import { isRiverView } from '../walls';
+import { launchShip, type CityPlace, SALUTE, launchFireworks, sendGull, type CityLife } from './world';
 
 const SMOKE_SECONDS = 5;
 /** Where the ship is when animation is off, as a share of the width. */
 const MOORING = 0.62;
 
 /** How much more often things appear, and how many more of them, at the chosen strength of animation. */
-const plenty = ({ power }: Place): number => Math.max(0.6, power);
+const getAbundance = ({ power }: CityPlace): number => Math.max(0.6, power);
 
-function stepClouds({ random, clouds, cur }: World, { width }: Place, dt: number): void {
-  const any = (low: number, high: number): number => between(random, low, high);
+function stepClouds({ random, clouds, cur }: CityLife, { width }: CityPlace, dt: number): void {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   while (clouds.length < Math.max(4, Math.round(width / 120)))
     clouds.push({ x: any(-200, width), y: any(0.02, 0.32), scale: any(0.6, 1.3), v: any(4, 10) });
   for (const cloud of clouds) {
@@ -22,15 +22,15 @@ function stepClouds({ random, clouds, cur }: World, { width }: Place, dt: number
   }
 }
 
-function stepGulls(world: World, place: Place, alt: number, dt: number, now: number): void {
+function stepGulls(world: CityLife, place: CityPlace, alt: number, dt: number, now: number): void {
   const { random, cur, next } = world;
   if (place.power <= 0 || cur.flood >= 0.3 || alt <= -8) next.gull = null;
-  else if (next.gull === null) next.gull = now + between(random, 4000, 9000);
+  else if (next.gull === null) next.gull = now + randomBetween(random, 4000, 9000);
   else if (now >= next.gull) {
     sendGull(world, place);
     if (random() < 0.4) sendGull(world, place);
-    const pause = cur.cloud > 0.6 ? between(random, 8000, 16_000) : between(random, 14_000, 28_000);
-    next.gull = now + pause / plenty(place);
+    const pause = cur.cloud > 0.6 ? randomBetween(random, 8000, 16_000) : randomBetween(random, 14_000, 28_000);
+    next.gull = now + pause / getAbundance(place);
   }
   for (const gull of world.gulls) {
     gull.x += gull.v * dt;
@@ -40,10 +40,10 @@ function stepGulls(world: World, place: Place, alt: number, dt: number, now: num
   world.gulls = world.gulls.filter(({ x }) => x > -60 && x < place.width + 60);
 }
 
-function stepRain({ random, drops, cur }: World, place: Place, dt: number): void {
-  const any = (low: number, high: number): number => between(random, low, high);
+function stepRain({ random, drops, cur }: CityLife, place: CityPlace, dt: number): void {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   const { wall, width, height } = place;
-  const count = Math.round(cur.rain * (wall === 'yard' ? 110 : 150) * plenty(place));
+  const count = Math.round(cur.rain * (wall === 'yard' ? 110 : 150) * getAbundance(place));
   while (drops.length < count)
     drops.push({ x: any(-0.1, 1.1) * width, y: any(-height, height), v: any(420, 640), length: any(6, 13) });
   drops.length = count;
@@ -54,21 +54,21 @@ function stepRain({ random, drops, cur }: World, place: Place, dt: number): void
   }
 }
 
-function stepSalute(world: World, place: Place, dt: number, now: number): void {
+function stepSalute(world: CityLife, place: CityPlace, dt: number, now: number): void {
   const { random, cur, next } = world;
   if (cur.gold <= 0.5 || place.power <= 0) next.salvo = null;
   else if (next.salvo === null) next.salvo = now + 600;
   else if (now >= next.salvo) {
-    salvo(world, place);
-    next.salvo = now + between(random, 4000, 9000) / plenty(place);
+    launchFireworks(world, place);
+    next.salvo = now + randomBetween(random, 4000, 9000) / getAbundance(place);
   }
   world.sparks = stepSparks(world.sparks, SALUTE, dt);
 }
 
-function stepShip(world: World, place: Place, dt: number, now: number): void {
+function stepShip(world: CityLife, place: CityPlace, dt: number, now: number): void {
   const { width, power, wall } = place;
   const golden = world.cur.gold > 0.5;
-  if (!onTheNeva(wall) || (power <= 0 && !golden)) world.ship = null;
+  if (!isRiverView(wall) || (power <= 0 && !golden)) world.ship = null;
   else if (golden && (power <= 0 || now >= world.next.ship)) launchShip(world, place);
   if (!world.ship) return;
   world.ship.x = power > 0 ? world.ship.x + Math.max(18, width / 28) * dt : MOORING * width;
@@ -77,30 +77,30 @@ function stepShip(world: World, place: Place, dt: number, now: number): void {
   world.next.ship = now + 6000;
 }
 
-function stepTram(world: World, { wall, width, power }: Place, dt: number, now: number): void {
+function stepTram(world: CityLife, { wall, width, power }: CityPlace, dt: number, now: number): void {
   const { random, cur, next, tram } = world;
-  if (!onTheNeva(wall) || power <= 0 || cur.flood >= 0.3) world.tram = null;
+  if (!isRiverView(wall) || power <= 0 || cur.flood >= 0.3) world.tram = null;
   else if (tram) {
     tram.x += tram.v * tram.direction * dt;
     if (tram.x < -90 || tram.x > width + 90) world.tram = null;
   } else if (now >= next.tram) {
     const [x, direction] = random() < 0.5 ? [-70, 1] : [width + 70, -1];
-    world.tram = { x, direction, v: between(random, 42, 58), lane: between(random, 0.25, 0.6) };
-    next.tram = now + between(random, 45_000, 90_000);
+    world.tram = { x, direction, v: randomBetween(random, 42, 58), lane: randomBetween(random, 0.25, 0.6) };
+    next.tram = now + randomBetween(random, 45_000, 90_000);
   }
 }
 
-function stepCars({ random, cars }: World, { power }: Place, dt: number): void {
+function stepCars({ random, cars }: CityLife, { power }: CityPlace, dt: number): void {
   const count = power > 0 ? 6 : 3;
   while (cars.length < count) {
-    const v = between(random, 0.05, 0.11) * (random() < 0.5 ? 1 : -1);
-    cars.push({ place: random(), v, lane: between(random, 0.12, 0.42) });
+    const v = randomBetween(random, 0.05, 0.11) * (random() < 0.5 ? 1 : -1);
+    cars.push({ place: random(), v, lane: randomBetween(random, 0.12, 0.42) });
   }
   cars.length = count;
   for (const car of cars) car.place = (car.place + car.v * dt + 1) % 1;
 }
 
-function stepThunder(world: World, { power }: Place, dt: number): void {
+function stepThunder(world: CityLife, { power }: CityPlace, dt: number): void {
   if (world.smoke !== null) world.smoke = world.smoke + dt < SMOKE_SECONDS ? world.smoke + dt : null;
   world.flash = Math.max(0, world.flash - 1.4 * dt);
   if (world.cur.flood <= 0.5 || power <= 0 || world.random() >= 0.12 * dt) return;
@@ -108,12 +108,12 @@ function stepThunder(world: World, { power }: Place, dt: number): void {
   world.boltSeed = 1 + Math.floor(world.random() * 1_000_000);
 }
 
-function stepBridge(world: World, up: number): void {
+function stepBridge(world: CityLife, up: number): void {
   const left = up - (world.bridge ?? up);
   world.bridge = Math.abs(left) < 0.002 ? up : up - 0.96 * left;
 }
 
-export function stepWorld(world: World, place: Place, time: CityTime, dt: number, now: number): void {
+export function stepCityLife(world: CityLife, place: CityPlace, time: CityTime, dt: number, now: number): void {
   stepClouds(world, place, dt);
   stepGulls(world, place, time.alt, dt, now);
   stepRain(world, place, dt);

@@ -1,27 +1,27 @@
 /** Functions for drawing the city's moving things. */
-import { line, type Pen } from '../../stage/brush';
-import { type Random, TURN } from '../../stage/chance';
-import { seeded } from '../../scene/seeded';
+import { addLine, type CanvasContext } from '../../stage/canvas';
+import { type Random, FULL_TURN } from '../../stage/random';
+import { createSeededRandom } from '../../scene/seeded-random';
 
 /** Fills a polygon with the points x, y, x, y … */
-export function polygon(pen: Pen, fill: string | CanvasGradient, ...points: number[]): void {
+export function fillPolygon(pen: CanvasContext, fill: string | CanvasGradient, ...points: number[]): void {
   pen.beginPath();
-  line(pen, ...points);
+  addLine(pen, ...points);
   pen.closePath();
   pen.fillStyle = fill;
   pen.fill();
 }
 
-export function polyline(pen: Pen, colour: string, width: number, ...points: number[]): void {
+export function strokePolyline(pen: CanvasContext, colour: string, width: number, ...points: number[]): void {
   pen.beginPath();
-  line(pen, ...points);
+  addLine(pen, ...points);
   pen.strokeStyle = colour;
   pen.lineWidth = width;
   pen.stroke();
 }
 
-export function block(
-  pen: Pen,
+export function fillRectangle(
+  pen: CanvasContext,
   fill: string | CanvasGradient,
   x: number,
   y: number,
@@ -33,9 +33,9 @@ export function block(
 }
 
 /** The ring that a raindrop makes on water. */
-export function ring(pen: Pen, colour: string, x: number, y: number, across: number, up: number): void {
+export function drawRing(pen: CanvasContext, colour: string, x: number, y: number, across: number, up: number): void {
   pen.beginPath();
-  pen.ellipse(x, y, across, up, 0, 0, TURN);
+  pen.ellipse(x, y, across, up, 0, 0, FULL_TURN);
   pen.strokeStyle = colour;
   pen.lineWidth = 1;
   pen.stroke();
@@ -45,12 +45,12 @@ export function ring(pen: Pen, colour: string, x: number, y: number, across: num
  * Creates a generator of random numbers from a seed, which is scrambled first. Otherwise seeds close to each other
  * would give almost the same first number, and all rings of a moment would lie in one row.
  */
-export function scattered(seed: number): Random {
-  return seeded(Math.imul(seed, seed + 1_234_567) ^ Math.imul(seed, 0x9e3779b1));
+export function createScrambledRandom(seed: number): Random {
+  return createSeededRandom(Math.imul(seed, seed + 1_234_567) ^ Math.imul(seed, 0x9e3779b1));
 }
 
 /** The points of a wavy water surface across the window. */
-export function waveline(width: number, step: number, heightAt: (x: number) => number): number[] {
+export function createWaveLine(width: number, step: number, heightAt: (x: number) => number): number[] {
   const points: number[] = [];
   for (let x = 0; x < width + step; x += step) points.push(x, heightAt(x));
   return points;

@@ -1,10 +1,10 @@
 /** Draws the light of a good day. It depends on the mood and not on the hour, so at night it is moonlight. */
 import { clamp } from '../../../foundation/helpers';
-import { disc, glow, type Pen, rgba, shining, stopped } from '../../stage/brush';
-import type { Frame, Scene } from '../scene';
-import { nightAt } from '../sky';
-import { hasWater, onTheNeva } from '../walls';
-import { polygon } from './strokes';
+import { fillDisc, fillGlow, type CanvasContext, rgba, drawAsLight, addColourStops } from '../../stage/canvas';
+import type { CityFrame, CityScene } from '../scene';
+import { getNightDarkness } from '../sky';
+import { hasWater, isRiverView } from '../walls';
+import { fillPolygon } from './strokes';
 
 const FAINTEST = 0.03;
 export const MOONLIGHT = '196, 212, 240';
@@ -17,37 +17,37 @@ const SEAS = [
 ] as const;
 
 /** How far night has come: 0 by day and in a white night, up to 1. */
-export const moonlit = ({ alt, white }: Scene): number => (white ? 0 : nightAt(alt));
+export const getMoonlight = ({ alt, white }: CityScene): number => (white ? 0 : getNightDarkness(alt));
 
-function sunAt({ wall, width, horizon, solar, alt, drawn }: Scene): [x: number, y: number] {
+function sunAt({ wall, width, horizon, solar, alt, drawn }: CityScene): [x: number, y: number] {
   if (wall === 'yard') return [0.62 * width, drawn ? 0.35 * horizon : Math.max(18, 0.42 * horizon)];
   const sunk = clamp((12 - Math.max(0, alt)) / 14, 0, 1);
   return [width * clamp(0.18 + ((solar - 6) / 14) * 0.7, 0.12, 0.88), horizon * (0.18 + 0.5 * sunk)];
 }
 
-function paintMoon(pen: Pen, x: number, y: number, shine: number): void {
-  glow(pen, x, y, 0, 210, [
+function paintMoon(pen: CanvasContext, x: number, y: number, shine: number): void {
+  fillGlow(pen, x, y, 0, 210, [
     [0, MOONLIGHT, 0.3 * shine],
     [0.25, MOONLIGHT, 0.1 * shine],
     [1, MOONLIGHT, 0],
   ]);
-  glow(pen, x, y, 0, 15, [
+  fillGlow(pen, x, y, 0, 15, [
     [0, '250, 247, 236', shine],
     [0.9, '232, 232, 226', shine],
     [1, '232, 232, 226', 0],
   ]);
   pen.fillStyle = rgba('150, 158, 176', 0.3 * shine);
-  for (const [aside, down, radius] of SEAS) disc(pen, x + aside, y + down, radius);
+  for (const [aside, down, radius] of SEAS) fillDisc(pen, x + aside, y + down, radius);
 }
 
 /**
  * The moon's place: in the free sky between the total and the roofs. On a phone it keeps clear of the mood's label in
  * the right half.
  */
-export function moonAt(scene: Scene): [x: number, y: number] {
+export function getMoonPosition(scene: CityScene): [x: number, y: number] {
   const { wall, width, horizon } = scene;
   if (wall === 'yard') return sunAt(scene);
-  if (width < 600) return [0.27 * width, (onTheNeva(wall) ? 0.76 : 0.3) * horizon];
+  if (width < 600) return [0.27 * width, (isRiverView(wall) ? 0.76 : 0.3) * horizon];
   return [0.75 * width, (wall === 'neva' ? 0.76 : wall === 'bridge' ? 0.5 : 0.2) * horizon];
 }
 
@@ -55,48 +55,48 @@ export function moonAt(scene: Scene): [x: number, y: number] {
  * Paints the sun's glow. It fills the window, which is too slow for every frame, so it is painted with the still parts
  * of the scene.
  */
-export function paintSun(scene: Scene): void {
+export function paintSun(scene: CityScene): void {
   const { back, width, height, weather } = scene;
   const { sun } = weather;
   if (sun <= FAINTEST) return;
   const [x, y] = sunAt(scene);
-  const moon = moonlit(scene);
+  const moon = getMoonlight(scene);
   const day = sun * (1 - moon);
-  glow(back.ctx, x, y, 0, 0.7 * Math.max(width, height), [
+  fillGlow(back.ctx, x, y, 0, 0.7 * Math.max(width, height), [
     [0, '255, 226, 150', 0.5 * day],
     [0.2, '255, 190, 110', 0.16 * day],
     [1, '255, 170, 90', 0],
   ]);
-  glow(back.ctx, x, y, 0, 34, [
+  fillGlow(back.ctx, x, y, 0, 34, [
     [0, '255, 246, 214', 0.95 * day],
     [0.45, '255, 214, 120', 0.6 * day],
     [1, '255, 180, 80', 0],
   ]);
-  if (moon > 0) paintMoon(back.ctx, ...moonAt(scene), moon * sun);
+  if (moon > 0) paintMoon(back.ctx, ...getMoonPosition(scene), moon * sun);
 }
 
 /**
  * Draws the sun's rays. The moon has none. Over open water they end soon, because long ones would look like
  * searchlights.
  */
-export function drawRays({ pen, scene, cur, t }: Frame): void {
-  const sun = cur.sun * (1 - moonlit(scene));
+export function drawRays({ pen, scene, cur, t }: CityFrame): void {
+  const sun = cur.sun * (1 - getMoonlight(scene));
   if (sun <= FAINTEST || scene.weather.sun <= FAINTEST) return;
   const [x, y] = sunAt(scene);
   const { wall, width, height, horizon } = scene;
   const length = Math.hypot(width, height);
   const shore = horizon + 0.25 * (height - horizon);
   const toward = (angle: number): [number, number] => [x + length * Math.cos(angle), y + length * Math.sin(angle)];
-  shining(pen, scene.light, () => {
+  drawAsLight(pen, scene.light, () => {
     for (let beam = 0; beam < 6; beam++) {
       const angle = 0.55 * Math.PI + 0.16 * beam + 0.02 * Math.sin(0.12 * t + beam);
       const half = 0.025 + 0.012 * Math.sin(2.3 * beam);
       const end = hasWater(wall) ? ([x, shore] as const) : toward(angle);
-      const light = stopped(pen.createLinearGradient(x, y, ...end), [
+      const light = addColourStops(pen.createLinearGradient(x, y, ...end), [
         [0, '255, 215, 140', 0.13 * sun * (0.6 + 0.4 * Math.sin(0.4 * t + beam))],
         [1, '255, 200, 120', 0],
       ]);
-      polygon(pen, light, x, y, ...toward(angle - half), ...toward(angle + half));
+      fillPolygon(pen, light, x, y, ...toward(angle - half), ...toward(angle + half));
     }
   });
 }

@@ -1,13 +1,13 @@
 /** The data of everything that moves in the city, and the functions that start something new. */
-import { hex } from '../../scene/colours';
-import { burst, type Colours, type Fireworks, type Spark } from '../../scene/sparks';
-import { between, oneOf, type Random } from '../../stage/chance';
-import { type Levels, target } from '../levels';
+import { parseHexColour } from '../../scene/colours';
+import { addSparkRing, type SparkColours, type Fireworks, type Spark } from '../../scene/sparks';
+import { randomBetween, pickRandom, type Random } from '../../stage/random';
+import { type CityWeather, target } from '../city-weather';
 import type { Wall } from '../pictures';
-import { onTheNeva } from '../walls';
+import { isRiverView } from '../walls';
 
 /** The view in which things move. */
-export interface Place {
+export interface CityPlace {
   wall: Wall;
   width: number;
   height: number;
@@ -26,9 +26,9 @@ export interface Gull {
   bob: number;
 }
 
-export interface World {
+export interface CityLife {
   random: Random;
-  cur: Levels;
+  cur: CityWeather;
   /** `y` is a share of the sky's height. */
   clouds: { x: number; y: number; scale: number; v: number }[];
   gulls: Gull[];
@@ -51,7 +51,11 @@ export interface World {
 
 export const SALUTE: Fireworks = { count: 46, most: 600, speed: [60, 120], gravity: 60 };
 
-const colours = (base: string, light: string, smoke: string): Colours => [hex(base), hex(light), hex(smoke)];
+const colours = (base: string, light: string, smoke: string): SparkColours => [
+  parseHexColour(base),
+  parseHexColour(light),
+  parseHexColour(smoke),
+];
 const COLOURS = [
   colours('#ffd25a', '#fff0c8', '#e08a00'),
   colours('#ff505a', '#ffbebe', '#e0202f'),
@@ -59,7 +63,7 @@ const COLOURS = [
   colours('#ffffff', '#ffe6a0', '#7a3fc0'),
 ] as const;
 
-export function createWorld(random: Random): World {
+export function createCityLife(random: Random): CityLife {
   return {
     random,
     cur: target('clouds'),
@@ -79,14 +83,14 @@ export function createWorld(random: Random): World {
   };
 }
 
-export function salvo({ random, sparks, stats }: World, { width, horizon }: Place): void {
-  const [x, y] = [between(random, 0.15, 0.85) * width, between(random, 0.65, 0.85) * horizon];
-  burst(sparks, SALUTE, random, x, y, oneOf(random, COLOURS));
+export function launchFireworks({ random, sparks, stats }: CityLife, { width, horizon }: CityPlace): void {
+  const [x, y] = [randomBetween(random, 0.15, 0.85) * width, randomBetween(random, 0.65, 0.85) * horizon];
+  addSparkRing(sparks, SALUTE, random, x, y, pickRandom(random, COLOURS));
   stats.bursts++;
 }
 
-export function sendGull({ random, gulls, stats }: World, { width, height, horizon }: Place): void {
-  const any = (low: number, high: number): number => between(random, low, high);
+export function sendGull({ random, gulls, stats }: CityLife, { width, height, horizon }: CityPlace): void {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   const [x, direction] = random() < 0.5 ? [-30, 1] : [width + 30, -1];
   // Above the roofs and below the page's text.
   const y = any(0.6, 0.86) * Math.max(horizon, 0.3 * height);
@@ -94,20 +98,20 @@ export function sendGull({ random, gulls, stats }: World, { width, height, horiz
   stats.gulls++;
 }
 
-export function fireGun(world: World, { wall }: Place): void {
-  if (!onTheNeva(wall)) return;
+export function fireGun(world: CityLife, { wall }: CityPlace): void {
+  if (!isRiverView(wall)) return;
   world.smoke = 0;
   world.flash = Math.max(world.flash, 0.25);
   world.stats.cannon++;
 }
 
-export function launchShip(world: World, { wall }: Pick<Place, 'wall'>): void {
-  if (world.ship || !onTheNeva(wall)) return;
+export function launchShip(world: CityLife, { wall }: Pick<CityPlace, 'wall'>): void {
+  if (world.ship || !isRiverView(wall)) return;
   world.ship = { x: -80 };
   world.stats.ships++;
 }
 
 /** Removes what would look frozen in a still picture. */
-export function calm(world: World): void {
+export function removeMovingThings(world: CityLife): void {
   Object.assign(world, { gulls: [], drops: [], sparks: [], smoke: null, flash: 0 });
 }

@@ -1,12 +1,12 @@
 // The points of the pictures at which the app draws something. The scripts in art/ build their lamps and puddles at
 // these same points.
-import type { Point } from '../../scene/projection';
+import type { Point3D } from '../../scene/projection';
 import type { Wall } from '../pictures';
 
 const steps = (first: number, step: number, count: number) => Array.from({ length: count }, (_, i) => first + step * i);
-const grid = (xs: number[], y: number, zs: number[]) => zs.flatMap((z) => xs.map((x): Point => [x, y, z]));
+const grid = (xs: number[], y: number, zs: number[]) => zs.flatMap((z) => xs.map((x): Point3D => [x, y, z]));
 
-export const LAMP_HEADS: Record<Wall, readonly Point[]> = {
+export const LAMP_HEADS: Record<Wall, readonly Point3D[]> = {
   neva: grid(steps(-320, 26, 37), 4.2, [-201]),
   bridge: grid([-179, -127, -75, -23, 23, 75, 127, 179], 16, [-58.4, -81.6]),
   palace: [
@@ -37,13 +37,13 @@ export const TORCHES = [
   [72, 33.6, -214],
 ] as const;
 
-export const GUN: Point = [-262, 10, -322];
-export const FAR_BANK: Point = [0, 0, -200];
+export const GUN: Point3D = [-262, 10, -322];
+export const FAR_BANK: Point3D = [0, 0, -200];
 /** Where the ship with scarlet sails and the river tram were when their pictures were made. */
-export const SHIP_LIES: Point = [0, 0, -120];
-export const TRAM_LIES: Point = [0, 0, -90];
+export const SHIP_LIES: Point3D = [0, 0, -120];
+export const TRAM_LIES: Point3D = [0, 0, -90];
 /** The angel on the spire of the Peter and Paul Cathedral. */
-export const SPIRE: Point = [-150, 126, -370];
+export const SPIRE: Point3D = [-150, 126, -370];
 
 /** The courtyard's walls are at x = ±`side`. Its back wall is at z = `back` and `height` metres high. */
 export const YARD = { side: 4.6, back: -10, height: 23 } as const;

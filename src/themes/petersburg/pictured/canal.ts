@@ -2,9 +2,9 @@
  * The moving water of the canal below the Church of the Saviour. The water is cut out of the city's picture and drawn
  * below it in shifted bands.
  */
-import { rgba, WHITE } from '../../stage/brush';
+import { rgba, WHITE } from '../../stage/canvas';
 import type { Surface } from '../../stage/surfaces';
-import { type Frame, lay } from '../scene';
+import { type CityFrame, copySurface } from '../scene';
 
 /** In the picture the water is half transparent; everything solid is more opaque than this. */
 const MOST_OPAQUE = 235;
@@ -67,11 +67,11 @@ export function cutCanal({ city, canal, mask }: Record<'city' | 'canal' | 'mask'
   if (found.get(mask)?.size !== size) found.set(mask, { size, water: findWater(city, mask, top) });
   if (!found.get(mask)?.water) return false;
   canal.resize(mask.width, mask.height);
-  lay(canal.ctx, mask);
+  copySurface(canal.ctx, mask);
   canal.ctx.globalCompositeOperation = 'source-in';
-  lay(canal.ctx, city, 0, -top / city.ratio);
+  copySurface(canal.ctx, city, 0, -top / city.ratio);
   city.ctx.globalCompositeOperation = 'destination-out';
-  lay(city.ctx, mask, 0, top / city.ratio);
+  copySurface(city.ctx, mask, 0, top / city.ratio);
   city.ctx.globalCompositeOperation = 'source-over';
   return true;
 }
@@ -80,10 +80,10 @@ export function cutCanal({ city, canal, mask }: Record<'city' | 'canal' | 'mask'
  * Draws the water before the city, whose banks hide the ends of the shifted bands. The waves are larger near the
  * viewer.
  */
-export function drawCanal({ pen, scene, t }: Frame, canal: Surface, flowing: boolean): void {
+export function drawCanal({ pen, scene, t }: CityFrame, canal: Surface, flowing: boolean): void {
   const { canvas, ratio, width, height } = canal;
   const top = (scene.back.canvas.height - canvas.height) / ratio;
-  if (!flowing) return lay(pen, canal, 0, top);
+  if (!flowing) return copySurface(pen, canal, 0, top);
   const band = Math.max(3, Math.round(3.5 * ratio));
   for (let row = 0; row < canvas.height; row += band) {
     const y = row / ratio;

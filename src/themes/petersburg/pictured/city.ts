@@ -1,21 +1,30 @@
 /** Paints the city from its pictures: mixed by the evening light, tinted by hour and mood, with lamps and graffiti. */
 import { clamp } from '../../../foundation/helpers';
-import type { DrawableImage, Pictures } from '../../scene/album';
-import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../stage/brush';
-import type { Order } from '../order';
+import type { DrawableImage, PictureSource } from '../../scene/picture-cache';
+import {
+  createFadingStops,
+  fillGlow,
+  type CanvasContext,
+  drawAt,
+  rgba,
+  drawAsLight,
+  type ColourStop,
+  addColourStops,
+} from '../../stage/canvas';
+import type { SceneData } from '../scene-data';
 import type { Wall } from '../pictures';
-import { inLight } from '../supply';
+import { getPicturesInLight } from '../picture-supply';
 import { LAMP_HEADS } from './anchors';
-import type { Camera } from './fit';
-import { sprayTags } from './graffiti';
-import { endSpires } from './mist';
+import type { CityCamera } from './fit';
+import { drawPicturedGraffiti } from './graffiti';
+import { fadeSpires } from './mist';
 
 /** Where in the window a picture is drawn. */
-type Spread = Pick<Camera['img'], 'x' | 'y' | 'w' | 'h'>;
+type Spread = Pick<CityCamera['img'], 'x' | 'y' | 'w' | 'h'>;
 type Tint = readonly [rgb: string, alpha: number];
 
 /** The haze of light mode over the city. It is thinner at night, or the city would look chalky under a black sky. */
-export const lightVeil = (lit: number): Tint => ['239, 232, 216', 0.38 * (1 - 0.8 * lit)];
+export const getLightModeHaze = (lit: number): Tint => ['239, 232, 216', 0.38 * (1 - 0.8 * lit)];
 
 /** The height of the ground that the lamps light, in metres. */
 const GROUND: Partial<Record<Wall, number>> = { yard: 0, nevsky: 0.15, palace: 0, spas: 2.6 };
@@ -23,32 +32,37 @@ const POOL_METRES = 7;
 /** The avenue ends before the Admiralty; lamps farther away would shine through it. */
 const LAST_LAMP = -418;
 
-export function layPicture(pen: Pen, { x, y, w, h }: Spread, picture: DrawableImage | null, alpha = 1): void {
+export function drawCityPicture(
+  pen: CanvasContext,
+  { x, y, w, h }: Spread,
+  picture: DrawableImage | null,
+  alpha = 1,
+): void {
   if (!picture) return;
   pen.globalAlpha = alpha;
   pen.drawImage(picture, x, y, w, h);
   pen.globalAlpha = 1;
 }
 
-function tints({ alt, light, lit, weather: { dark, gold, sun } }: Order): Tint[] {
+function tints({ alt, light, lit, weather: { dark, gold, sun } }: SceneData): Tint[] {
   const dusk = Math.max(0, 1 - Math.abs(alt - 1) / 8);
   const all: Tint[] = [
     ['255, 150, 90', 0.12 * dusk * (1 - dark)],
     gold > 0.05 ? ['255, 190, 90', 0.12 * gold] : ['255, 214, 150', 0.06 * sun],
     ['18, 26, 40', 0.42 * dark],
   ];
-  if (light) all.push(lightVeil(lit));
+  if (light) all.push(getLightModeHaze(lit));
   return all.filter(([, alpha]) => alpha > 0);
 }
 
-function addLight(pen: Pen, width: number, top: number, bottom: number, stops: Stop[]): void {
-  shining(pen, false, () => {
-    pen.fillStyle = stopped(pen.createLinearGradient(0, top, 0, bottom), stops);
+function addLight(pen: CanvasContext, width: number, top: number, bottom: number, stops: ColourStop[]): void {
+  drawAsLight(pen, false, () => {
+    pen.fillStyle = addColourStops(pen.createLinearGradient(0, top, 0, bottom), stops);
     pen.fillRect(0, top, width, bottom - top);
   });
 }
 
-function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera): void {
+function lightLamps(pen: CanvasContext, { wall, lit, width, height }: SceneData, { P }: CityCamera): void {
   const lamps = LAMP_HEADS[wall].filter(([, , z]) => z >= LAST_LAMP);
   const ground = GROUND[wall];
   for (const [x, , z] of ground === undefined ? [] : lamps) {
@@ -57,12 +71,20 @@ function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera
     const across = Math.abs(at(POOL_METRES, 0)[0] - left);
     const deep = Math.max(1, Math.abs(at(0, POOL_METRES)[1] - top));
     if (top < 0 || top > height + deep || across < 1) continue;
-    placed(pen, left, top, 0, () => glow(pen, 0, 0, 0, across, fading('255, 196, 120', 0.32 * lit)), 1, deep / across);
+    drawAt(
+      pen,
+      left,
+      top,
+      0,
+      () => fillGlow(pen, 0, 0, 0, across, createFadingStops('255, 196, 120', 0.32 * lit)),
+      1,
+      deep / across,
+    );
   }
   const alpha = (wall === 'neva' ? 0.35 : 0.5) * lit;
   for (const [x, y, perMetre] of lamps.map(P)) {
     if (x < -60 || x > width + 60 || y < -60 || y > height + 60) continue;
-    glow(pen, x, y, 0, clamp(2.2 * perMetre, 2.5, 60), [
+    fillGlow(pen, x, y, 0, clamp(2.2 * perMetre, 2.5, 60), [
       [0, '255, 220, 160', alpha],
       [0.3, '255, 200, 130', 0.35 * alpha],
       [1, '255, 200, 130', 0],
@@ -71,7 +93,7 @@ function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera
 }
 
 /** Tints what is on a canvas by the hour, the weather and light or dark mode. */
-export function tint(pen: Pen, order: Order): void {
+export function tintCity(pen: CanvasContext, order: SceneData): void {
   pen.globalCompositeOperation = 'source-atop';
   for (const each of tints(order)) {
     pen.fillStyle = rgba(...each);
@@ -81,12 +103,19 @@ export function tint(pen: Pen, order: Order): void {
 }
 
 /** Paints a single thing in the light of the hour and the weather, on an empty canvas. */
-export function paintInLight(pen: Pen, name: string, order: Order, place: Spread, pictures: Pictures): void {
-  for (const [picture, alpha] of inLight(name, order)) layPicture(pen, place, pictures.get(picture), alpha);
-  tint(pen, order);
+export function paintInLight(
+  pen: CanvasContext,
+  name: string,
+  order: SceneData,
+  place: Spread,
+  pictures: PictureSource,
+): void {
+  for (const [picture, alpha] of getPicturesInLight(name, order))
+    drawCityPicture(pen, place, pictures.get(picture), alpha);
+  tintCity(pen, order);
 }
 
-export function paintCity(pen: Pen, order: Order, cam: Camera, pictures: Pictures): void {
+export function paintCity(pen: CanvasContext, order: SceneData, cam: CityCamera, pictures: PictureSource): void {
   const { wall, lit, width, height, weather } = order;
   paintInLight(pen, wall, order, cam.img, pictures);
 
@@ -105,7 +134,7 @@ export function paintCity(pen: Pen, order: Order, cam: Camera, pictures: Picture
       [1, '60, 70, 95', 0.1 * lit],
     ]);
   }
-  if (wall === 'yard' && order.graffiti) sprayTags(pen, cam, lit);
-  if (lit > 0.05) shining(pen, order.light, () => lightLamps(pen, order, cam));
-  endSpires(pen, order);
+  if (wall === 'yard' && order.graffiti) drawPicturedGraffiti(pen, cam, lit);
+  if (lit > 0.05) drawAsLight(pen, order.light, () => lightLamps(pen, order, cam));
+  fadeSpires(pen, order);
 }

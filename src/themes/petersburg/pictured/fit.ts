@@ -1,21 +1,21 @@
 /** Fits a wallpaper's picture to the window, and computes where points of the city are in the window. */
-import { basisOf, depthOf, type Point, tangentOf } from '../../scene/projection';
+import { getCameraAxes, getDepth, type Point3D, projectToTangents } from '../../scene/projection';
 import { SPB3D, type Wall } from '../pictures';
 import { FAR_BANK, SPIRE } from './anchors';
 
 /** A place in the window, and how many pixels a metre takes there. */
-export type Spot = readonly [x: number, y: number, perMetre: number];
+export type ProjectedPoint = readonly [x: number, y: number, perMetre: number];
 
-export interface Camera {
+export interface CityCamera {
   /** The focal length, and the point of the window at which the camera looks. */
   f: number;
   gx: number;
   gy: number;
-  eye: Point;
+  eye: Point3D;
   /** Projects a point of the city into the window. */
-  P(point: Point): Spot;
+  P(point: Point3D): ProjectedPoint;
   /** The distance along the viewing direction in metres; negative behind the camera. */
-  D(point: Point): number;
+  D(point: Point3D): number;
   /** The picture's place in the window, and its scale. */
   img: { x: number; y: number; w: number; h: number; s: number };
   horizon: number;
@@ -32,11 +32,11 @@ interface Fit {
    * This point lies on the given line, `down` pixels lower. Without such a point, the camera looks at `centre`, a share
    * of the window's height.
    */
-  anchor?: Point;
+  anchor?: Point3D;
   down?: number;
   centre?: number;
   /** A point that stays this many pixels below the page's upper edge. */
-  top?: readonly [Point, margin: number];
+  top?: readonly [Point3D, margin: number];
   /** The edges of the window that the picture must also reach, besides both sides. */
   cover?: readonly ('top' | 'bottom')[];
 }
@@ -55,7 +55,7 @@ const FIT: Record<Wall, Fit> = {
  * the page's upper edge, in the band beside the title. The avenue is also moved sideways, so that its clock tower isn't
  * behind the title.
  */
-const SIGN: Partial<Record<Wall, { point: Point; under: number; gx: number }>> = {
+const LANDMARKS: Partial<Record<Wall, { point: Point3D; under: number; gx: number }>> = {
   neva: { point: FAR_BANK, under: 56, gx: 0.62 },
   palace: { point: [5, 38.6, -40], under: 8, gx: 0.5 },
   spas: { point: [0, 73.6, -85], under: 8, gx: 0.5 },
@@ -71,19 +71,19 @@ const toFill = (pixels: number, tangents: number): number => pixels / Math.max(0
 /**
  * Returns the camera for a window. The page begins at `top`. With `covered`, only the band beside the title is free.
  */
-export function cam3(
+export function fitCamera(
   wall: Wall,
   width: number,
   height: number,
   line: number,
   { top: pageTop = 0, covered = false } = {},
-): Camera {
+): CityCamera {
   const picture = SPB3D[wall];
   const { anchor, top: peak, fw = Infinity, fh = Infinity, down = 0, centre = 0, cover = [] } = FIT[wall];
   const [left, top, right, bottom] = picture.view;
-  const basis = basisOf(picture);
-  const below = (point: Point): number => tangentOf(basis, point)[1];
-  const sign = covered ? SIGN[wall] : undefined;
+  const basis = getCameraAxes(picture);
+  const below = (point: Point3D): number => projectToTangents(basis, point)[1];
+  const sign = covered ? LANDMARKS[wall] : undefined;
   const gx = width * (sign ?? FIT[wall]).gx;
   const held = sign?.point ?? anchor;
   const ty = held ? below(held) : 0;
@@ -102,8 +102,8 @@ export function cam3(
   const s = f / picture.f;
   const { eye } = picture;
 
-  function P(point: Point): Spot {
-    const [across, under, depth] = tangentOf(basis, point);
+  function P(point: Point3D): ProjectedPoint {
+    const [across, under, depth] = projectToTangents(basis, point);
     return [gx + f * across, gy + f * under, f / depth];
   }
 
@@ -113,7 +113,7 @@ export function cam3(
     gy,
     eye,
     P,
-    D: (point) => depthOf(basis, point),
+    D: (point) => getDepth(basis, point),
     img: { x: gx + f * left, y: gy + f * top, w: picture.w * s, h: picture.h * s, s },
     horizon: P([eye[0], eye[1], eye[2] - 1e6])[1],
   };

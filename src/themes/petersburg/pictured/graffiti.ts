@@ -4,18 +4,18 @@
  */
 import { getFontStack } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
-import type { Point } from '../../scene/projection';
-import type { Pen } from '../../stage/brush';
+import type { Point3D } from '../../scene/projection';
+import type { CanvasContext } from '../../stage/canvas';
 import { YARD } from './anchors';
-import type { Camera } from './fit';
+import type { CityCamera } from './fit';
 
 const OFF_THE_WALL = 0.03;
 
 /** The point that is `u` metres along a wall and `v` metres up. */
 const WALL_POINT = {
-  back: (u: number, v: number): Point => [u, v, YARD.back + OFF_THE_WALL],
-  left: (u: number, v: number): Point => [OFF_THE_WALL - YARD.side, v, -u],
-  right: (u: number, v: number): Point => [YARD.side - OFF_THE_WALL, v, u],
+  back: (u: number, v: number): Point3D => [u, v, YARD.back + OFF_THE_WALL],
+  left: (u: number, v: number): Point3D => [OFF_THE_WALL - YARD.side, v, -u],
+  right: (u: number, v: number): Point3D => [YARD.side - OFF_THE_WALL, v, u],
 };
 
 /** Wall, u, v, text, size in metres, colour, degrees. */
@@ -37,11 +37,11 @@ const sprayFont = (size: number): string => `400 ${size}px ${getFontStack('spray
  * Loads the font with the graffiti's own text, because browsers would otherwise load only its Latin letters. If the
  * font fails, the next one of its family is used.
  */
-export function loadSpray(): Promise<unknown> {
+export function loadGraffitiFont(): Promise<unknown> {
   return document.fonts.load(sprayFont(40), TAGS.map((tag) => T(tag[3])).join('')).catch(() => null);
 }
 
-export function sprayTags(pen: Pen, { P }: Camera, lit: number): void {
+export function drawPicturedGraffiti(pen: CanvasContext, { P }: CityCamera, lit: number): void {
   for (const [wall, u, v, phrase, metres, colour, degrees] of TAGS) {
     const at = (along: number, up: number) => P(WALL_POINT[wall](u + along, v + up));
     const [[x, y], along, down] = [at(0, 0), at(1, 0), at(0, -1)];

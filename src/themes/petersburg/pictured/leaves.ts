@@ -1,21 +1,21 @@
 /** The two leaves of the drawbridge, which turn about their piers. */
-import type { Album } from '../../scene/album';
-import { glow, type Pen, placed } from '../../stage/brush';
+import type { PictureCache } from '../../scene/picture-cache';
+import { fillGlow, type CanvasContext, drawAt } from '../../stage/canvas';
 import { createSurface } from '../../stage/surfaces';
 import { SPB3D } from '../pictures';
-import type { Camera, Spot } from './fit';
+import type { CityCamera, ProjectedPoint } from './fit';
 
-interface Leaf {
+interface BridgeLeaf {
   picture: HTMLImageElement | HTMLCanvasElement;
   /** −1 for the left leaf, 1 for the right one. */
   side: number;
   box: readonly [x: number, y: number, width: number, height: number];
-  pivot: Spot;
-  tip: Spot;
+  pivot: ProjectedPoint;
+  tip: ProjectedPoint;
 }
 
-export interface Leaves {
-  both: readonly Leaf[];
+export interface BridgeLeaves {
+  both: readonly BridgeLeaf[];
   /** The height of the water below the bridge. */
   waterline: number;
 }
@@ -28,9 +28,9 @@ const SHARPEST = 1.5;
  * Gives a leaf the colours of the hour and the haze that the rest of the bridge has. `x` and `y` are the leaf's place
  * in the window.
  */
-type Dress = (pen: Pen, x: number, y: number) => void;
+type Dress = (pen: CanvasContext, x: number, y: number) => void;
 
-function dressed(image: HTMLImageElement, [x, y, width, height]: Leaf['box'], dress: Dress): HTMLCanvasElement {
+function dressed(image: HTMLImageElement, [x, y, width, height]: BridgeLeaf['box'], dress: Dress): HTMLCanvasElement {
   const { canvas, ctx } = createSurface(width, height, SHARPEST);
   ctx.drawImage(image, 0, 0, width, height);
   dress(ctx, x, y);
@@ -38,8 +38,13 @@ function dressed(image: HTMLImageElement, [x, y, width, height]: Leaf['box'], dr
 }
 
 /** Returns both leaves, or null if a picture is missing. */
-export function placeLeaves({ P, img }: Camera, album: Album, light: string, dress?: Dress): Leaves | null {
-  const both = (['leaf1', 'leaf2'] as const).flatMap((name, index): Leaf[] => {
+export function createBridgeLeaves(
+  { P, img }: CityCamera,
+  album: PictureCache,
+  light: string,
+  dress?: Dress,
+): BridgeLeaves | null {
+  const both = (['leaf1', 'leaf2'] as const).flatMap((name, index): BridgeLeaf[] => {
     const image = album.get(`bridge-${name}-${light}`);
     const [x0, y0, x1, y1] = SPB3D.bridge.leaves[name];
     const side = index ? 1 : -1;
@@ -52,11 +57,11 @@ export function placeLeaves({ P, img }: Camera, album: Album, light: string, dre
 }
 
 /** Draws the leaves. `up` is how far they are raised, from 0 to 1. */
-export function drawLeaves(pen: Pen, { both, waterline }: Leaves, up: number, t: number): void {
-  function turned(paint: (leaf: Leaf) => void): void {
+export function drawBridgeLeaves(pen: CanvasContext, { both, waterline }: BridgeLeaves, up: number, t: number): void {
+  function turned(paint: (leaf: BridgeLeaf) => void): void {
     for (const leaf of both) {
       const [x, y] = leaf.pivot;
-      placed(pen, x, y, leaf.side * up * RAISED, () => {
+      drawAt(pen, x, y, leaf.side * up * RAISED, () => {
         pen.translate(-x, -y);
         paint(leaf);
       });
@@ -75,7 +80,7 @@ export function drawLeaves(pen: Pen, { both, waterline }: Leaves, up: number, t:
   drawBoth();
   if (up <= 0.2) return;
   turned(({ tip: [x, y] }) =>
-    glow(pen, x, y, 0, 9, [
+    fillGlow(pen, x, y, 0, 9, [
       [0, '255, 80, 70', 0.5 + 0.5 * Math.abs(Math.sin(2 * t))],
       [1, '255, 60, 50', 0],
     ]),

@@ -1,8 +1,8 @@
 /** Haze that hides the tops of the spires below the page's title, because they would run through its letters. */
-import { downward } from '../../scene/colours';
-import { type Pen, type Picture, picture } from '../../stage/brush';
-import type { Order } from '../order';
-import { onTheNeva } from '../walls';
+import { createDownwardGradient } from '../../scene/colours';
+import { type CanvasContext, type CanvasPicture, createPicture } from '../../stage/canvas';
+import type { SceneData } from '../scene-data';
+import { isRiverView } from '../walls';
 import { paintSky } from './backdrop';
 
 /** How far below the title the spires begin to fade, in pixels. */
@@ -20,9 +20,9 @@ const EASED = [0, 0.1, 0.25, 0.5, 0.75, 0.9, 1].map((at) => [at, at * at * (3 - 
  * A picture that is opaque where the haze is thick. On a covered page the city begins only beside the title, which has
  * clear sky behind it.
  */
-function mist({ width, head, covered }: Order): Picture {
-  return picture(width, head + DEPTH, (pen) => {
-    pen.fillStyle = downward(pen, head, head + DEPTH, [0, '#000'], [1, 'transparent']);
+function mist({ width, head, covered }: SceneData): CanvasPicture {
+  return createPicture(width, head + DEPTH, (pen) => {
+    pen.fillStyle = createDownwardGradient(pen, head, head + DEPTH, [0, '#000'], [1, 'transparent']);
     pen.fillRect(0, 0, width + 1, head + DEPTH);
     if (!covered) return;
     const aside = pen.createLinearGradient(PAST_TITLE, 0, PAST_TITLE + LIFTING * (width - PAST_TITLE), 0);
@@ -33,10 +33,10 @@ function mist({ width, head, covered }: Order): Picture {
   });
 }
 
-const reachesTitle = ({ wall, head }: Order): boolean => onTheNeva(wall) && head > 0;
+const reachesTitle = ({ wall, head }: SceneData): boolean => isRiverView(wall) && head > 0;
 
 /** Makes the spires on the city's canvas transparent, so that the sky behind shows. */
-export function endSpires(pen: Pen, order: Order): void {
+export function fadeSpires(pen: CanvasContext, order: SceneData): void {
   if (!reachesTitle(order)) return;
   pen.globalCompositeOperation = 'destination-out';
   pen.drawImage(mist(order), 0, 0);
@@ -44,9 +44,9 @@ export function endSpires(pen: Pen, order: Order): void {
 }
 
 /** Paints sky over what would run through the title: the spires of the drawn city, or the river on a covered page. */
-export function coverWithSky(pen: Pen, order: Order, horizon: number): void {
+export function coverWithSky(pen: CanvasContext, order: SceneData, horizon: number): void {
   if (!reachesTitle(order)) return;
-  const sky = picture(order.width, order.head + DEPTH, (brush) => {
+  const sky = createPicture(order.width, order.head + DEPTH, (brush) => {
     paintSky(brush, order, order.sky, horizon);
     brush.globalCompositeOperation = 'destination-in';
     brush.drawImage(mist(order), 0, 0);

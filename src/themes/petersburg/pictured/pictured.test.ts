@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest';
 import { round } from '../../../foundation/helpers';
-import { linesOf } from '../order';
-import type { Point } from '../../scene/projection';
+import { getHorizonLines } from '../scene-data';
+import type { Point3D } from '../../scene/projection';
 import type { Wall } from '../pictures';
-import { needs } from '../supply';
+import { listNeededPictures } from '../picture-supply';
 import { WALLS } from '../walls';
 import { maskWater } from './canal';
-import { cam3 } from './fit';
+import { fitCamera } from './fit';
 
 test.each<[Wall, number, number, number, Record<string, number>]>([
   ['neva', 400, 800, 248, { f: 460, gx: 220, gy: 229.59, x: -378, y: 36.39, s: 0.575, horizon: 234.19 }],
   ['neva', 1600, 900, 279, { f: 716.06, gx: 880, gy: 250.35 }],
   ['yard', 400, 800, 248, { f: 496, gx: 200, gy: 336, x: -186.88, y: -184.8 }],
 ])('"%s" fits %d × %d with its line at %d', (wall, width, height, line, fit) => {
-  const cam = cam3(wall, width, height, line);
+  const cam = fitCamera(wall, width, height, line);
   const near = Object.entries(fit).map(([name, value]) => [name, expect.closeTo(value, 1.9)]);
   expect({ ...cam, ...cam.img }).toMatchObject(Object.fromEntries(near));
 });
@@ -29,7 +29,10 @@ test('no window shows a picture’s side edge, nor the lower edge of a street', 
   const gaps = WALLS.flatMap(([wall]) =>
     sizes.flatMap(([width, height]) =>
       [false, true].flatMap((covered) => {
-        const { x, y, w, h } = cam3(wall, width, height, linesOf(height, 380).river, { top: 40, covered }).img;
+        const { x, y, w, h } = fitCamera(wall, width, height, getHorizonLines(height, 380).river, {
+          top: 40,
+          covered,
+        }).img;
         const floor = wall === 'neva' || wall === 'bridge' ? 0 : height - y - h;
         return round(Math.max(x, width - x - w, floor)) > 0 ? `${wall} ${width}` : [];
       }),
@@ -38,7 +41,7 @@ test('no window shows a picture’s side edge, nor the lower edge of a street', 
   expect(gaps).toEqual([]);
 });
 
-test.each<[Wall, string, Point]>([
+test.each<[Wall, string, Point3D]>([
   ['palace', 'angel', [5, 38.6, -40]],
   ['spas', 'cross', [0, 73.6, -85]],
   ['nevsky', 'glass globe', [21, 38.8, -49]],
@@ -49,13 +52,18 @@ test.each<[Wall, string, Point]>([
     [1440, 900],
     [1920, 1080],
   ] as const) {
-    const [x, y] = cam3(wall, width, height, 374, { top: 40, covered: true }).P(point);
+    const [x, y] = fitCamera(wall, width, height, 374, { top: 40, covered: true }).P(point);
     expect([x / width > 0.45, x / width < 0.78, y > 40, y < 100]).toEqual([true, true, true, true]);
   }
 });
 
 test('the river’s line follows the first card, within bounds', () => {
-  expect([linesOf(800, null), linesOf(800, 300), linesOf(800, 790), linesOf(300, null)]).toEqual([
+  expect([
+    getHorizonLines(800, null),
+    getHorizonLines(800, 300),
+    getHorizonLines(800, 790),
+    getHorizonLines(300, null),
+  ]).toEqual([
     { river: 248, bridge: 208 },
     { river: 282, bridge: 242 },
     { river: 480, bridge: 480 },
@@ -69,7 +77,9 @@ test.each([
   [0.55, 'dull night leaf1-night leaf2-night'],
   [0.98, 'night leaf1-night leaf2-night'],
 ])('with the lights at %d the bridge needs: %s', (lit, names) => {
-  expect(needs({ wall: 'bridge', lit, variant: 'dull' })).toEqual(names.split(' ').map((name) => `bridge-${name}`));
+  expect(listNeededPictures({ wall: 'bridge', lit, variant: 'dull' })).toEqual(
+    names.split(' ').map((name) => `bridge-${name}`),
+  );
 });
 
 const pixels = (...alphas: number[]) => Uint8ClampedArray.from(alphas.flatMap((alpha) => [10, 20, 30, alpha]));

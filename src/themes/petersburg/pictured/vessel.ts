@@ -1,10 +1,10 @@
 /** Draws the ship and the river tram from pictures, in the light of the hour and with a reflection in the river. */
-import { pixelOf } from '../../scene/projection';
-import type { Pen } from '../../stage/brush';
+import { projectToPixels } from '../../scene/projection';
+import type { CanvasContext } from '../../stage/canvas';
 import { createSurface } from '../../stage/surfaces';
 import { SPB3D } from '../pictures';
-import type { Frame, Scene } from '../scene';
-import { album, inLight } from '../supply';
+import type { CityFrame, CityScene } from '../scene';
+import { cityPictures, getPicturesInLight } from '../picture-supply';
 import { SHIP_LIES, TRAM_LIES } from './anchors';
 import { paintInLight } from './city';
 
@@ -18,20 +18,20 @@ const MIRRORED = 0.8;
 export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
   const [left, top, right, bottom] = SPB3D.neva[name];
   // The middle of the keel in the picture of the river, and the pixels that a metre takes there.
-  const [keel, water, metre] = pixelOf(SPB3D.neva, LIES[name]);
+  const [keel, water, metre] = projectToPixels(SPB3D.neva, LIES[name]);
   const sprite = createSurface(0, 0, SHARPEST);
-  let painted: { scene: Scene; scale: number } | undefined;
+  let painted: { scene: CityScene; scale: number } | undefined;
   let awaited = '';
 
-  function paint(scene: Scene, scale: number): void {
+  function paint(scene: CityScene, scale: number): void {
     if (painted?.scene === scene && painted.scale === scale) return;
     painted = { scene, scale };
     const place = { x: 0, y: 0, w: (right - left) * scale, h: (bottom - top) * scale };
     sprite.resize(place.w, place.h);
-    paintInLight(sprite.ctx, name, scene, place, album);
+    paintInLight(sprite.ctx, name, scene, place, cityPictures);
   }
 
-  function mirror(pen: Pen, waterline: number, t: number): void {
+  function mirror(pen: CanvasContext, waterline: number, t: number): void {
     const { canvas, ratio, width } = sprite;
     const depth = MIRRORED * waterline;
     for (let y = 0; y + BAND < depth; y += BAND) {
@@ -47,13 +47,13 @@ export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
    * Draws the vessel with the middle of its waterline at the origin and its bow to the right. Returns false if its
    * picture isn't there, so that a simple drawing is needed.
    */
-  return function drawVessel({ pen, scene, t }: Frame, perMetre: number): boolean {
+  return function drawVessel({ pen, scene, t }: CityFrame, perMetre: number): boolean {
     if (!scene.pictured) return false;
-    const names = inLight(name, scene).map(([picture]) => picture);
-    const standing = album.standing(names);
+    const names = getPicturesInLight(name, scene).map(([picture]) => picture);
+    const standing = cityPictures.getLoadingState(names);
     if (standing === 'failed') return false;
     if (standing === 'loading') {
-      if (awaited !== names.join()) void album.settled(names).then(onLoaded);
+      if (awaited !== names.join()) void cityPictures.waitUntilSettled(names).then(onLoaded);
       awaited = names.join();
       return true;
     }

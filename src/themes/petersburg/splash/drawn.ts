@@ -1,23 +1,23 @@
 /** The splash screen without pictures: a black drawbridge in front of the drawn skyline. */
 import { clamp } from '../../../foundation/helpers';
-import { disc, fading, glow, type Pen, placed, rgba } from '../../stage/brush';
+import { fillDisc, createFadingStops, fillGlow, type CanvasContext, drawAt, rgba } from '../../stage/canvas';
 import type { Surface } from '../../stage/surfaces';
-import { block } from '../life/strokes';
-import type { DrawnCity, Sky } from '../seam';
+import { fillRectangle } from '../life/strokes';
+import type { DrawnCity, SkyColours } from '../drawn-city';
 
 const IRON = '#05080f';
 const RAISED = (70 * Math.PI) / 180;
 const BAND = 3;
 
 /** Paints the skyline on `back` and returns the function that draws the rest in every frame. */
-export function drawnSplash(back: Surface, city: DrawnCity, sky: Sky, horizon: number) {
+export function createDrawnSplash(back: Surface, city: DrawnCity, sky: SkyColours, horizon: number) {
   const { canvas, ratio, width, height } = back;
   const k = clamp(Math.min(width / 700, height / 1100), 0.45, 1.2);
   city.drawFarBank(back.ctx, { horizon, k, x0: (width - 1000 * k) / 2 }, sky);
   const [road, middle] = [0.765 * height, width / 2];
   const [gap, deck] = [Math.max(50, 0.13 * width), Math.max(7, 0.018 * width)];
 
-  function drawReflection(pen: Pen, t: number): void {
+  function drawReflection(pen: CanvasContext, t: number): void {
     pen.save();
     pen.globalAlpha *= 0.3;
     for (let y = 0; y < height - horizon; y += BAND) {
@@ -37,32 +37,32 @@ export function drawnSplash(back: Surface, city: DrawnCity, sky: Sky, horizon: n
     pen.restore();
   }
 
-  function drawLamps(pen: Pen): void {
+  function drawLamps(pen: CanvasContext): void {
     for (let x = 30; x < width; x += Math.max(60, width / 6)) {
       if (Math.abs(x - middle) < gap + 10) continue;
-      block(pen, IRON, x - 1, road - deck - 30, 2, 30);
-      glow(pen, x, road - deck - 33, 0, 16, fading('255, 214, 140', 0.55));
+      fillRectangle(pen, IRON, x - 1, road - deck - 30, 2, 30);
+      fillGlow(pen, x, road - deck - 33, 0, 16, createFadingStops('255, 214, 140', 0.55));
       pen.fillStyle = '#FFE2AA';
-      disc(pen, x, road - deck - 33, 2.6);
+      fillDisc(pen, x, road - deck - 33, 2.6);
     }
   }
 
   /** Draws a leaf of the bridge from its pier to the right. */
-  function drawLeaf(pen: Pen, up: number, t: number): void {
-    block(pen, IRON, 0, -deck / 2, gap, deck);
+  function drawLeaf(pen: CanvasContext, up: number, t: number): void {
+    fillRectangle(pen, IRON, 0, -deck / 2, gap, deck);
     pen.fillRect(0, -deck / 2 - 6, gap, 1.6);
     pen.fillStyle = rgba('255, 90, 80', 0.5 + 0.5 * Math.abs(Math.sin(3 * t)));
-    if (up > 0.05) disc(pen, gap - 3, -deck / 2 - 5, 2.4);
+    if (up > 0.05) fillDisc(pen, gap - 3, -deck / 2 - 5, 2.4);
   }
 
-  return (pen: Pen, up: number, t: number): void => {
+  return (pen: CanvasContext, up: number, t: number): void => {
     drawReflection(pen, t);
     drawLamps(pen);
     for (const side of [-1, 1]) {
       const pier = middle + side * gap;
-      block(pen, IRON, pier, road - deck, side * middle, deck);
+      fillRectangle(pen, IRON, pier, road - deck, side * middle, deck);
       pen.fillRect(pier - 2 * side, road - deck - 2, 11 * side, height);
-      placed(pen, pier, road - deck / 2, side * up * RAISED, () => drawLeaf(pen, up, t), -side);
+      drawAt(pen, pier, road - deck / 2, side * up * RAISED, () => drawLeaf(pen, up, t), -side);
     }
   };
 }

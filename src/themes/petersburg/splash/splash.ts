@@ -3,29 +3,29 @@
  * the app loads.
  */
 import { clamp } from '../../../foundation/helpers';
-import type { Pictures } from '../../scene/album';
-import { hex } from '../../scene/colours';
-import { nightSplash } from '../../scene/night-splash';
-import { createPrints } from '../../scene/prints';
-import { glow, type Pen, shining } from '../../stage/brush';
+import type { PictureSource } from '../../scene/picture-cache';
+import { parseHexColour } from '../../scene/colours';
+import { addNightCanvas } from '../../scene/night-splash';
+import { createDecodedPictures } from '../../scene/decoded-pictures';
+import { fillGlow, type CanvasContext, drawAsLight } from '../../stage/canvas';
 import { createSurface, type Surface } from '../../stage/surfaces';
 import { drawGull } from '../life/air';
-import { block } from '../life/strokes';
+import { fillRectangle } from '../life/strokes';
 import { FAR_BANK, LAMP_HEADS } from '../pictured/anchors';
 import { paintRiver, paintSky } from '../pictured/backdrop';
-import { layPicture } from '../pictured/city';
-import { cam3 } from '../pictured/fit';
-import { drawLeaves, placeLeaves } from '../pictured/leaves';
-import { lay } from '../scene';
-import { skyAt } from '../sky';
-import { drawnSplash } from './drawn';
-import { album, drawnCity, sourceOf, supplied } from '../supply';
+import { drawCityPicture } from '../pictured/city';
+import { fitCamera } from '../pictured/fit';
+import { drawBridgeLeaves, createBridgeLeaves } from '../pictured/leaves';
+import { copySurface } from '../scene';
+import { getSkyColours } from '../sky';
+import { createDrawnSplash } from './drawn';
+import { cityPictures, getDrawnCity, getPictureSource, waitForPictures } from '../picture-supply';
 
 /** Draws what moves in front of the prepared night. */
-type Life = (pen: Pen, up: number, t: number) => void;
+type Life = (pen: CanvasContext, up: number, t: number) => void;
 
 const PICTURES = ['bridge-dull', 'bridge-night', 'bridge-leaf1-night', 'bridge-leaf2-night'];
-const SKY = skyAt(-6.5, true, 0);
+const SKY = getSkyColours(-6.5, true, 0);
 const ARRIVAL_SECONDS = 0.45;
 
 /** How far the bridge is raised. It stays open for a moment, and is closed well before the splash screen ends. */
@@ -36,53 +36,53 @@ function raisedAt(progress: number): number {
 
 function paintNight(back: Surface, line: number): void {
   paintSky(back.ctx, back, SKY, line);
-  paintRiver(back.ctx, back, SKY, line, hex('#070b14'));
+  paintRiver(back.ctx, back, SKY, line, parseHexColour('#070b14'));
 }
 
-function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>, pictures: Pictures): Life | null {
+function bakeNight(back: Surface, source: ReturnType<typeof getPictureSource>, pictures: PictureSource): Life | null {
   const { ctx: pen, width, height } = back;
-  const drawn = source === 'drawing' && drawnCity();
+  const drawn = source === 'drawing' && getDrawnCity();
   if (drawn) {
     paintNight(back, 0.7 * height);
-    return drawnSplash(back, drawn, SKY, 0.7 * height);
+    return createDrawnSplash(back, drawn, SKY, 0.7 * height);
   }
-  const cam = cam3('bridge', width, height, Math.round(0.62 * height));
+  const cam = fitCamera('bridge', width, height, Math.round(0.62 * height));
   paintNight(back, cam.P(FAR_BANK)[1]);
   if (source === 'none') return null;
-  layPicture(pen, cam.img, pictures.get('bridge-dull'));
-  layPicture(pen, cam.img, pictures.get('bridge-night'), 0.62);
-  block(pen, 'rgba(120, 110, 170, 0.12)', 0, 0, width, height);
-  shining(pen, false, () => {
+  drawCityPicture(pen, cam.img, pictures.get('bridge-dull'));
+  drawCityPicture(pen, cam.img, pictures.get('bridge-night'), 0.62);
+  fillRectangle(pen, 'rgba(120, 110, 170, 0.12)', 0, 0, width, height);
+  drawAsLight(pen, false, () => {
     for (const [x, y, perMetre] of LAMP_HEADS.bridge.map(cam.P)) {
-      glow(pen, x, y, 0, clamp(2.2 * perMetre, 2.5, 50), [
+      fillGlow(pen, x, y, 0, clamp(2.2 * perMetre, 2.5, 50), [
         [0, '255, 220, 160', 0.4],
         [1, '255, 200, 130', 0],
       ]);
     }
   });
-  const leaves = placeLeaves(cam, album, 'night');
-  return leaves && ((front, up, t) => drawLeaves(front, leaves, up, t));
+  const leaves = createBridgeLeaves(cam, cityPictures, 'night');
+  return leaves && ((front, up, t) => drawBridgeLeaves(front, leaves, up, t));
 }
 
 /** Until the city is loaded, the sky and the river are shown; `arrived` is called when it is there. */
 export function createSplash(host: HTMLElement, onLoaded: () => void) {
-  const front = nightSplash(host, 'spb-splash');
+  const front = addNightCanvas(host, 'spb-splash');
   const { ctx: pen, width, height } = front;
   const back = createSurface(width, height, front.ratio);
   let baked: { source: string; life: Life | null; at: number } | undefined;
   let began: number | undefined;
-  const prints = createPrints(album, onLoaded);
+  const prints = createDecodedPictures(cityPictures, onLoaded);
   prints.hold(PICTURES);
-  void supplied(album, PICTURES).then(onLoaded);
+  void waitForPictures(cityPictures, PICTURES).then(onLoaded);
 
   /** Without `now` a still picture is drawn. */
   function draw(progress: number, now?: number): void {
     const t = now === undefined ? 0 : (now - (began ??= now)) / 1000;
-    const source = sourceOf(prints, PICTURES);
+    const source = getPictureSource(prints, PICTURES);
     if (baked?.source !== source) baked = { source, life: bakeNight(back, source, prints), at: baked ? t : -Infinity };
     // Drawn transparently over the last frame, so that the city fades in.
     pen.globalAlpha = now === undefined ? 1 : clamp((t - baked.at) / ARRIVAL_SECONDS, 0.05, 1);
-    lay(pen, back);
+    copySurface(pen, back);
     baked.life?.(pen, raisedAt(progress), t);
     pen.globalAlpha = 1;
     const gull = { x: ((40 * t) % (width + 80)) - 40, y: 0.3 * height, size: 8, wing: 7 * t, bob: t };

@@ -1,7 +1,7 @@
 /** The forms of a car and a trolleybus, in metres: x to the right, y up, z forward. */
 import type { Rgb } from '../../scene/colours';
-import type { Point } from '../../scene/projection';
-import type { Camera } from '../pictured/fit';
+import type { Point3D } from '../../scene/projection';
+import type { CityCamera } from '../pictured/fit';
 
 export const PAINTS = {
   white: [214, 214, 206],
@@ -24,18 +24,18 @@ export interface Vehicle {
 }
 
 /** A flat side of a vehicle's body. */
-export interface Face {
+export interface VehicleSide {
   side: 'back' | 'front' | 'left' | 'right' | 'top';
   /** For an upright side, the two lower corners come first. */
-  corners: readonly Point[];
-  centre: Point;
+  corners: readonly Point3D[];
+  centre: Point3D;
   /** The direction in which the side faces, outward. */
-  normal: Point;
+  normal: Point3D;
 }
 
-export interface Model {
-  body: readonly Face[];
-  cabin: readonly Face[];
+export interface VehicleModel {
+  body: readonly VehicleSide[];
+  cabin: readonly VehicleSide[];
   axles: readonly number[];
   wheel: number;
   halfTrack: number;
@@ -47,20 +47,20 @@ export interface Model {
 /** A horizontal rectangle: its height, half its width, and where it begins and ends. */
 type Deck = readonly [y: number, half: number, from: number, to: number];
 
-export function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
+export function createPrism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): VehicleSide[] {
   const rise = yt - yb;
-  const face = (side: Face['side'], [x, y, z]: Point, ...corners: Point[]): Face => {
+  const face = (side: VehicleSide['side'], [x, y, z]: Point3D, ...corners: Point3D[]): VehicleSide => {
     const length = Math.hypot(x, y, z);
     const mean = (axis: 0 | 1 | 2): number => corners.reduce((sum, corner) => sum + corner[axis], 0) / corners.length;
     return { side, corners, centre: [mean(0), mean(1), mean(2)], normal: [x / length, y / length, z / length] };
   };
-  const end = (low: number, high: number): Point[] => [
+  const end = (low: number, high: number): Point3D[] => [
     [-wb, yb, low],
     [wb, yb, low],
     [wt, yt, high],
     [-wt, yt, high],
   ];
-  const flank = (s: number): Point[] => [
+  const flank = (s: number): Point3D[] => [
     [s * wb, yb, z0],
     [s * wb, yb, z1],
     [s * wt, yt, z3],
@@ -76,18 +76,18 @@ export function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
 }
 
 /** A rectangle across the vehicle at `z`; `along` is one along the vehicle at `x`. */
-export const across = (z: number, from: number, to: number, low: number, high: number): Point[] => [
+export const across = (z: number, from: number, to: number, low: number, high: number): Point3D[] => [
   [from, low, z],
   [to, low, z],
   [to, high, z],
   [from, high, z],
 ];
-export const along = (x: number, from: number, to: number, low: number, high: number): Point[] =>
+export const along = (x: number, from: number, to: number, low: number, high: number): Point3D[] =>
   across(x, from, to, low, high).map(([z, y]) => [x, y, z]);
 
-const CAR: Model = {
-  body: prism([0.28, 0.9, -2.25, 2.25], [0.84, 0.88, -2.17, 2.19]),
-  cabin: prism([0.84, 0.84, -1.12, 1.02], [1.42, 0.7, -0.6, 0.26]),
+const CAR: VehicleModel = {
+  body: createPrism([0.28, 0.9, -2.25, 2.25], [0.84, 0.88, -2.17, 2.19]),
+  cabin: createPrism([0.84, 0.84, -1.12, 1.02], [1.42, 0.7, -0.6, 0.26]),
   axles: [1.4, -1.38],
   wheel: 0.32,
   halfTrack: 0.9,
@@ -95,8 +95,8 @@ const CAR: Model = {
   lamps: { back: [0.68, 0.68], front: [0.66, 0.64], size: [0.17, 0.07] },
 };
 
-export const TROLLEYBUS: Model = {
-  body: prism([0.35, 1.27, -6, 6], [3.05, 1.22, -5.94, 5.94]),
+export const TROLLEYBUS: VehicleModel = {
+  body: createPrism([0.35, 1.27, -6, 6], [3.05, 1.22, -5.94, 5.94]),
   cabin: [],
   axles: [3.6, -3.9],
   wheel: 0.5,
@@ -105,15 +105,19 @@ export const TROLLEYBUS: Model = {
   lamps: { back: [1, 0.8], front: [0.95, 0.72], size: [0.16, 0.12] },
 };
 
-export const TAXI_SIGN = prism([1.42, 0.28, -0.3, 0.02], [1.58, 0.26, -0.28, 0]);
+export const TAXI_SIGN = createPrism([1.42, 0.28, -0.3, 0.02], [1.58, 0.26, -0.28, 0]);
 
-export const modelOf = ({ kind }: Vehicle): Model => (kind === 'bus' ? TROLLEYBUS : CAR);
+export const getVehicleModel = ({ kind }: Vehicle): VehicleModel => (kind === 'bus' ? TROLLEYBUS : CAR);
 
 /** Converts a direction from the vehicle's axes to those of the city. */
-export const turned = ({ hx, hz }: Vehicle, [x, y, z]: Point): Point => [hx * z - hz * x, y, hx * x + hz * z];
+export const toCityDirection = ({ hx, hz }: Vehicle, [x, y, z]: Point3D): Point3D => [
+  hx * z - hz * x,
+  y,
+  hx * x + hz * z,
+];
 
-export function inWorld(vehicle: Vehicle, point: Point): Point {
-  const [x, y, z] = turned(vehicle, point);
+export function toCityPoint(vehicle: Vehicle, point: Point3D): Point3D {
+  const [x, y, z] = toCityDirection(vehicle, point);
   return [vehicle.x + x, y, vehicle.z + z];
 }
 
@@ -123,8 +127,8 @@ export const NEAR_PLANE = 0.8;
 export type Outline = (readonly [x: number, y: number])[];
 
 /** Projects a polygon into the window. */
-export function outlineOf({ P, D }: Camera, points: readonly Point[]): Outline {
-  const kept = points.flatMap((from, at): Point[] => {
+export function projectOutline({ P, D }: CityCamera, points: readonly Point3D[]): Outline {
+  const kept = points.flatMap((from, at): Point3D[] => {
     const to = points[(at + 1) % points.length] ?? from;
     const [a, b] = [D(from) - NEAR_PLANE, D(to) - NEAR_PLANE];
     const crossing = (axis: 0 | 1 | 2): number => from[axis] + ((to[axis] - from[axis]) * a) / (a - b);
@@ -135,12 +139,12 @@ export function outlineOf({ P, D }: Camera, points: readonly Point[]): Outline {
 }
 
 /** The y of the vehicle's highest point in the window; infinite if all of it is behind the camera. */
-export function roofOf(cam: Camera, vehicle: Vehicle): number {
-  const { body, cabin } = modelOf(vehicle);
+export function getTopEdge(cam: CityCamera, vehicle: Vehicle): number {
+  const { body, cabin } = getVehicleModel(vehicle);
   const outlines = [...body, ...cabin].flatMap(({ corners }) =>
-    outlineOf(
+    projectOutline(
       cam,
-      corners.map((corner) => inWorld(vehicle, corner)),
+      corners.map((corner) => toCityPoint(vehicle, corner)),
     ),
   );
   return Math.min(...outlines.map(([, y]) => y));

@@ -1,10 +1,10 @@
 /** Figures about the avenue's traffic, for debugging. */
 import { round } from '../../../foundation/helpers';
-import type { Scene } from '../scene';
-import { roofOf } from './models';
-import { fadeAt, type Roads } from './roads';
+import type { CityScene } from '../scene';
+import { getTopEdge } from './models';
+import { getVehicleOpacity, type Roads } from './roads';
 
-export function avenueReport({ avenue }: Roads, scene: Scene | null) {
+export function reportAvenueTraffic({ avenue }: Roads, scene: CityScene | null) {
   if (!scene?.pictured) return [];
   const { cam } = scene.pictured;
   return avenue.map((car) => ({
@@ -14,10 +14,10 @@ export function avenueReport({ avenue }: Roads, scene: Scene | null) {
     near: round(car.near, 1),
     away: car.away,
     wait: car.wait,
-    top: Math.round(roofOf(cam, car)),
-    top0: Math.round(roofOf(cam, { ...car, z: car.z0 })),
-    a: round(fadeAt(car.z), 2),
-    a0: round(fadeAt(car.z0), 2),
+    top: Math.round(getTopEdge(cam, car)),
+    top0: Math.round(getTopEdge(cam, { ...car, z: car.z0 })),
+    a: round(getVehicleOpacity(car.z), 2),
+    a0: round(getVehicleOpacity(car.z0), 2),
     H: scene.height,
   }));
 }

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { seeded } from '../../scene/seeded';
-import { cam3 } from '../pictured/fit';
-import { outlineOf, roofOf } from './models';
-import { clearForeground, createRoads, fadeAt, stepAvenue, stepStreet } from './roads';
+import { createSeededRandom } from '../../scene/seeded-random';
+import { fitCamera } from '../pictured/fit';
+import { projectOutline, getTopEdge } from './models';
+import { clearForeground, createRoads, getVehicleOpacity, stepAvenue, stepStreet } from './roads';
 
-const sight = { cam: cam3('nevsky', 1440, 900, 360), height: 900 };
+const sight = { cam: fitCamera('nevsky', 1440, 900, 360), height: 900 };
 
 test('for ten minutes vehicles come from out of sight, never drive through each other, and never jam', () => {
-  const roads = createRoads(seeded(7));
+  const roads = createRoads(createSeededRandom(7));
   stepAvenue(roads, sight, 1, 0);
   const known = new Set(roads.avenue);
   let popped = 0;
@@ -16,7 +16,12 @@ test('for ten minutes vehicles come from out of sight, never drive through each 
     stepAvenue(roads, sight, frame < 100 ? 1 : 1.6, 0.1);
     const driving = roads.avenue.filter(({ wait }) => !wait);
     for (const car of driving) {
-      if (!known.has(car) && fadeAt(car.z0) > 0 && roofOf(sight.cam, { ...car, z: car.z0 }) < sight.height) popped++;
+      if (
+        !known.has(car) &&
+        getVehicleOpacity(car.z0) > 0 &&
+        getTopEdge(sight.cam, { ...car, z: car.z0 }) < sight.height
+      )
+        popped++;
       known.add(car);
       const lane = driving.filter((other) => other !== car && Math.abs(other.x - car.x) < 1);
       closest = Math.min(closest, ...lane.map((other) => Math.abs(other.z - car.z)));
@@ -31,7 +36,7 @@ test('a still street shows no vehicle that the window cuts', () => {
   let shown = 0;
   let cut = 0;
   for (let seed = 1; seed <= 20; seed++) {
-    const roads = createRoads(seeded(seed));
+    const roads = createRoads(createSeededRandom(seed));
     stepAvenue(roads, sight, 0, 0);
     clearForeground(roads, sight);
     const visible = roads.avenue.filter(({ wait }) => !wait);
@@ -44,7 +49,7 @@ test('a still street shows no vehicle that the window cuts', () => {
 test('what passes under the camera is cut at the near plane', () => {
   const [, y, z] = sight.cam.eye;
   const strip = (from: number, to: number) =>
-    outlineOf(sight.cam, [
+    projectOutline(sight.cam, [
       [0, y - 1, from],
       [1, y - 1, from],
       [1, y - 1, to],
@@ -58,7 +63,7 @@ test('what passes under the camera is cut at the near plane', () => {
 });
 
 test('cars keep passing the yard’s arch, two at most', () => {
-  const roads = createRoads(seeded(3));
+  const roads = createRoads(createSeededRandom(3));
   const [counts, passed] = [new Set<number>(), new Set<object>()];
   for (let frame = 0; frame < 3000; frame++) {
     stepStreet(roads, 1.6, 0.1);

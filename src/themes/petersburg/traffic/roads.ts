@@ -1,8 +1,8 @@
 /** Moves the vehicles on the pictured avenue and on the street behind the courtyard's arch. */
 import { clamp } from '../../../foundation/helpers';
-import { between, oneOf, type Random } from '../../stage/chance';
-import type { Camera } from '../pictured/fit';
-import { modelOf, roofOf, type Vehicle } from './models';
+import { randomBetween, pickRandom, type Random } from '../../stage/random';
+import type { CityCamera } from '../pictured/fit';
+import { getVehicleModel, getTopEdge, type Vehicle } from './models';
 
 export interface AvenueCar extends Vehicle {
   id: number;
@@ -30,7 +30,7 @@ export interface Roads {
 
 /** From where the avenue is seen. */
 interface Sight {
-  cam: Camera;
+  cam: CityCamera;
   height: number;
 }
 
@@ -38,16 +38,16 @@ const FAR_END = -430;
 const CAR_PAINTS = ['white', 'black', 'silver', 'red', 'blue', 'white', 'silver', 'black', 'taxi'] as const;
 
 export function createRoads(random: Random): Roads {
-  return { random, avenue: [], filledFor: '', made: 0, street: [], arrival: between(random, 1, 4) };
+  return { random, avenue: [], filledFor: '', made: 0, street: [], arrival: randomBetween(random, 1, 4) };
 }
 
 /** The opacity of a vehicle: over the last 70 m of the avenue it fades in or out. */
-export const fadeAt = (z: number): number => clamp((z - FAR_END) / 70, 0, 1);
+export const getVehicleOpacity = (z: number): number => clamp((z - FAR_END) / 70, 0, 1);
 
 function nearEnd(vehicle: Vehicle, { cam, height }: Sight): number {
-  const hidden = (z: number): boolean => roofOf(cam, { ...vehicle, z }) > height + 4;
+  const hidden = (z: number): boolean => getTopEdge(cam, { ...vehicle, z }) > height + 4;
   let far = FAR_END;
-  let near = cam.eye[2] + modelOf(vehicle).halfLength + 2;
+  let near = cam.eye[2] + getVehicleModel(vehicle).halfLength + 2;
   // 13 halvings give a precision of 10 cm.
   for (let round = 0; round < 13; round++) {
     const middle = (far + near) / 2;
@@ -71,9 +71,9 @@ function laneIsFree({ avenue }: Roads, car: AvenueCar): boolean {
 function newCar(roads: Roads, sight: Sight, spread: boolean): AvenueCar {
   const { random } = roads;
   const [away, inner] = [random() < 0.5, random() < 0.5];
-  const kind = inner && random() < 0.18 ? 'bus' : oneOf(random, CAR_PAINTS);
-  const v = kind === 'bus' ? between(random, 7, 9) : between(random, 9, 13);
-  const x = (away ? 1 : -1) * (inner ? 3 : 7) + between(random, -0.2, 0.2);
+  const kind = inner && random() < 0.18 ? 'bus' : pickRandom(random, CAR_PAINTS);
+  const v = kind === 'bus' ? randomBetween(random, 7, 9) : randomBetween(random, 9, 13);
+  const x = (away ? 1 : -1) * (inner ? 3 : 7) + randomBetween(random, -0.2, 0.2);
   const vehicle: Vehicle = { kind, x, z: 0, hx: 0, hz: away ? -1 : 1, v };
   const near = nearEnd(vehicle, sight);
   const car: AvenueCar = { ...vehicle, id: ++roads.made, away, near, v0: v, z0: 0, wait: false };
@@ -114,7 +114,7 @@ export function stepAvenue(roads: Roads, sight: Sight, power: number, dt: number
 
 /** For a still picture: removes vehicles that are cut off by the window's lower edge. */
 export function clearForeground({ avenue }: Roads, { cam, height }: Sight): void {
-  for (const car of avenue) car.wait ||= cam.P([car.x, 0, car.z + modelOf(car).halfLength])[1] > height;
+  for (const car of avenue) car.wait ||= cam.P([car.x, 0, car.z + getVehicleModel(car).halfLength])[1] > height;
 }
 
 /** Moves the cars behind the arch. They are slow, because only a short piece of the street is visible. */
@@ -125,8 +125,8 @@ export function stepStreet(roads: Roads, power: number, dt: number): void {
     const hx = random() < 0.55 ? 1 : -1;
     const [x, z] = [-12 * hx, hx > 0 ? -20.3 : -24.2];
     if (!street.some((other) => other.z === z && Math.abs(other.x - x) < 9))
-      street.push({ kind: oneOf(random, CAR_PAINTS), x, z, hx, hz: 0, v: between(random, 3.6, 5.4) });
-    roads.arrival = power >= 1.5 ? between(random, 3, 9) : between(random, 5, 16);
+      street.push({ kind: pickRandom(random, CAR_PAINTS), x, z, hx, hz: 0, v: randomBetween(random, 3.6, 5.4) });
+    roads.arrival = power >= 1.5 ? randomBetween(random, 3, 9) : randomBetween(random, 5, 16);
   }
   for (const car of street) car.x += car.hx * car.v * dt;
   roads.street = street.filter(({ x }) => Math.abs(x) < 13);

@@ -3,27 +3,27 @@
  * the wires.
  */
 import type { Rgb } from '../../scene/colours';
-import type { Point } from '../../scene/projection';
-import { across, along, type Face, PAINTS, prism, TROLLEYBUS, type Vehicle } from './models';
+import type { Point3D } from '../../scene/projection';
+import { across, along, type VehicleSide, PAINTS, createPrism, TROLLEYBUS, type Vehicle } from './models';
 
 /** Draws in the vehicle's own metres, in the light of the hour. */
-export interface Painter {
+export interface VehiclePainter {
   night: boolean;
-  paint(colour: string, points: readonly Point[]): void;
-  lit(colour: Rgb, normal: Point, glass?: boolean): string;
+  paint(colour: string, points: readonly Point3D[]): void;
+  lit(colour: Rgb, normal: Point3D, glass?: boolean): string;
 }
 
 const GLASS: Rgb = [26, 32, 42];
 const RUBBER: Rgb = [40, 41, 45];
-export const GEAR_PAINT: Rgb = [148, 146, 138];
+export const ROOF_EQUIPMENT_COLOUR: Rgb = [148, 146, 138];
 const STRIPE = 'rgba(150, 32, 30, 0.85)';
 const PILLARS = [-3.8, -2.4, -1, 0.4, 1.8, 3.2];
 const { halfLength, halfTrack } = TROLLEYBUS;
 
 /** The box on the roof on which the poles stand. */
-export const GEAR = prism([3.05, 0.62, -2.1, -0.5], [3.32, 0.5, -1.9, -0.7]);
+export const ROOF_EQUIPMENT = createPrism([3.05, 0.62, -2.1, -0.5], [3.32, 0.5, -1.9, -0.7]);
 
-function dressEnd({ night, paint, lit }: Painter, { side, normal }: Face): void {
+function dressEnd({ night, paint, lit }: VehiclePainter, { side, normal }: VehicleSide): void {
   const z = (side === 'back' ? -1 : 1) * (halfLength + 0.02);
   paint(STRIPE, across(z, -1.26, 1.26, 0.62, 0.8));
   paint(lit(RUBBER, normal), across(z, -1.27, 1.27, 0.35, 0.5));
@@ -31,10 +31,10 @@ function dressEnd({ night, paint, lit }: Painter, { side, normal }: Face): void 
   paint(night ? '#ffb43c' : '#1b1b1b', across(z, -0.62, 0.62, 2.8, 2.98));
   if (side === 'front') return paint(lit(PAINTS.bus, normal), across(z, -0.03, 0.03, 1.2, 2.72));
   // The cover of the motor.
-  for (const y of [1.08, 1.68]) paint(lit(GEAR_PAINT, normal), across(z, -0.85, 0.85, y, y + 0.05));
+  for (const y of [1.08, 1.68]) paint(lit(ROOF_EQUIPMENT_COLOUR, normal), across(z, -0.85, 0.85, y, y + 0.05));
 }
 
-function dressSide({ night, paint, lit }: Painter, { normal }: Face): void {
+function dressSide({ night, paint, lit }: VehiclePainter, { normal }: VehicleSide): void {
   const x = Math.sign(normal[0]) * halfTrack;
   paint(lit(RUBBER, normal), along(x, -halfLength, halfLength, 0.35, 0.47));
   paint(STRIPE, along(x, -halfLength, halfLength, 0.62, 0.8));
@@ -42,8 +42,8 @@ function dressSide({ night, paint, lit }: Painter, { normal }: Face): void {
   for (const z of PILLARS) paint(lit(PAINTS.bus, normal), along(x, z - 0.07, z + 0.07, 1.55, 2.68));
 }
 
-function dressRoof({ paint, lit }: Painter, { normal }: Face): void {
-  const colour = lit(GEAR_PAINT, normal);
+function dressRoof({ paint, lit }: VehiclePainter, { normal }: VehicleSide): void {
+  const colour = lit(ROOF_EQUIPMENT_COLOUR, normal);
   for (const z of [-4.4, 1.6, 4])
     paint(
       colour,
@@ -51,7 +51,7 @@ function dressRoof({ paint, lit }: Painter, { normal }: Face): void {
     );
 }
 
-export function dressBus(painter: Painter, face: Face): void {
+export function drawBusDetails(painter: VehiclePainter, face: VehicleSide): void {
   if (face.side === 'top') dressRoof(painter, face);
   else if (face.side === 'back' || face.side === 'front') dressEnd(painter, face);
   else dressSide(painter, face);
@@ -64,7 +64,7 @@ const WIRES = { lane: 3, aside: 0.3, height: 6.28 };
  * The two poles in the city's coordinates. They reach from the roof to the wires, even if the trolleybus isn't exactly
  * below them.
  */
-export function polesOf({ x, z, hz }: Vehicle): Point[][] {
+export function getBusPoles({ x, z, hz }: Vehicle): Point3D[][] {
   return [-WIRES.aside, WIRES.aside].map((aside) => [
     [x + aside, 3.3, z - 1.4 * hz],
     [Math.sign(x) * WIRES.lane + aside, WIRES.height, z - 5.6 * hz],

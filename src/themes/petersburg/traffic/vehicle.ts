@@ -1,29 +1,29 @@
 /** Draws one vehicle in the perspective and the light of the wallpaper. */
-import { lerp, mix, rgb, type Rgb } from '../../scene/colours';
-import type { Point } from '../../scene/projection';
-import { type Pen, rgba } from '../../stage/brush';
-import { TURN } from '../../stage/chance';
-import { polygon, polyline } from '../life/strokes';
-import type { Camera } from '../pictured/fit';
+import { lerp, mixColours, formatColour, type Rgb } from '../../scene/colours';
+import type { Point3D } from '../../scene/projection';
+import { type CanvasContext, rgba } from '../../stage/canvas';
+import { FULL_TURN } from '../../stage/random';
+import { fillPolygon, strokePolyline } from '../life/strokes';
+import type { CityCamera } from '../pictured/fit';
 import {
   across,
-  type Face,
-  inWorld,
-  modelOf,
+  type VehicleSide,
+  toCityPoint,
+  getVehicleModel,
   NEAR_PLANE,
   type Outline,
-  outlineOf,
+  projectOutline,
   PAINTS,
   TAXI_SIGN,
-  turned,
+  toCityDirection,
   type Vehicle,
 } from './models';
-import { dressBus, GEAR, GEAR_PAINT, polesOf } from './trolleybus';
+import { drawBusDetails, ROOF_EQUIPMENT, ROOF_EQUIPMENT_COLOUR, getBusPoles } from './trolleybus';
 
-export interface Lighting {
+export interface VehicleLighting {
   mode: 'sun' | 'dull' | 'night';
   /** The direction of the sun, with length 1. */
-  sun: Point;
+  sun: Point3D;
   wet: boolean;
   dark: number;
 }
@@ -31,18 +31,21 @@ export interface Lighting {
 const CAR_GLASS: Rgb = [24, 30, 40];
 const LAMP_COLOURS = { back: ['#8c1a16', '#ff4a32'], front: ['#d8d8d0', '#fff6dc'] } as const;
 
-const dot = (a: Point, b: Point): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+const dot = (a: Point3D, b: Point3D): number => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 
-export const lampsOn = ({ mode, wet }: Lighting): boolean => mode === 'night' || wet;
+export const areLampsOn = ({ mode, wet }: VehicleLighting): boolean => mode === 'night' || wet;
 
 /** The colour of a side in this light. Glass reflects the sky, more so the flatter it lies. */
-function shade(paint: Rgb, normal: Point, { mode, sun, dark }: Lighting, glass = false): string {
+function shade(paint: Rgb, normal: Point3D, { mode, sun, dark }: VehicleLighting, glass = false): string {
   const up = Math.max(0, normal[1]);
-  if (glass) return rgb(mix(paint, mode === 'night' ? '#3a3630' : '#9db4cc', (0.1 + 0.35 * up) * (1 - 0.6 * dark)));
+  if (glass)
+    return formatColour(
+      mixColours(paint, mode === 'night' ? '#3a3630' : '#9db4cc', (0.1 + 0.35 * up) * (1 - 0.6 * dark)),
+    );
   const direct = mode === 'sun' ? 0.5 * Math.max(0, dot(normal, sun)) : 0;
   const light = { sun: 0.55 + 0.2 * up, dull: 0.62 + 0.3 * up, night: 0.2 + 0.2 * up }[mode] + direct;
-  const cast = mode === 'night' ? mix(paint, '#e0a860', 0.2) : paint;
-  return rgb(mix(mix([0, 0, 0], cast, light), '#121a28', 0.42 * dark));
+  const cast = mode === 'night' ? mixColours(paint, '#e0a860', 0.2) : paint;
+  return formatColour(mixColours(mixColours([0, 0, 0], cast, light), '#121a28', 0.42 * dark));
 }
 
 /** A window inside a side of the body. */
@@ -52,10 +55,10 @@ function pane(outline: Outline, across: number): Outline {
   return outline.map(([x, y], at) => [lerp(x, mean(0), across), lerp(y, mean(1), inward(at))]);
 }
 
-export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: Lighting): void {
-  const { body, cabin, axles, wheel, halfTrack, halfLength, lamps } = modelOf(vehicle);
+export function drawVehicle(pen: CanvasContext, cam: CityCamera, vehicle: Vehicle, lighting: VehicleLighting): void {
+  const { body, cabin, axles, wheel, halfTrack, halfLength, lamps } = getVehicleModel(vehicle);
   const [bus, night] = [vehicle.kind === 'bus', lighting.mode === 'night'];
-  const world = (point: Point): Point => inWorld(vehicle, point);
+  const world = (point: Point3D): Point3D => toCityPoint(vehicle, point);
   const origin = world([0, 0, 0]);
   const perMetre = cam.D(origin) < NEAR_PLANE ? 40 : cam.P(origin)[2];
   if (perMetre < 0.2) return;
@@ -65,18 +68,18 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
   /** Fills a side and draws its edge in the same colour, so that no gap is visible between two sides. */
   function fill(colour: string, outline: Outline): void {
     if (outline.length < 3) return;
-    polygon(pen, colour, ...outline.flat());
+    fillPolygon(pen, colour, ...outline.flat());
     if (far) return;
     pen.strokeStyle = colour;
     pen.lineWidth = perMetre > 6 ? 0.6 : 0.35;
     pen.stroke();
   }
-  const seen = (points: readonly Point[]): Outline => outlineOf(cam, points.map(world));
-  const paint = (colour: string, points: readonly Point[]): void => fill(colour, seen(points));
-  const lit = (colour: Rgb, normal: Point, glass = false): string =>
-    shade(colour, turned(vehicle, normal), lighting, glass);
-  function facesEye({ centre, normal }: Pick<Face, 'centre' | 'normal'>): boolean {
-    const outward = turned(vehicle, normal);
+  const seen = (points: readonly Point3D[]): Outline => projectOutline(cam, points.map(world));
+  const paint = (colour: string, points: readonly Point3D[]): void => fill(colour, seen(points));
+  const lit = (colour: Rgb, normal: Point3D, glass = false): string =>
+    shade(colour, toCityDirection(vehicle, normal), lighting, glass);
+  function facesEye({ centre, normal }: Pick<VehicleSide, 'centre' | 'normal'>): boolean {
+    const outward = toCityDirection(vehicle, normal);
     return dot(outward, cam.eye) > dot(outward, world(centre));
   }
 
@@ -85,20 +88,20 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
     const cast = 0.45 / Math.max(0.3, sun[1]);
     const [wide, long] = [halfTrack + 0.12, halfLength + 0.12];
     const footprint = across(0, -wide, wide, -long, long).map(([x, z]) => world([x, 0.01, z]));
-    const outline = outlineOf(
+    const outline = projectOutline(
       cam,
       footprint.map(([x, y, z]) => [x - cast * sun[0], y, z - cast * sun[2]]),
     );
-    polygon(pen, rgba('0, 0, 0', mode === 'sun' ? 0.32 : 0.2), ...outline.flat());
+    fillPolygon(pen, rgba('0, 0, 0', mode === 'sun' ? 0.32 : 0.2), ...outline.flat());
   }
 
   function drawWheel(side: number, z: number): void {
     if (far || !facesEye({ centre: [side * halfTrack, wheel, z], normal: [side, 0, 0] })) return;
-    const octagon = (out: number, radius: number): Point[] =>
+    const octagon = (out: number, radius: number): Point3D[] =>
       Array.from({ length: 8 }, (_, n) => [
         side * (halfTrack + out),
-        wheel + radius * Math.sin((n * TURN) / 8),
-        z + radius * Math.cos((n * TURN) / 8),
+        wheel + radius * Math.sin((n * FULL_TURN) / 8),
+        z + radius * Math.cos((n * FULL_TURN) / 8),
       ]);
     paint('#111214', octagon(0.02, wheel));
     if (perMetre > 4) paint(night ? '#2a2b2e' : '#8a8d92', octagon(0.03, 0.45 * wheel));
@@ -116,14 +119,14 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
     }
     const [x, y] = lamps[end];
     const [wide, high] = lamps.size;
-    const colour = LAMP_COLOURS[end][lampsOn(lighting) ? 1 : 0];
+    const colour = LAMP_COLOURS[end][areLampsOn(lighting) ? 1 : 0];
     for (const at of [-x, x]) paint(colour, across(z, at - wide, at + wide, y - high, y + high));
   }
 
-  function drawPole(pole: readonly Point[]): void {
+  function drawPole(pole: readonly Point3D[]): void {
     if (pole.some((end) => cam.D(end) < NEAR_PLANE)) return;
     const colour = night ? 'rgba(30, 30, 32, 0.9)' : 'rgba(40, 40, 44, 0.95)';
-    polyline(pen, colour, Math.max(0.6, 0.06 * perMetre), ...outlineOf(cam, pole).flat());
+    strokePolyline(pen, colour, Math.max(0.6, 0.06 * perMetre), ...projectOutline(cam, pole).flat());
   }
 
   pen.lineJoin = 'round';
@@ -133,7 +136,7 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
   if (!bus) drawWheels();
   for (const face of body.filter(facesEye)) {
     paint(lit(PAINTS[vehicle.kind], face.normal), face.corners);
-    if (bus) dressBus({ night, paint, lit }, face);
+    if (bus) drawBusDetails({ night, paint, lit }, face);
     if (face.side === 'back' || face.side === 'front') dressEnd(face.side);
   }
   if (bus) drawWheels();
@@ -145,6 +148,6 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
   for (const { corners, normal } of vehicle.kind === 'taxi' ? TAXI_SIGN.filter(facesEye) : [])
     paint(night ? '#ffd860' : lit([240, 200, 60], normal), corners);
   if (!bus) return;
-  for (const { corners, normal } of GEAR.filter(facesEye)) paint(lit(GEAR_PAINT, normal), corners);
-  for (const pole of polesOf(vehicle)) drawPole(pole);
+  for (const { corners, normal } of ROOF_EQUIPMENT.filter(facesEye)) paint(lit(ROOF_EQUIPMENT_COLOUR, normal), corners);
+  for (const pole of getBusPoles(vehicle)) drawPole(pole);
 }

@@ -1,12 +1,12 @@
 /** The garland and the icicles below the top bar. They are built once for each width; the style sheet animates them. */
 import { html, setInnerHtml } from '../../../foundation/text/markup';
 import type { Mood } from '../../mood/moods';
-import { boxOf } from '../../sky/outlines';
+import { getElementBox } from '../../sky/page-outlines';
 import type { Stage } from '../../stage/painter';
 import type { WinterAir } from '../snow/flakes';
-import { frostVars } from './frost';
-import { garland } from './garland';
-import { icicles } from './icicles';
+import { setFrostPatterns } from './frost';
+import { renderGarland } from './garland';
+import { renderIcicles } from './icicles';
 
 const BY_MOOD: Record<Mood, { lights: string; ice: string }> = {
   gold: { lights: 'chase', ice: '0' },
@@ -22,7 +22,7 @@ export function createDecorations(stage: Stage, air: WinterAir) {
   let placedAt = '';
 
   function place(): void {
-    const bar = boxOf('.topbar');
+    const bar = getElementBox('.topbar');
     const hidden = !bar?.width || air.splash;
     const [left, top, width] = hidden
       ? [0, 0, 0]
@@ -35,7 +35,7 @@ export function createDecorations(stage: Stage, air: WinterAir) {
     builtFor = width;
     setInnerHtml(
       root,
-      html`<div class="wn-ice">${icicles(air.random, width)}</div><div class="wn-garland">${garland(width)}</div>`,
+      html`<div class="wn-ice">${renderIcicles(air.random, width)}</div><div class="wn-garland">${renderGarland(width)}</div>`,
     );
   }
 
@@ -46,7 +46,7 @@ export function createDecorations(stage: Stage, air: WinterAir) {
     if (modes.garland !== root.dataset['garland'] || modes.ice !== root.dataset['ice'])
       Object.assign(root.dataset, modes);
     // Drawing the frost takes a tenth of a second, and most days don't need it.
-    if (air.weatherOn && ice !== '0') frostVars();
+    if (air.weatherOn && ice !== '0') setFrostPatterns();
     root.classList.toggle('still', stage.reduced);
   }
 

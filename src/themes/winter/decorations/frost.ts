@@ -2,8 +2,8 @@
  * Pictures of frost as on a window: feathers of ice that grow from a corner. The order of the random numbers is part of
  * each pattern, so calls must not be reordered.
  */
-import { line, picture, rgba, stopped, type Pen } from '../../stage/brush';
-import { rng, type Random } from '../../stage/chance';
+import { addLine, createPicture, rgba, addColourStops, type CanvasContext } from '../../stage/canvas';
+import { createXorshiftRandom, type Random } from '../../stage/random';
 
 const SIDE = 260;
 const SIXTH = Math.PI / 3;
@@ -25,15 +25,15 @@ interface Shoot {
   width: number;
 }
 
-function needle(pen: Pen, { x, y, angle, length, width }: Shoot, alpha: number): void {
+function needle(pen: CanvasContext, { x, y, angle, length, width }: Shoot, alpha: number): void {
   pen.globalAlpha = alpha;
   pen.lineWidth = width;
   pen.beginPath();
-  line(pen, x, y, x + length * Math.cos(angle), y + length * Math.sin(angle));
+  addLine(pen, x, y, x + length * Math.cos(angle), y + length * Math.sin(angle));
   pen.stroke();
 }
 
-function feather(pen: Pen, random: Random, { x, y, angle, length, width }: Shoot, main: boolean): void {
+function feather(pen: CanvasContext, random: Random, { x, y, angle, length, width }: Shoot, main: boolean): void {
   const bend = (random() - 0.5) * 0.035;
   const steps = Math.max(6, Math.round(length / 4.2));
   for (let step = 0; step < steps; step++) {
@@ -56,8 +56,8 @@ function feather(pen: Pen, random: Random, { x, y, angle, length, width }: Shoot
   }
 }
 
-function rime(pen: Pen, random: Random, rgb: string, light: boolean, haze: number): void {
-  pen.fillStyle = stopped(pen.createRadialGradient(0, 0, 0, 0, 0, SIDE * haze), [
+function rime(pen: CanvasContext, random: Random, rgb: string, light: boolean, haze: number): void {
+  pen.fillStyle = addColourStops(pen.createRadialGradient(0, 0, 0, 0, 0, SIDE * haze), [
     [0, rgb, light ? 0.2 : 0.16],
     [0.45, rgb, 0.05],
     [1, rgb, 0],
@@ -72,7 +72,7 @@ function rime(pen: Pen, random: Random, rgb: string, light: boolean, haze: numbe
   }
 }
 
-function ice(pen: Pen, random: Random, feathers: number, stars: number): void {
+function ice(pen: CanvasContext, random: Random, feathers: number, stars: number): void {
   for (let grown = 0; grown < feathers; grown++) {
     const root =
       random() < 0.5
@@ -94,15 +94,18 @@ function ice(pen: Pen, random: Random, feathers: number, stars: number): void {
 }
 
 /** Returns the picture as a value for a style property. */
-function frostPic({ seed, corner, feathers, stars, haze }: (typeof PATTERNS)[number], light: boolean): string {
+function createFrostPicture(
+  { seed, corner, feathers, stars, haze }: (typeof PATTERNS)[number],
+  light: boolean,
+): string {
   const rgb = light ? '72, 132, 200' : '226, 242, 255';
-  const random = rng(seed);
+  const random = createXorshiftRandom(seed);
   const [right, bottom] = [corner.endsWith('r'), corner.startsWith('b')];
-  const frost = picture(SIDE, SIDE, (pen) => {
+  const frost = createPicture(SIDE, SIDE, (pen) => {
     pen.setTransform(right ? -1 : 1, 0, 0, bottom ? -1 : 1, right ? SIDE : 0, bottom ? SIDE : 0);
     rime(pen, random, rgb, light, haze);
     // The glow is drawn once below all the needles, because blurring thousands of them one by one would block the page.
-    const needles = picture(SIDE, SIDE, (own) => {
+    const needles = createPicture(SIDE, SIDE, (own) => {
       own.lineCap = 'round';
       own.strokeStyle = rgba(rgb, 1);
       ice(own, random, feathers, stars);
@@ -120,12 +123,13 @@ function frostPic({ seed, corner, feathers, stars, haze }: (typeof PATTERNS)[num
 let madeForLight: boolean | undefined;
 
 /** Sets the six patterns as style properties, once for light and once for dark mode. */
-export function frostVars(anew = false): void {
+export function setFrostPatterns(anew = false): void {
   const root = document.documentElement;
   const light = root.dataset['theme'] === 'light';
   if (light === madeForLight && !anew) return;
   madeForLight = light;
-  for (const [at, pattern] of PATTERNS.entries()) root.style.setProperty(`--frost-${at + 1}`, frostPic(pattern, light));
+  for (const [at, pattern] of PATTERNS.entries())
+    root.style.setProperty(`--frost-${at + 1}`, createFrostPicture(pattern, light));
   root.style.setProperty('--frost-a', 'var(--frost-1)');
   root.style.setProperty('--frost-b', 'var(--frost-2)');
 }

@@ -51,7 +51,7 @@ function bulb({ x, y, turn }: Bulb, at: number): Markup {
   </g>`;
 }
 
-export function garland(width: number): Markup {
+export function renderGarland(width: number): Markup {
   const { spans, bulbs } = hang(width);
   const across = (hooks: number): number => round((hooks * width) / spans, 1);
   const sags = Array.from(

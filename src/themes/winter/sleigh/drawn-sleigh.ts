@@ -1,60 +1,74 @@
 /** The sleigh with two reindeer as a simple drawing, for as long as the sprite sheet isn't loaded. All face right. */
-import { pathOf, picture, placed, stopped, type Pen, type Picture } from '../../stage/brush';
-import { TURN } from '../../stage/chance';
+import {
+  createPath,
+  createPicture,
+  drawAt,
+  addColourStops,
+  type CanvasContext,
+  type CanvasPicture,
+} from '../../stage/canvas';
+import { FULL_TURN } from '../../stage/random';
 import { SLEIGH_HEIGHT } from './flight';
 
 export const DRAWN_WIDTH = 340;
 
 const [RED, GOLD, FUR, BROWN, DARK] = ['#D9303F', '#F6C744', '#FFFFFF', '#8F5C36', '#2E1D14'];
 
-function shape(pen: Pen, fill: string | CanvasGradient, path: string): void {
+function shape(pen: CanvasContext, fill: string | CanvasGradient, path: string): void {
   pen.fillStyle = fill;
-  pen.fill(pathOf(path));
+  pen.fill(createPath(path));
 }
 
-function stroke(pen: Pen, colour: string, width: number, path: string): void {
+function stroke(pen: CanvasContext, colour: string, width: number, path: string): void {
   pen.strokeStyle = colour;
   pen.lineWidth = width;
-  pen.stroke(pathOf(path));
+  pen.stroke(createPath(path));
 }
 
-function oval(pen: Pen, fill: string | CanvasGradient, x: number, y: number, across: number, down = across): void {
+function oval(
+  pen: CanvasContext,
+  fill: string | CanvasGradient,
+  x: number,
+  y: number,
+  across: number,
+  down = across,
+): void {
   pen.fillStyle = fill;
   pen.beginPath();
-  pen.ellipse(x, y, across, down, 0, 0, TURN);
+  pen.ellipse(x, y, across, down, 0, 0, FULL_TURN);
   pen.fill();
 }
 
-function darkening(pen: Pen, top: number, bottom: number, from: string, to: string): CanvasGradient {
-  return stopped(pen.createLinearGradient(0, top, 0, bottom), [
+function darkening(pen: CanvasContext, top: number, bottom: number, from: string, to: string): CanvasGradient {
+  return addColourStops(pen.createLinearGradient(0, top, 0, bottom), [
     [0, from, 1],
     [1, to, 1],
   ]);
 }
 
 /** Draws a gift around the origin. */
-export function drawnGift(pen: Pen, size: number, box: string, ribbon: string): void {
+export function drawSimpleGift(pen: CanvasContext, size: number, box: string, ribbon: string): void {
   pen.scale(size, size);
   shape(pen, box, 'M-.5-.5h1v1h-1z');
   shape(pen, 'rgba(0, 0, 0, 0.18)', 'M.1-.5h.4v1h-.4z');
   stroke(pen, ribbon, 0.18, 'M0-.5v1M-.5 0h1');
-  for (const side of [-1, 1]) placed(pen, 0.2 * side, -0.62, 0.5 * side, () => oval(pen, ribbon, 0, 0, 0.22, 0.13));
+  for (const side of [-1, 1]) drawAt(pen, 0.2 * side, -0.62, 0.5 * side, () => oval(pen, ribbon, 0, 0, 0.22, 0.13));
 }
 
-function leg(pen: Pen, x: number, phase: number): void {
+function leg(pen: CanvasContext, x: number, phase: number): void {
   const front = x > 0;
   const swing = Math.sin(phase);
   const slant = front ? 2 : -2;
-  placed(pen, x, 6, (front ? -0.81 : 0.81) * swing, () => {
+  drawAt(pen, x, 6, (front ? -0.81 : 0.81) * swing, () => {
     stroke(pen, '#74492A', 4.4, 'M0 0v13');
-    placed(pen, 0, 13, (front ? 0.81 : -0.54) * swing, () => {
+    drawAt(pen, 0, 13, (front ? 0.81 : -0.54) * swing, () => {
       stroke(pen, '#74492A', 3, `M0 0l${slant} 10`);
       oval(pen, DARK, slant, 11, 2.2, 1.8);
     });
   });
 }
 
-function reindeer(pen: Pen, phase: number): void {
+function reindeer(pen: CanvasContext, phase: number): void {
   pen.translate(0, 1.6 * Math.sin(2 * phase));
   leg(pen, 18, phase);
   leg(pen, 12, phase + 0.5);
@@ -74,11 +88,11 @@ function reindeer(pen: Pen, phase: number): void {
   oval(pen, DARK, 35, -24, 1.2);
 }
 
-function santa(pen: Pen, beat: number): void {
+function santa(pen: CanvasContext, beat: number): void {
   oval(pen, RED, 62, 6, 18, 21);
   stroke(pen, DARK, 4, 'M47 11h30');
   stroke(pen, GOLD, 1.4, 'M67 8h6v6h-6z');
-  placed(pen, 68, -3, -0.5 + 0.08 * beat, () => {
+  drawAt(pen, 68, -3, -0.5 + 0.08 * beat, () => {
     stroke(pen, '#BE2433', 8, 'M0 0 15 17');
     oval(pen, FUR, 16, 18, 4.6);
     oval(pen, DARK, 20, 22, 3.8);
@@ -93,10 +107,10 @@ function santa(pen: Pen, beat: number): void {
   stroke(pen, FUR, 4.4, 'M57-27 75-29.5');
 }
 
-function sleigh(pen: Pen, beat: number): void {
-  placed(pen, 16, -19, -0.3, () => drawnGift(pen, 11, '#E8434F', GOLD));
-  placed(pen, 27, -24, 0, () => drawnGift(pen, 12, '#3FB27F', FUR));
-  placed(pen, 38, -18, 0.3, () => drawnGift(pen, 10, '#4C8DF6', GOLD));
+function sleigh(pen: CanvasContext, beat: number): void {
+  drawAt(pen, 16, -19, -0.3, () => drawSimpleGift(pen, 11, '#E8434F', GOLD));
+  drawAt(pen, 27, -24, 0, () => drawSimpleGift(pen, 12, '#3FB27F', FUR));
+  drawAt(pen, 38, -18, 0.3, () => drawSimpleGift(pen, 10, '#4C8DF6', GOLD));
   oval(pen, '#8A6238', 27, 2, 21, 20);
   santa(pen, beat);
   const body = darkening(pen, 0, 44, '226, 52, 68', '140, 20, 36');
@@ -106,16 +120,16 @@ function sleigh(pen: Pen, beat: number): void {
 }
 
 /** The four frames of the gallop, painted at twice their size so that they stay sharp. */
-export function drawnFrames(): Picture[] {
+export function createGallopFrames(): CanvasPicture[] {
   return [0, 1, 2, 3].map((frame) =>
-    picture(2 * DRAWN_WIDTH, 2 * SLEIGH_HEIGHT, (pen) => {
-      const phase = (frame * TURN) / 4;
+    createPicture(2 * DRAWN_WIDTH, 2 * SLEIGH_HEIGHT, (pen) => {
+      const phase = (frame * FULL_TURN) / 4;
       pen.scale(2, 2);
       pen.lineCap = pen.lineJoin = 'round';
       stroke(pen, '#7A5230', 1.2, `M118 66Q170 ${80 + 3 * Math.sin(phase)} 222 70M118 66Q208 56 296 66`);
-      placed(pen, 268, 74, 0, () => reindeer(pen, phase));
-      placed(pen, 196, 78, 0, () => reindeer(pen, phase + 0.6 * Math.PI), 0.96, 0.96);
-      placed(pen, 20, 58, 0, () => sleigh(pen, Math.sin(phase)));
+      drawAt(pen, 268, 74, 0, () => reindeer(pen, phase));
+      drawAt(pen, 196, 78, 0, () => reindeer(pen, phase + 0.6 * Math.PI), 0.96, 0.96);
+      drawAt(pen, 20, 58, 0, () => sleigh(pen, Math.sin(phase)));
     }),
   );
 }

@@ -1,8 +1,8 @@
 /** Santa's flight along the top bar: its path, its trail of stardust, and the gifts that fall from the sleigh. */
 import { clamp } from '../../../foundation/helpers';
-import { keep, type Air } from '../../sky/air';
-import { between, oneOf, TURN, type Random } from '../../stage/chance';
-import { burst, drift, type Spark, type Speck } from '../snow/sparks';
+import { keepMatching, type Air } from '../../sky/air';
+import { randomBetween, pickRandom, FULL_TURN, type Random } from '../../stage/random';
+import { addSparks, stepSpeck, type Spark, type Speck } from '../snow/sparks';
 
 export interface Flight {
   /** Both in milliseconds. */
@@ -32,7 +32,7 @@ export interface Gift extends Omit<Speck, 'radius'> {
 }
 
 /** What a flight leaves behind in the air. */
-export interface Wake {
+export interface FlightTrail {
   gifts: Gift[];
   sparks: Spark[];
 }
@@ -49,40 +49,40 @@ const WRAPS = [
   ['#F6C744', '#E8434F'],
 ] as const;
 
-export function newFlight({ random, width, height, top, sky }: Air, pictureWidth: number, now: number): Flight {
-  const dir = oneOf(random, [1, -1]);
+export function createFlight({ random, width, height, top, sky }: Air, pictureWidth: number, now: number): Flight {
+  const dir = pickRandom(random, [1, -1]);
   const scale = clamp(width / 980, 0.48, 0.8);
   const [left, right] = [-pictureWidth * scale - 20, width + 20];
   return {
     t0: now,
-    dur: between(random, 7500, 9500) * clamp(width / 700, 0.75, 1.3),
+    dur: randomBetween(random, 7500, 9500) * clamp(width / 700, 0.75, 1.3),
     dir,
     width: pictureWidth * scale,
     height: SLEIGH_HEIGHT * scale,
     x0: dir > 0 ? left : right,
     x1: dir > 0 ? right : left,
-    y0: top + Math.max(4, sky - 0.45 * SLEIGH_HEIGHT * scale) + between(random, 0, Math.min(40, 0.05 * height)),
-    wave: between(random, 10, 22),
+    y0: top + Math.max(4, sky - 0.45 * SLEIGH_HEIGHT * scale) + randomBetween(random, 0, Math.min(40, 0.05 * height)),
+    wave: randomBetween(random, 10, 22),
     nextGift: now + 1400,
     tapped: false,
   };
 }
 
 /** The position of the sleigh's upper left corner. */
-export function sleighAt({ t0, dur, x0, x1, y0, wave }: Flight, now: number): { x: number; y: number } {
+export function getSleighPosition({ t0, dur, x0, x1, y0, wave }: Flight, now: number): { x: number; y: number } {
   const way = (now - t0) / dur;
-  return { x: x0 + (x1 - x0) * way, y: y0 + Math.sin(TURN * way) * wave - 18 * way };
+  return { x: x0 + (x1 - x0) * way, y: y0 + Math.sin(FULL_TURN * way) * wave - 18 * way };
 }
 
 function newGift(random: Random, dir: number, x: number, y: number): Gift {
-  const any = (low: number, high: number): number => between(random, low, high);
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   const fall = { x, y, vx: -dir * any(5, 30), vy: any(-30, 10), life: any(0.7, 1.15), age: 0 };
-  const look = { size: any(10, 15), wrap: oneOf<Gift['wrap']>(random, WRAPS), picture: Math.floor(any(0, 5)) };
+  const look = { size: any(10, 15), wrap: pickRandom<Gift['wrap']>(random, WRAPS), picture: Math.floor(any(0, 5)) };
   return { ...fall, ...look, rot: any(-0.4, 0.4), spin: any(-3, 3) };
 }
 
 function stardust(random: Random, dir: number, x: number, y: number): Spark {
-  const any = (low: number, high: number): number => between(random, low, high);
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   return {
     x: x + any(-4, 4),
     y: y + any(-6, 6),
@@ -91,46 +91,52 @@ function stardust(random: Random, dir: number, x: number, y: number): Spark {
     radius: any(0.8, 1.8),
     life: any(0.6, 1.1),
     age: 0,
-    colour: oneOf(random, ['#FFE28A', '#FFFFFF', '#FFD166', '#BFE3FF']),
+    colour: pickRandom(random, ['#FFE28A', '#FFFFFF', '#FFD166', '#BFE3FF']),
     gravity: 30,
     star: random() < 0.3,
   };
 }
 
 /** Moves the flight on. Returns whether it still goes on. */
-export function stepFlight(flight: Flight, { gifts, sparks }: Wake, random: Random, now: number): boolean {
+export function stepFlight(flight: Flight, { gifts, sparks }: FlightTrail, random: Random, now: number): boolean {
   if (now >= flight.t0 + flight.dur) return false;
   const { dir, width, height } = flight;
-  const { x, y } = sleighAt(flight, now);
+  const { x, y } = getSleighPosition(flight, now);
   const fromRear = (share: number): number => x + width * (dir > 0 ? share : 1 - share);
   const dust = (): Spark => stardust(random, dir, fromRear(0.04), y + 0.72 * height);
   if (sparks.length < MOST_SPARKS) sparks.push(dust(), dust());
   if (now > flight.nextGift) {
-    flight.nextGift += between(random, 1600, 2600);
+    flight.nextGift += randomBetween(random, 1600, 2600);
     gifts.push(newGift(random, dir, fromRear(0.2), y + 0.3 * height));
   }
   return true;
 }
 
 /** The first tap on a sleigh throws four gifts. Returns whether this tap was it. */
-export function tapSleigh(flight: Flight, wake: Wake, random: Random, press: [number, number], now: number): boolean {
+export function tapSleigh(
+  flight: Flight,
+  wake: FlightTrail,
+  random: Random,
+  press: [number, number],
+  now: number,
+): boolean {
   const { dir, width, height } = flight;
-  const { x, y } = sleighAt(flight, now);
+  const { x, y } = getSleighPosition(flight, now);
   const [across, down] = [press[0] - x, press[1] - y];
   if (flight.tapped || across <= 0 || across >= width || down <= 0 || down >= height) return false;
   flight.tapped = true;
   for (let made = 0; made < 4; made++)
-    wake.gifts.push(newGift(random, dir, x + width * between(random, 0.2, 0.6), y + 0.3 * height));
-  burst(wake.sparks, random, ...press, '#FFD166', 18);
+    wake.gifts.push(newGift(random, dir, x + width * randomBetween(random, 0.2, 0.6), y + 0.3 * height));
+  addSparks(wake.sparks, random, ...press, '#FFD166', 18);
   return true;
 }
 
 /** Moves the gifts. Each bursts into sparks before it reaches the page's panes. */
-export function stepGifts({ gifts, sparks }: Wake, random: Random, dt: number): void {
-  keep(gifts, (gift) => {
+export function stepGifts({ gifts, sparks }: FlightTrail, random: Random, dt: number): void {
+  keepMatching(gifts, (gift) => {
     gift.rot += gift.spin * dt;
-    if (drift(gift, 260, dt)) return true;
-    burst(sparks, random, gift.x, gift.y, gift.wrap[0], 14);
+    if (stepSpeck(gift, 260, dt)) return true;
+    addSparks(sparks, random, gift.x, gift.y, gift.wrap[0], 14);
     return false;
   });
 }

@@ -1,13 +1,13 @@
 /** Decides when Santa appears: soon after the mood has become "gold", and again from time to time while it stays so. */
 import { T } from '../../../foundation/i18n';
 import type { Air } from '../../sky/air';
-import type { Pen } from '../../stage/brush';
-import { between } from '../../stage/chance';
-import { drawSleigh, gallop, type Gallop } from './draw';
-import { newFlight, stepFlight, stepGifts, tapSleigh, type Flight, type Wake } from './flight';
+import type { CanvasContext } from '../../stage/canvas';
+import { randomBetween } from '../../stage/random';
+import { drawSleigh, getGallop, type Gallop } from './draw';
+import { createFlight, stepFlight, stepGifts, tapSleigh, type Flight, type FlightTrail } from './flight';
 import { toast } from '../../../foundation/ui/toasts';
 
-export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts: number }) {
+export function createSanta(air: Air, wake: FlightTrail, stats: { santas: number; gifts: number }) {
   let visit: { flight: Flight; frames: Gallop } | null = null;
 
   function counting<Result>(work: () => Result): Result {
@@ -24,8 +24,8 @@ export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts
 
     setOff(now: number): void {
       if (!air.width) return;
-      const frames = gallop();
-      visit = { frames, flight: newFlight(air, frames.width, now) };
+      const frames = getGallop();
+      visit = { frames, flight: createFlight(air, frames.width, now) };
       stats.santas++;
     },
 
@@ -40,7 +40,7 @@ export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts
         if (!counting(() => stepFlight(flight, wake, air.random, now))) visit = null;
       } else if (welcome && air.weatherOn && !air.splash && santa.next && now >= santa.next) {
         santa.setOff(now);
-        santa.next = now + between(air.random, 28_000, 55_000) / Math.sqrt(air.pw);
+        santa.next = now + randomBetween(air.random, 28_000, 55_000) / Math.sqrt(air.animationFactor);
       }
     },
 
@@ -52,7 +52,7 @@ export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts
       return true;
     },
 
-    draw(pen: Pen, night: number, now: number): void {
+    draw(pen: CanvasContext, night: number, now: number): void {
       if (visit) drawSleigh(pen, visit.flight, visit.frames, night, now);
     },
   };

@@ -3,12 +3,12 @@
  * touched.
  */
 import type { Mood } from '../../mood/moods';
-import { keep, stormy, toward, type Air } from '../../sky/air';
-import { between, TURN, type Range } from '../../stage/chance';
-import { overGround } from '../../sky/outlines';
-import type { WinterLevels } from '../levels';
+import { keepMatching, isStormy, moveToward, type Air } from '../../sky/air';
+import { randomBetween, FULL_TURN, type NumberRange } from '../../stage/random';
+import { isOverGround } from '../../sky/page-outlines';
+import type { WinterWeather } from '../winter-weather';
 
-export type WinterAir = Air<WinterLevels>;
+export type WinterAir = Air<WinterWeather>;
 
 export interface Flake {
   state: 'falling' | 'lying' | 'melting';
@@ -36,11 +36,11 @@ export interface Flake {
 }
 
 /** In seconds after a touch: the flake has become a drop, the drop begins to fade, the drop is gone. */
-export const MELT = { drop: 0.55, fades: 1.05, gone: 1.45 };
+export const MELT_SECONDS = { drop: 0.55, fades: 1.05, gone: 1.45 };
 const REACH = 28;
 
 /** The seconds between two groups of flakes, for each mood. */
-const GAPS: Record<Mood | 'splash' | 'quiet', Range> = {
+const GAPS: Record<Mood | 'splash' | 'quiet', NumberRange> = {
   gold: [1.2, 2.4],
   sun: [2.2, 4.5],
   clouds: [0.5, 1.1],
@@ -52,10 +52,10 @@ const GAPS: Record<Mood | 'splash' | 'quiet', Range> = {
 
 function newFlake(air: WinterAir, atOnce: boolean): Flake {
   const { random, wind, width, height, splash } = air;
-  const any = (low: number, high: number): number => between(random, low, high);
-  const crystal = random() < (stormy(air) ? 0.08 : splash ? 0.45 : 0.3);
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
+  const crystal = random() < (isStormy(air) ? 0.08 : splash ? 0.45 : 0.3);
   const blownIn = !atOnce && Math.abs(wind) > 120 && random() < 0.7;
-  const above: Range = atOnce && !splash ? [-40, height / 2] : [-50, -12];
+  const above: NumberRange = atOnce && !splash ? [-40, height / 2] : [-50, -12];
   return {
     state: 'falling',
     crystal: crystal ? random() : null,
@@ -64,9 +64,9 @@ function newFlake(air: WinterAir, atOnce: boolean): Flake {
     y: blownIn ? any(0.05, 0.75) * height : any(...above),
     vx: 0,
     vy: any(22, 40),
-    rot: any(0, TURN),
+    rot: any(0, FULL_TURN),
     spin: any(-0.9, 0.9),
-    sway: any(0, TURN),
+    sway: any(0, FULL_TURN),
     swayRate: any(0.6, 1.4),
     swayReach: any(10, 28),
     tilt: any(0.6, 1),
@@ -84,17 +84,17 @@ function newFlake(air: WinterAir, atOnce: boolean): Flake {
  */
 export function addFlakes(flakes: Flake[], air: WinterAir, count: number, atOnce = false): void {
   if (!air.fallOn && !air.splash) return;
-  const limit = Math.max(6, Math.round((10 + 48 * air.cur.snow) * air.pw * (air.splash ? 1.3 : 1)));
+  const limit = Math.max(6, Math.round((10 + 48 * air.cur.snow) * air.animationFactor * (air.splash ? 1.3 : 1)));
   const most = Math.min(flakes.length + count, limit);
   while (flakes.length < most) flakes.push(newFlake(air, atOnce));
 }
 
 /** Adds flakes if the moment `due` has come, and returns the next such moment. 0 means that none is set. */
-export function snowfall(flakes: Flake[], air: WinterAir, due: number, now: number): number {
+export function addFallingFlakes(flakes: Flake[], air: WinterAir, due: number, now: number): number {
   if (now < due) return due;
-  if (due) addFlakes(flakes, air, air.splash ? 3 : stormy(air) ? 6 : air.cur.snow > 0.5 ? 3 : 2);
+  if (due) addFlakes(flakes, air, air.splash ? 3 : isStormy(air) ? 6 : air.cur.snow > 0.5 ? 3 : 2);
   const gap = GAPS[air.splash ? 'splash' : air.weatherOn ? air.mood : 'quiet'];
-  return now + (1000 * between(air.random, ...gap)) / Math.sqrt(air.pw);
+  return now + (1000 * randomBetween(air.random, ...gap)) / Math.sqrt(air.animationFactor);
 }
 
 function fall(flake: Flake, air: WinterAir, dt: number): boolean {
@@ -102,16 +102,21 @@ function fall(flake: Flake, air: WinterAir, dt: number): boolean {
   const soft = flake.crystal === null;
   flake.sway += flake.swayRate * dt;
   const swaying = Math.cos(flake.sway) * flake.swayReach * (1 - 0.7 * cur.storm);
-  flake.vy = toward(flake.vy, (16 + flake.size * (soft ? 5 : 2.2)) * (1 + 1.8 * cur.storm), 1.5 * dt);
-  flake.vx = toward(flake.vx, wind * (soft ? 1 : 0.8) + swaying, 1.4 * dt);
+  flake.vy = moveToward(flake.vy, (16 + flake.size * (soft ? 5 : 2.2)) * (1 + 1.8 * cur.storm), 1.5 * dt);
+  flake.vx = moveToward(flake.vx, wind * (soft ? 1 : 0.8) + swaying, 1.4 * dt);
   flake.x += flake.vx * dt;
   flake.y += flake.vy * dt;
   flake.rot += (flake.spin + 0.4 * Math.sin(flake.sway)) * dt;
   // The flake must be going down: one that was just blown up is still near the ground.
-  const down = flake.vy > 0 && flake.y >= ground - 0.2 * flake.size && overGround(air, flake.x);
+  const down = flake.vy > 0 && flake.y >= ground - 0.2 * flake.size && isOverGround(air, flake.x);
   if (down && !air.splash && cur.storm < 0.5) {
-    const rest = between(random, 3, 7);
-    Object.assign(flake, { state: 'lying', rest, rest0: rest, y: ground - flake.size * between(random, 0.1, 0.25) });
+    const rest = randomBetween(random, 3, 7);
+    Object.assign(flake, {
+      state: 'lying',
+      rest,
+      rest0: rest,
+      y: ground - flake.size * randomBetween(random, 0.1, 0.25),
+    });
   }
   return flake.y <= air.height + 40 && flake.x >= -60 && flake.x <= air.width + 60;
 }
@@ -119,24 +124,24 @@ function fall(flake: Flake, air: WinterAir, dt: number): boolean {
 function lie(flake: Flake, { random, gust }: WinterAir, dt: number): boolean {
   flake.rest -= dt;
   if (Math.abs(gust) > 140 && random() < 1.4 * dt)
-    Object.assign(flake, { state: 'falling', vx: 1.1 * gust, vy: -between(random, 20, 70) });
+    Object.assign(flake, { state: 'falling', vx: 1.1 * gust, vy: -randomBetween(random, 20, 70) });
   else if (flake.rest < 0) flake.alpha -= dt / 1.6;
   return flake.alpha > 0;
 }
 
 function melt(flake: Flake, dt: number): boolean {
   flake.melt += dt;
-  if (flake.melt >= MELT.drop) {
+  if (flake.melt >= MELT_SECONDS.drop) {
     flake.vy += 520 * dt;
     flake.run += 0.35 * flake.vy * dt;
   }
-  return flake.melt <= MELT.gone;
+  return flake.melt <= MELT_SECONDS.gone;
 }
 
 /** Moves all flakes and returns how many have landed. */
 export function stepFlakes(flakes: Flake[], air: WinterAir, dt: number): number {
   const falling = flakes.filter(({ state }) => state === 'falling');
-  keep(flakes, (flake) => {
+  keepMatching(flakes, (flake) => {
     if (flake.state === 'melting') return melt(flake, dt);
     return flake.state === 'lying' ? lie(flake, air, dt) : fall(flake, air, dt);
   });
@@ -153,5 +158,5 @@ export function meltNearest(flakes: readonly Flake[], x: number, y: number): Fla
 }
 
 /** Whether the flake needs new frames: it falls, melts, has just landed or fades. */
-export const flakeMoving = ({ state, rest, rest0 }: Flake): boolean =>
+export const isFlakeMoving = ({ state, rest, rest0 }: Flake): boolean =>
   state !== 'lying' || rest < 0 || rest0 - rest < 1;

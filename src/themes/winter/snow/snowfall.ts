@@ -2,17 +2,17 @@
  * All the snow in the window: large flakes, distant snow, the steam and sparks of melting flakes, and the gusts of
  * wind.
  */
-import { stormy } from '../../sky/air';
-import { between } from '../../stage/chance';
-import { blow, envelope, type Gusts } from '../../sky/gusts';
-import { temper } from '../season';
-import { stepDots, type Dot } from './far-snow';
-import { addFlakes, snowfall, stepFlakes, type Flake, type WinterAir } from './flakes';
+import { isStormy } from '../../sky/air';
+import { randomBetween } from '../../stage/random';
+import { stepWind, getGustStrength, type Gusts } from '../../sky/gusts';
+import { getGustKind } from '../season';
+import { stepDots, type SnowDot } from './far-snow';
+import { addFlakes, addFallingFlakes, stepFlakes, type Flake, type WinterAir } from './flakes';
 import { stepParticles, type Particles } from './sparks';
 
 export interface Snow extends Particles {
   flakes: Flake[];
-  dots: Dot[];
+  dots: SnowDot[];
   gusts: Gusts;
   /** How white the current gust makes the window, from 0 to 1. */
   white: number;
@@ -21,7 +21,7 @@ export interface Snow extends Particles {
   stats: { landed: number; whiteouts: number };
 }
 
-export function newSnow(stats: Snow['stats']): Snow {
+export function createSnow(stats: Snow['stats']): Snow {
   return {
     flakes: [],
     dots: [],
@@ -35,19 +35,19 @@ export function newSnow(stats: Snow['stats']): Snow {
 }
 
 function gustBegins(snow: Snow, air: WinterAir): void {
-  snow.white = stormy(air) && air.weatherOn ? between(air.random, 0.55, 1) : 0;
+  snow.white = isStormy(air) && air.weatherOn ? randomBetween(air.random, 0.55, 1) : 0;
   if (snow.white) snow.stats.whiteouts++;
-  const brought = stormy(air) ? between(air.random, 5, 9) : between(air.random, 2, 4);
-  if (!air.splash) addFlakes(snow.flakes, air, Math.round(brought * Math.sqrt(air.pw)));
+  const brought = isStormy(air) ? randomBetween(air.random, 5, 9) : randomBetween(air.random, 2, 4);
+  if (!air.splash) addFlakes(snow.flakes, air, Math.round(brought * Math.sqrt(air.animationFactor)));
 }
 
 export function stepSnow(snow: Snow, air: WinterAir, dt: number, now: number): void {
-  if (blow(snow.gusts, air, temper(air), now)) gustBegins(snow, air);
+  if (stepWind(snow.gusts, air, getGustKind(air), now)) gustBegins(snow, air);
   snow.stats.landed += stepFlakes(snow.flakes, air, dt);
-  snow.nextFall = snowfall(snow.flakes, air, snow.nextFall, now);
+  snow.nextFall = addFallingFlakes(snow.flakes, air, snow.nextFall, now);
   stepDots(snow.dots, air, dt);
   stepParticles(snow, dt);
 }
 
-export const whiteLevel = ({ gusts, white }: Snow, now: number): number =>
-  gusts.blowing ? white * envelope(gusts.blowing, now, 0.8, 1.2) : 0;
+export const getWhiteness = ({ gusts, white }: Snow, now: number): number =>
+  gusts.blowing ? white * getGustStrength(gusts.blowing, now, 0.8, 1.2) : 0;

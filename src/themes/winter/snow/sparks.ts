@@ -1,7 +1,7 @@
 /** Particles that live for about a second: the steam of a melting flake, stardust, the sparks of a gift. */
-import { keep } from '../../sky/air';
-import { disc, placed, type Pen } from '../../stage/brush';
-import { between, oneOf, TURN, type Random } from '../../stage/chance';
+import { keepMatching } from '../../sky/air';
+import { fillDisc, drawAt, type CanvasContext } from '../../stage/canvas';
+import { randomBetween, pickRandom, FULL_TURN, type Random } from '../../stage/random';
 
 export interface Speck {
   x: number;
@@ -26,8 +26,8 @@ export interface Particles {
   sparks: Spark[];
 }
 
-export function steam({ puffs, sparks }: Particles, random: Random, x: number, y: number): void {
-  const any = (low: number, high: number): number => between(random, low, high);
+export function addSteam({ puffs, sparks }: Particles, random: Random, x: number, y: number): void {
+  const any = (low: number, high: number): number => randomBetween(random, low, high);
   for (let made = 0; made < 3; made++) {
     const place = { x: x + any(-3, 3), y: y + any(-3, 2) };
     puffs.push({ ...place, vx: any(-8, 8), vy: -any(12, 24), radius: any(2, 3.5), life: any(0.8, 1.2), age: 0 });
@@ -38,18 +38,18 @@ export function steam({ puffs, sparks }: Particles, random: Random, x: number, y
   }
 }
 
-export function burst(sparks: Spark[], random: Random, x: number, y: number, colour: string, count: number): void {
+export function addSparks(sparks: Spark[], random: Random, x: number, y: number, colour: string, count: number): void {
   for (let made = 0; made < count; made++) {
-    const [angle, speed] = [between(random, 0, TURN), between(random, 40, 140)];
+    const [angle, speed] = [randomBetween(random, 0, FULL_TURN), randomBetween(random, 40, 140)];
     sparks.push({
       x,
       y,
       vx: speed * Math.cos(angle),
       vy: speed * Math.sin(angle) - 40,
-      radius: between(random, 1, 2.2),
-      life: between(random, 0.45, 0.9),
+      radius: randomBetween(random, 1, 2.2),
+      life: randomBetween(random, 0.45, 0.9),
       age: 0,
-      colour: oneOf(random, [colour, '#FFE28A', '#FFFFFF', '#FF8FA3', '#9FE3FF']),
+      colour: pickRandom(random, [colour, '#FFE28A', '#FFFFFF', '#FF8FA3', '#9FE3FF']),
       gravity: 90,
       star: random() < 0.4,
     });
@@ -57,7 +57,7 @@ export function burst(sparks: Spark[], random: Random, x: number, y: number, col
 }
 
 /** Moves a particle. Returns whether it still exists. */
-export function drift(speck: Omit<Speck, 'radius'>, gravity: number, dt: number): boolean {
+export function stepSpeck(speck: Omit<Speck, 'radius'>, gravity: number, dt: number): boolean {
   speck.vy += gravity * dt;
   speck.x += speck.vx * dt;
   speck.y += speck.vy * dt;
@@ -66,26 +66,26 @@ export function drift(speck: Omit<Speck, 'radius'>, gravity: number, dt: number)
 
 export function stepParticles({ puffs, sparks }: Particles, dt: number): void {
   for (const puff of puffs) puff.radius += 5 * dt;
-  keep(puffs, (puff) => drift(puff, 0, dt));
-  keep(sparks, (spark) => drift(spark, spark.gravity, dt));
+  keepMatching(puffs, (puff) => stepSpeck(puff, 0, dt));
+  keepMatching(sparks, (spark) => stepSpeck(spark, spark.gravity, dt));
 }
 
-function cross(pen: Pen, radius: number): void {
+function cross(pen: CanvasContext, radius: number): void {
   pen.fillRect(-2 * radius, -0.35 * radius, 4 * radius, 0.7 * radius);
   pen.fillRect(-0.35 * radius, -2 * radius, 0.7 * radius, 4 * radius);
 }
 
-export function drawParticles(pen: Pen, { puffs, sparks }: Particles, light: boolean): void {
+export function drawParticles(pen: CanvasContext, { puffs, sparks }: Particles, light: boolean): void {
   pen.fillStyle = light ? '#D6E6F6' : '#E8F3FF';
   for (const { x, y, radius, age, life } of puffs) {
     pen.globalAlpha = (light ? 0.14 : 0.2) * (1 - age / life);
-    disc(pen, x, y, radius);
+    fillDisc(pen, x, y, radius);
   }
   for (const { x, y, radius, age, life, colour, star } of sparks) {
     pen.globalAlpha = Math.min(1, 1.4 * (1 - age / life));
     pen.fillStyle = colour;
-    if (star) placed(pen, x, y, 6 * age, () => cross(pen, radius));
-    else disc(pen, x, y, radius);
+    if (star) drawAt(pen, x, y, 6 * age, () => cross(pen, radius));
+    else fillDisc(pen, x, y, radius);
   }
   pen.globalAlpha = 1;
 }

@@ -4,9 +4,9 @@
  * slow.
  */
 import type { ChartLayout } from '../../../charts/model/types';
-import { type ChartColours, theme } from '../../../charts/paint/colours';
+import { type ChartColours, theme } from '../../../charts/paint/theme-colours';
 import { CanvasSurface } from '../../../charts/paint/canvas-surface';
-import { getChartFont } from '../../../charts/paint/text-size';
+import { getChartFont } from '../../../charts/paint/chart-font';
 import { html } from '../../../foundation/text/markup';
 import type { Fill } from '../../account/types';
 import { SIDE_LETTERS } from './fill-texts';
@@ -14,7 +14,7 @@ import { el } from '../../../foundation/ui/elements';
 
 export const FILL_MARK_SIZE = { w: 14, h: 28 };
 
-const OUTLINES = {
+const MARK_SHAPES = {
   buy: 'M7 0l4 6H8v8h3q3 0 3 3v8q0 3-3 3H3q-3 0-3-3v-8q0-3 3-3h3V6H3z',
   sell: 'M7 28l4-6H8v-8h3q3 0 3-3V3q0-3-3-3H3Q0 0 0 3v8q0 3 3 3h3v8H3z',
 };
@@ -27,54 +27,55 @@ export interface PlacedFillMark {
 }
 
 export class FillMarkCanvas {
-  readonly area = el(html`<svg class="ct-marks" aria-hidden="true"><title></title><path/></svg>`);
+  readonly clickArea = el(html`<svg class="ct-marks" aria-hidden="true"><title></title><path/></svg>`);
   private readonly canvas = document.createElement('canvas');
   private readonly surface = new CanvasSurface(this.canvas);
-  private stamps: readonly PlacedFillMark[] = [];
-  private painted = '';
-  private warn = '';
-  private look: ChartColours | null = null;
+  private marks: readonly PlacedFillMark[] = [];
+  private paintedKey = '';
+  private warningColor = '';
+  private colors: ChartColours | null = null;
 
   constructor(layer: HTMLElement) {
     this.canvas.className = 'ct-marks';
     this.canvas.hidden = true;
-    layer.append(this.canvas, this.area);
+    layer.append(this.canvas, this.clickArea);
   }
 
   /** Returns the topmost mark under the pointer. */
-  at({ clientX, clientY }: MouseEvent): PlacedFillMark | undefined {
-    const { left, top } = this.area.getBoundingClientRect();
+  findMarkAt({ clientX, clientY }: MouseEvent): PlacedFillMark | undefined {
+    const { left, top } = this.clickArea.getBoundingClientRect();
     const [px, py] = [clientX - left, clientY - top];
     // The margin of 1 px is needed because pointer positions are whole pixels.
-    return this.stamps.findLast(
+    return this.marks.findLast(
       ({ x, y }) => px > x - 1 && px < x + FILL_MARK_SIZE.w + 1 && py > y - 1 && py < y + FILL_MARK_SIZE.h + 1,
     );
   }
 
   /** Draws the marks. Later ones cover earlier ones. */
   show(marks: readonly PlacedFillMark[], { w, h }: Pick<ChartLayout, 'w' | 'h'>): void {
-    this.stamps = marks;
+    this.marks = marks;
     const shape = marks
       .map(({ x, y }) => `M${x} ${y}h${FILL_MARK_SIZE.w}v${FILL_MARK_SIZE.h}h${-FILL_MARK_SIZE.w}z`)
       .join('');
     const paintKey = shape && `${w} ${h} ${marks.at(-1)?.fill.id} ${shape}`;
     const colors = theme();
-    if (paintKey === this.painted && colors === this.look) return;
-    if (colors !== this.look) this.warn = getComputedStyle(document.documentElement).getPropertyValue('--warn');
-    [this.painted, this.look] = [paintKey, colors];
-    this.area.lastElementChild?.setAttribute('d', shape);
+    if (paintKey === this.paintedKey && colors === this.colors) return;
+    if (colors !== this.colors)
+      this.warningColor = getComputedStyle(document.documentElement).getPropertyValue('--warn');
+    [this.paintedKey, this.colors] = [paintKey, colors];
+    this.clickArea.lastElementChild?.setAttribute('d', shape);
     this.canvas.hidden = !shape;
     const ctx = shape && this.surface.clearAndResize(w, h);
     if (ctx) this.paint(ctx, colors);
   }
 
   private paint(ctx: CanvasRenderingContext2D, { pos, neg, onPos, onNeg }: ChartColours): void {
-    const outlines = { buy: new Path2D(OUTLINES.buy), sell: new Path2D(OUTLINES.sell) };
+    const outlines = { buy: new Path2D(MARK_SHAPES.buy), sell: new Path2D(MARK_SHAPES.sell) };
     Object.assign(ctx, { font: getChartFont(700, 10), textAlign: 'center' });
-    for (const { fill, x, y } of this.stamps) {
+    for (const { fill, x, y } of this.marks) {
       const buy = fill.side === 'buy';
       ctx.translate(x, y);
-      ctx.fillStyle = fill.liq ? this.warn : buy ? pos : neg;
+      ctx.fillStyle = fill.liq ? this.warningColor : buy ? pos : neg;
       ctx.fill(outlines[fill.side]);
       ctx.fillStyle = buy ? onPos : onNeg;
       ctx.fillText(SIDE_LETTERS[fill.side], FILL_MARK_SIZE.w / 2, buy ? 24.5 : 10.5);

@@ -4,52 +4,52 @@ import type { ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { DAY } from '../../../foundation/time/durations';
 import type { Fill } from '../../account/types';
-import type { ChartTradingService } from '../trader';
+import type { ChartTradingService } from '../chart-trading-service';
 import { renderCandleFills, fillTitle } from './fill-texts';
-import { isInPlot } from './scale';
+import { isInPlot } from './coordinates';
 import { FILL_MARK_SIZE, type PlacedFillMark, FillMarkCanvas } from './fill-mark-canvas';
 import { $, el, setText } from '../../../foundation/ui/elements';
 
-const MARKED = 200;
+const MAX_MARKS = 200;
 const EDGE = 6;
 
 export class FillMarks {
-  private readonly stamps: FillMarkCanvas;
-  private pop: { el: HTMLElement; life: AbortController } | null = null;
+  private readonly markCanvas: FillMarkCanvas;
+  private popup: { el: HTMLElement; life: AbortController } | null = null;
 
   constructor(
-    private readonly trader: ChartTradingService,
+    private readonly tradingService: ChartTradingService,
     layer: HTMLElement,
   ) {
-    this.stamps = new FillMarkCanvas(layer);
-    const { area } = this.stamps;
+    this.markCanvas = new FillMarkCanvas(layer);
+    const { clickArea: area } = this.markCanvas;
     area.addEventListener('pointermove', (event) => {
-      const mark = this.stamps.at(event);
-      setText(area.firstElementChild, mark ? fillTitle(mark.fill, trader.fmt) : '');
+      const mark = this.markCanvas.findMarkAt(event);
+      setText(area.firstElementChild, mark ? fillTitle(mark.fill, tradingService.fmt) : '');
     });
     area.addEventListener('click', (event) => {
-      const mark = this.stamps.at(event);
+      const mark = this.markCanvas.findMarkAt(event);
       event.stopPropagation();
-      if (mark) this.openPop(mark);
+      if (mark) this.openPopup(mark);
     });
   }
 
-  get popOpen(): boolean {
-    return this.pop !== null;
+  get isPopupOpen(): boolean {
+    return this.popup !== null;
   }
 
   /** Returns this instrument's trades, newest first. */
-  private fills(): Fill[] {
-    const { account, key } = this.trader;
+  private getFills(): Fill[] {
+    const { account, key } = this.tradingService;
     return account.d.fills.filter((fill) => fill.key === key);
   }
 
   /** Updates the marks. `null` removes all of them. */
   show(layout: ChartLayout | null): void {
-    if (!layout) return this.stamps.show([], { w: 0, h: 0 });
-    const candles = this.trader.widget.chart.points();
-    const marks = this.fills()
-      .slice(0, MARKED)
+    if (!layout) return this.markCanvas.show([], { w: 0, h: 0 });
+    const candles = this.tradingService.widget.chart.points();
+    const marks = this.getFills()
+      .slice(0, MAX_MARKS)
       .flatMap((fill) => {
         const candleIndex = findIndexAtTime(candles, fill.at);
         const [x, y] = [Math.round(layout.X(candleIndex)), Math.round(layout.Y(fill.price))];
@@ -59,18 +59,18 @@ export class FillMarks {
           ? { fill, x: x - FILL_MARK_SIZE.w / 2, y: fill.side === 'buy' ? y + 3 : y - 3 - FILL_MARK_SIZE.h }
           : [];
       });
-    this.stamps.show(marks.toReversed(), layout);
+    this.markCanvas.show(marks.toReversed(), layout);
   }
 
-  private openPop({ fill: clickedFill, x, y: top }: PlacedFillMark): void {
-    this.closePop();
-    const { chart } = this.trader.widget;
+  private openPopup({ fill: clickedFill, x, y: top }: PlacedFillMark): void {
+    this.closePopup();
+    const { chart } = this.tradingService.widget;
     const candles = chart.points();
     const candleIndex = findIndexAtTime(candles, clickedFill.at);
     const start = candles[candleIndex]?.t;
-    const fills = this.fills().filter(({ at }) => findIndexAtTime(candles, at) === candleIndex);
+    const fills = this.getFills().filter(({ at }) => findIndexAtTime(candles, at) === candleIndex);
     if (start === undefined || fills.length === 0) return;
-    const element = el(renderCandleFills(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.trader.fmt));
+    const element = el(renderCandleFills(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.tradingService.fmt));
     chart.el.append(element);
 
     const box = chart.el.getBoundingClientRect();
@@ -78,17 +78,17 @@ export class FillMarks {
     element.style.left = `${clamp(x + 18, EDGE, box.width - element.offsetWidth - EDGE)}px`;
     element.style.top = `${Math.max(EDGE, fitsBelow ? top - EDGE : top - element.offsetHeight + EDGE)}px`;
 
-    this.pop = { el: element, life: new AbortController() };
+    this.popup = { el: element, life: new AbortController() };
     const closeOnOutsideClick = ({ target }: Event): void => {
-      if (!(target instanceof Element && target.closest('.ct-trades, .ct-marks'))) this.closePop();
+      if (!(target instanceof Element && target.closest('.ct-trades, .ct-marks'))) this.closePopup();
     };
-    document.addEventListener('pointerdown', closeOnOutsideClick, { capture: true, signal: this.pop.life.signal });
-    $('button', element)?.addEventListener('click', () => this.closePop());
+    document.addEventListener('pointerdown', closeOnOutsideClick, { capture: true, signal: this.popup.life.signal });
+    $('button', element)?.addEventListener('click', () => this.closePopup());
   }
 
-  closePop(): void {
-    this.pop?.life.abort();
-    this.pop?.el.remove();
-    this.pop = null;
+  closePopup(): void {
+    this.popup?.life.abort();
+    this.popup?.el.remove();
+    this.popup = null;
   }
 }

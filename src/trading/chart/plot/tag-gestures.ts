@@ -4,18 +4,18 @@
  */
 import { clamp } from '../../../foundation/helpers';
 import type { Order, BracketRole } from '../../account/types';
-import { moveOrderTo } from '../bound-orders';
-import type { ChartTradingService } from '../trader';
+import { moveOrderToPrice } from '../bound-orders';
+import type { ChartTradingService } from '../chart-trading-service';
 import type { PricePicker } from './price-picker';
-import { getCanvasY, getPriceAtY } from './scale';
+import { getCanvasY, getPriceAtY } from './coordinates';
 import type { TradeTags } from './tags';
 import type { TradeLine } from './trade-lines';
 import { haptic } from '../../../foundation/ui/elements';
 
 /** In pixels. A shorter movement is a click. */
-const SLACK = 4;
+const MIN_DRAG_DISTANCE = 4;
 
-interface Gesture {
+interface TagGesture {
   move(price: number): void;
   /** Called before `drop`, and also when the browser cancels the pointer. */
   end?(): void;
@@ -27,69 +27,69 @@ interface Gesture {
  * Sets the price at which a dragged order is shown. The property isn't enumerable, so that it is neither saved nor
  * copied with the account.
  */
-function showAt(order: Order, price: number): void {
+function setDragPrice(order: Order, price: number): void {
   Object.defineProperty(order, '_drag', { value: price, configurable: true });
 }
 
 export class TagGestures {
-  private held: AbortController | null = null;
+  private activeDrag: AbortController | null = null;
 
   constructor(
-    private readonly trader: ChartTradingService,
+    private readonly tradingService: ChartTradingService,
     private readonly tags: TradeTags,
-    private readonly pick: PricePicker,
+    private readonly pricePicker: PricePicker,
   ) {}
 
-  get dragging(): boolean {
-    return this.held !== null;
+  get isDragging(): boolean {
+    return this.activeDrag !== null;
   }
 
   /** Ends a drag without changing the account. */
   cancel(): void {
-    this.held?.abort();
-    this.held = null;
+    this.activeDrag?.abort();
+    this.activeDrag = null;
   }
 
-  private pull(role: BracketRole): Gesture {
-    const { trader: tradingService, pick: pricePicker } = this;
+  private createBracketGesture(role: BracketRole): TagGesture {
+    const { tradingService, pricePicker } = this;
     const drop = (price: number): void => tradingService.bracket(role, price);
     return {
-      move: (price) => pricePicker.showGhost(role, price),
-      end: () => pricePicker.hideGhost(),
+      move: (price) => pricePicker.showPreview(role, price),
+      end: () => pricePicker.hidePreview(),
       drop,
       click: () => pricePicker.start(role, drop),
     };
   }
 
-  private drag({ order, field }: TradeLine): Gesture | null {
-    const { trader: tradingService } = this;
-    if (field) return { move: (price) => tradingService.write(field, price) };
+  private createOrderGesture({ order, field }: TradeLine): TagGesture | null {
+    const { tradingService } = this;
+    if (field) return { move: (price) => tradingService.writeDraftField(field, price) };
     if (!order) return null;
     return {
-      move: (price) => showAt(order, price),
+      move: (price) => setDragPrice(order, price),
       end: () => delete order['_drag'],
-      drop: (price) => moveOrderTo(tradingService, tradingService.widget.kit?.drawings, order, price),
+      drop: (price) => moveOrderToPrice(tradingService, tradingService.widget.kit?.drawings, order, price),
     };
   }
 
-  press(down: PointerEvent): void {
+  onPointerDown(down: PointerEvent): void {
     const target = down.target as Element;
-    const line = down.button === 0 && !this.held && this.tags.lineOf(target);
+    const line = down.button === 0 && !this.activeDrag && this.tags.findLineByElement(target);
     if (!line) return;
     down.preventDefault();
     down.stopPropagation();
     const role = target.closest<HTMLElement>('[data-role]')?.dataset['role'] as BracketRole | undefined;
-    const gesture = role ? this.pull(role) : !target.closest('.ct-x') && this.drag(line);
+    const gesture = role ? this.createBracketGesture(role) : !target.closest('.ct-x') && this.createOrderGesture(line);
     if (!gesture) return;
     target.closest('.ct-tag')?.setPointerCapture(down.pointerId);
-    this.follow(gesture, down);
+    this.trackPointer(gesture, down);
   }
 
   /** The listeners are on the window, because the tag is removed if its order fills during the drag. */
-  private follow(gesture: Gesture, down: PointerEvent): void {
-    const { trader: tradingService } = this;
+  private trackPointer(gesture: TagGesture, down: PointerEvent): void {
+    const { tradingService } = this;
     const { chart } = tradingService.widget;
-    const { signal } = (this.held = new AbortController());
+    const { signal } = (this.activeDrag = new AbortController());
     const listen = (type: `pointer${'move' | 'up' | 'cancel'}`, handler: (event: PointerEvent) => void): void =>
       addEventListener(type, (event) => event.pointerId === down.pointerId && handler(event), { signal });
     let price: number | null = null;
@@ -97,7 +97,7 @@ export class TagGestures {
     signal.addEventListener('abort', () => gesture.end?.());
     listen('pointermove', (event) => {
       const { layout } = chart;
-      if (!layout || (price === null && Math.abs(event.clientY - down.clientY) < SLACK)) return;
+      if (!layout || (price === null && Math.abs(event.clientY - down.clientY) < MIN_DRAG_DISTANCE)) return;
       price = getPriceAtY(layout, clamp(getCanvasY(chart, event), layout.padT, layout.padT + layout.plotH));
       gesture.move(price);
       tradingService.show();
@@ -114,13 +114,13 @@ export class TagGestures {
     });
   }
 
-  click(event: MouseEvent): void {
+  onClick(event: MouseEvent): void {
     const closeButton = (event.target as Element).closest('.ct-x');
-    const line = closeButton && this.tags.lineOf(closeButton);
+    const line = closeButton && this.tags.findLineByElement(closeButton);
     if (!line) return;
     event.stopPropagation();
     haptic();
-    const { trader: tradingService } = this;
+    const { tradingService } = this;
     const { account, key, state } = tradingService;
     if (line.field) state[line.field] = '';
     else if (line.order) account.cancel(line.id);

@@ -1,12 +1,12 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { type Box, getTagBox, findFreeTagPosition, getMaxTagWidth } from './tag-placement';
+import { type ChartRectangle, getTagBox, findFreeTagPosition, getMaxTagWidth } from './tag-placement';
 
-const plot: Box = { left: 0, right: 560, top: 60, bottom: 360 };
+const plot: ChartRectangle = { left: 0, right: 560, top: 60, bottom: 360 };
 const box = fc
   .record({ left: fc.nat(300), top: fc.nat(300), width: fc.integer({ min: 200, max: 380 }), height: fc.nat(300) })
-  .map(({ left, top, width, height }): Box => ({ left, top, right: left + width, bottom: top + height }));
-const isApart = (a: Box, b: Box): boolean =>
+  .map(({ left, top, width, height }): ChartRectangle => ({ left, top, right: left + width, bottom: top + height }));
+const isApart = (a: ChartRectangle, b: ChartRectangle): boolean =>
   a.right <= b.left || b.right <= a.left || a.bottom <= b.top || b.bottom <= a.top;
 
 test('tags hide neither each other nor under what floats over the chart, and stand in the plot', () => {
@@ -33,7 +33,7 @@ test('tags hide neither each other nor under what floats over the chart, and sta
   expect(placed).toBeGreaterThan(500);
 });
 
-test.each<[string, number, readonly Box[], object]>([
+test.each<[string, number, readonly ChartRectangle[], object]>([
   ['alone at the scale', 200, [], { x: 560, y: 200 }],
   ['left of a near one', 210, [{ left: 400, right: 560, top: 188, bottom: 213 }], { x: 394, y: 210 }],
   ['right of the bot', 200, [{ left: 12, right: 300, top: 80, bottom: 350 }], { x: 560, y: 200 }],
@@ -43,7 +43,7 @@ test.each<[string, number, readonly Box[], object]>([
   expect(findFreeTagPosition(y, () => 200, plot, taken)).toEqual(spot);
 });
 
-test.each<[string, Box, number]>([
+test.each<[string, ChartRectangle, number]>([
   ['beside the bot', { left: 12, right: 320, top: 80, bottom: 350 }, 234],
   ['beside a minimised window', { left: 12, right: 320, top: 80, bottom: 152 }, 560],
   ['where nothing fits beside it', { left: 12, right: 450, top: 80, bottom: 350 }, 560],

@@ -4,7 +4,7 @@
  */
 
 /** A rectangle in the chart's coordinates. */
-export interface Box {
+export interface ChartRectangle {
   readonly left: number;
   readonly right: number;
   readonly top: number;
@@ -20,19 +20,19 @@ export interface TagPosition {
 /** The space between two tags, and between a tag and an element that covers the chart. */
 const GAP = 6;
 /** Half of a tag's height, including the space below it. */
-const HALF = 12.5;
+const HALF_HEIGHT = 12.5;
 
 /**
  * Returns the rightmost free position at a height, or null if there is none. `getWidth` is called only if another box
  * is at that height, because measuring a tag is slow.
  */
-function rightmost(
+function findRightmostPosition(
   y: number,
   getWidth: () => number,
-  { left, right }: Box,
-  occupiedBoxes: readonly Box[],
+  { left, right }: ChartRectangle,
+  occupiedBoxes: readonly ChartRectangle[],
 ): number | null {
-  const boxesAtHeight = occupiedBoxes.filter(({ top, bottom }) => top < y + HALF && bottom > y - HALF);
+  const boxesAtHeight = occupiedBoxes.filter(({ top, bottom }) => top < y + HALF_HEIGHT && bottom > y - HALF_HEIGHT);
   if (boxesAtHeight.length === 0) return right;
   let x = right;
   for (const box of boxesAtHeight.toSorted((a, b) => b.right - a.right)) {
@@ -48,37 +48,40 @@ function rightmost(
 export function findFreeTagPosition(
   y: number,
   getWidth: () => number,
-  plot: Box,
-  occupiedBoxes: readonly Box[],
+  plot: ChartRectangle,
+  occupiedBoxes: readonly ChartRectangle[],
 ): TagPosition {
-  const below = occupiedBoxes.map(({ bottom }) => bottom + HALF).filter((at) => at > y && at <= plot.bottom);
-  const above = occupiedBoxes.map(({ top }) => top - HALF).filter((at) => at < y && at >= plot.top);
+  const below = occupiedBoxes.map(({ bottom }) => bottom + HALF_HEIGHT).filter((at) => at > y && at <= plot.bottom);
+  const above = occupiedBoxes.map(({ top }) => top - HALF_HEIGHT).filter((at) => at < y && at >= plot.top);
   for (const at of [y, ...below.toSorted((a, b) => a - b), ...above.toSorted((a, b) => b - a)]) {
-    const x = rightmost(at, getWidth, plot, occupiedBoxes);
+    const x = findRightmostPosition(at, getWidth, plot, occupiedBoxes);
     if (x !== null) return { x, y: at };
   }
   return { x: plot.right, y };
 }
 
 /** If less space remains beside a covering element, tags are placed only above and below that element. */
-const LEAST_ROOM = 160;
+const MIN_TAG_SPACE = 160;
 
 /**
  * Returns the maximum width of a tag. A tall element that covers the chart leaves little space above and below, so a
  * tag must fit beside it to stay near its price.
  */
-export function getMaxTagWidth({ left, right, top, bottom }: Box, coveredAreas: readonly Box[]): number {
+export function getMaxTagWidth(
+  { left, right, top, bottom }: ChartRectangle,
+  coveredAreas: readonly ChartRectangle[],
+): number {
   const tallBoxes = coveredAreas.filter((box) => box.bottom - box.top > (bottom - top) / 2);
   const freeWidths = tallBoxes.map((box) => Math.max(right - box.right, box.left - left) - GAP);
-  return Math.floor(Math.min(right - left, ...freeWidths.filter((freeWidth) => freeWidth >= LEAST_ROOM)));
+  return Math.floor(Math.min(right - left, ...freeWidths.filter((freeWidth) => freeWidth >= MIN_TAG_SPACE)));
 }
 
 /** Returns the tag's own rectangle, which the next tags have to avoid. */
-export function getTagBox({ x, y }: TagPosition, getWidth: () => number): Box {
+export function getTagBox({ x, y }: TagPosition, getWidth: () => number): ChartRectangle {
   return {
     right: x,
-    top: y - HALF,
-    bottom: y + HALF,
+    top: y - HALF_HEIGHT,
+    bottom: y + HALF_HEIGHT,
     get left() {
       return x - getWidth();
     },

@@ -3,15 +3,15 @@ import type { ChartLayout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { type Box, getTagBox, findFreeTagPosition, getMaxTagWidth } from './tag-placement';
-import { isInPlot, translateElement } from './scale';
+import { type ChartRectangle, getTagBox, findFreeTagPosition, getMaxTagWidth } from './tag-placement';
+import { isInPlot, translateElement } from './coordinates';
 import type { TradeLine } from './trade-lines';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { el } from '../../../foundation/ui/elements';
 
-const TIGHT = 620;
+const NARROW_PLOT_WIDTH = 620;
 /** Half of a tag's height. */
-const HALF = 12;
+const HALF_HEIGHT = 12;
 
 interface Tag {
   element: HTMLElement;
@@ -20,31 +20,31 @@ interface Tag {
   width: number | null;
 }
 
-function cross(label: string): Markup {
+function renderCloseButton(label: string): Markup {
   return html`<button type="button" class="ct-x" title="${label}" aria-label="${label}">${icon('close')}</button>`;
 }
 
-function content({ kind, text, val, cls }: TradeLine): Markup {
+function renderTagContent({ kind, text, val, cls }: TradeLine): Markup {
   const labels = html`<b>${text}</b><span class="ct-val ${cls}">${val}</span>`;
   if (kind === 'liq') return labels;
-  if (kind !== 'pos') return html`${icon('grip')}${labels}${cross(T('Отменить'))}`;
+  if (kind !== 'pos') return html`${icon('grip')}${labels}${renderCloseButton(T('Отменить'))}`;
   const tp = html`<button type="button" data-role="tp" title="${T('Тейк-профит: потяните или нажмите')}">TP</button>`;
   const sl = html`<button type="button" data-role="sl" title="${T('Стоп-лосс: потяните или нажмите')}">SL</button>`;
-  return html`${labels}${tp}${sl}${cross(T('Закрыть позицию'))}`;
+  return html`${labels}${tp}${sl}${renderCloseButton(T('Закрыть позицию'))}`;
 }
 
-function widthOf(tag: Tag): number {
+function getTagWidth(tag: Tag): number {
   return (tag.width ??= tag.element.offsetWidth);
 }
 
 export class TradeTags {
   private readonly tags = new Map<string, Tag>();
-  private room = 0;
+  private maxTagWidth = 0;
 
   constructor(private readonly layer: HTMLElement) {}
 
   /** Returns the line whose tag contains an element. */
-  lineOf(inside: Element): TradeLine | undefined {
+  findLineByElement(inside: Element): TradeLine | undefined {
     return [...this.tags.values()].find(({ element }) => element.contains(inside))?.line;
   }
 
@@ -53,20 +53,20 @@ export class TradeTags {
     const element = oldTag?.element ?? this.layer.appendChild(el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
     if (oldTag?.line.color !== line.color) element.style.setProperty('--c', line.color);
     element.classList.toggle('linked', line.linked === true);
-    const tag = { element, line, width: renew(element, content(line)) ? null : (oldTag?.width ?? null) };
+    const tag = { element, line, width: renew(element, renderTagContent(line)) ? null : (oldTag?.width ?? null) };
     this.tags.set(line.id, tag);
     return tag;
   }
 
   /** Updates all tags. `coveredAreas` are rectangles that other elements cover. */
-  show(lines: readonly TradeLine[], layout: ChartLayout, coveredAreas: readonly Box[]): void {
+  show(lines: readonly TradeLine[], layout: ChartLayout, coveredAreas: readonly ChartRectangle[]): void {
     const { padL, padT, plotW, plotH } = layout;
     const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };
-    const isNarrow = plotW < TIGHT;
+    const isNarrow = plotW < NARROW_PLOT_WIDTH;
     const maxWidth = getMaxTagWidth(plot, coveredAreas);
-    const isResized = this.layer.classList.contains('tight') !== isNarrow || this.room !== maxWidth;
+    const isResized = this.layer.classList.contains('tight') !== isNarrow || this.maxTagWidth !== maxWidth;
     if (isResized) {
-      this.room = maxWidth;
+      this.maxTagWidth = maxWidth;
       this.layer.classList.toggle('tight', isNarrow);
       this.layer.style.setProperty('--room', `${maxWidth}px`);
     }
@@ -86,13 +86,17 @@ export class TradeTags {
     );
   }
 
-  private place(visibleTags: readonly { tag: Tag; y: number }[], plot: Box, coveredAreas: readonly Box[]): void {
+  private place(
+    visibleTags: readonly { tag: Tag; y: number }[],
+    plot: ChartRectangle,
+    coveredAreas: readonly ChartRectangle[],
+  ): void {
     const occupiedBoxes = [...coveredAreas];
     for (const { tag, y } of visibleTags.toSorted((a, b) => a.y - b.y)) {
-      const width = (): number => widthOf(tag);
+      const width = (): number => getTagWidth(tag);
       const position = findFreeTagPosition(y, width, plot, occupiedBoxes);
       occupiedBoxes.push(getTagBox(position, width));
-      translateElement(tag.element, position.x, position.y - HALF);
+      translateElement(tag.element, position.x, position.y - HALF_HEIGHT);
     }
   }
 }

@@ -10,12 +10,12 @@ import {
   getDirectionName,
   getOrderKindName,
   getSideVerb,
-  signed,
+  formatSignedDollars,
   getProfitClass,
   getPendingTypeName,
 } from '../../account/texts';
 import type { Order, Position } from '../../account/types';
-import type { PriceField, ChartTradingService } from '../trader';
+import type { PriceField, ChartTradingService } from '../chart-trading-service';
 
 export interface TradeLine {
   id: string;
@@ -31,11 +31,11 @@ export interface TradeLine {
   field?: PriceField;
 }
 
-function result(dollars: number | null): Pick<TradeLine, 'val' | 'cls'> {
-  return dollars === null ? { val: '' } : { val: signed(dollars), cls: getProfitClass(dollars) };
+function createResultText(dollars: number | null): Pick<TradeLine, 'val' | 'cls'> {
+  return dollars === null ? { val: '' } : { val: formatSignedDollars(dollars), cls: getProfitClass(dollars) };
 }
 
-function positionLine(position: Position, currentPrice: number | null): TradeLine {
+function createPositionLine(position: Position, currentPrice: number | null): TradeLine {
   const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))}`;
   const color = position.qty > 0 ? COLORS.pos : COLORS.neg;
   return {
@@ -44,21 +44,30 @@ function positionLine(position: Position, currentPrice: number | null): TradeLin
     price: position.avg,
     color,
     text,
-    ...result(currentPrice && getProfitAtPrice(position, currentPrice)),
+    ...createResultText(currentPrice && getProfitAtPrice(position, currentPrice)),
   };
 }
 
-function orderLine(order: Order, position: Position | null): TradeLine {
+function createOrderLine(order: Order, position: Position | null): TradeLine {
   const { id, role, side, qty } = order;
   const price = order['_drag'] ?? order.price ?? 0;
   const text = `${role?.toUpperCase() ?? `${getSideVerb(side)} ${getPendingTypeName(order)}`} ${fmtQty(qty)}`;
   const expectedProfit =
     order.reduce && position ? getProfitAtPrice(position, price) * Math.min(1, qty / Math.abs(position.qty)) : null;
   const linked = Boolean(order.draw);
-  return { id, kind: 'order', price, color: COLORS[role ?? side], text, ...result(expectedProfit), linked, order };
+  return {
+    id,
+    kind: 'order',
+    price,
+    color: COLORS[role ?? side],
+    text,
+    ...createResultText(expectedProfit),
+    linked,
+    order,
+  };
 }
 
-function draftLines(tradingService: ChartTradingService): TradeLine[] {
+function createDraftLines(tradingService: ChartTradingService): TradeLine[] {
   const { type } = tradingService.state;
   const fields: PriceField[] = type === 'market' ? ['tp', 'sl'] : ['price', 'tp', 'sl'];
   return fields.flatMap((field): TradeLine[] => {
@@ -74,9 +83,9 @@ function draftLines(tradingService: ChartTradingService): TradeLine[] {
 export function getTradeLines(tradingService: ChartTradingService, withDrafts: boolean): TradeLine[] {
   const { account, key } = tradingService;
   const position = account.position(key);
-  const lines = account.openOrders(key).map((order) => orderLine(order, position));
-  if (position) lines.unshift(positionLine(position, tradingService.price));
-  const price = tradingService.shownLiqPrice(key);
+  const lines = account.openOrders(key).map((order) => createOrderLine(order, position));
+  if (position) lines.unshift(createPositionLine(position, tradingService.price));
+  const price = tradingService.getShownLiquidationPrice(key);
   if (price)
     lines.push({
       id: 'liq',
@@ -86,5 +95,5 @@ export function getTradeLines(tradingService: ChartTradingService, withDrafts: b
       text: T('Ликвидация'),
       val: tradingService.fmt(price),
     });
-  return withDrafts ? [...lines, ...draftLines(tradingService)] : lines;
+  return withDrafts ? [...lines, ...createDraftLines(tradingService)] : lines;
 }

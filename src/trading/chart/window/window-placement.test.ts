@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChartLayout } from '../../../charts/model/types';
-import { findClearTop } from './window-placement';
+import { findLeastCoveringTop } from './window-placement';
 
 /** 100 candles, each four pixels wide, in a plot from 20 to 420 px. A price is also its height in pixels. */
 const layout = { padL: 0, padT: 20, plotW: 400, plotH: 400, slot: 4, X: (i: number) => 4 * i + 2, Y: (y: number) => y };
@@ -14,7 +14,7 @@ test.each([
   ['at the left no tag is in its way', 0, [300], [200, 320]],
   ['between two tags, whatever it covers', 250, [40, 150, 390], [164, 276]],
 ])('the trading window opens %s', (_, left, levels, [least, most]) => {
-  const top = findClearTop({ layout: layout as ChartLayout, candles, levels }, left, 150, 100);
+  const top = findLeastCoveringTop({ layout: layout as ChartLayout, candles, levels }, left, 150, 100);
   expect(top).toBeGreaterThanOrEqual(least ?? 0);
   expect(top).toBeLessThanOrEqual(most ?? 0);
 });

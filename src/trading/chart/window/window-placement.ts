@@ -3,9 +3,9 @@ import type { Candle, ChartLayout } from '../../../charts/model/types';
 import { clamp } from '../../../foundation/helpers';
 import { sum } from '../../../foundation/lists';
 import { isFiniteAmount } from '../../account/record';
-import { saveWindowState, readWindowState } from './window-state';
+import { saveTradeWindowState, readTradeWindowState } from './window-state';
 
-function room(windowElement: HTMLElement): [w: number, h: number] {
+function getFreeSpace(windowElement: HTMLElement): [w: number, h: number] {
   const chart = windowElement.parentElement ?? windowElement;
   return [
     Math.max(0, chart.clientWidth - windowElement.offsetWidth),
@@ -13,14 +13,14 @@ function room(windowElement: HTMLElement): [w: number, h: number] {
   ];
 }
 
-export function putAt(windowElement: HTMLElement, x: number, y: number): void {
-  const [w, h] = room(windowElement);
+export function moveWindow(windowElement: HTMLElement, x: number, y: number): void {
+  const [w, h] = getFreeSpace(windowElement);
   windowElement.style.left = `${Math.round(clamp(x, 0, w))}px`;
   windowElement.style.top = `${Math.round(clamp(y, 0, h))}px`;
 }
 
 /** What the window should cover as little as possible: candles, and price levels with tags at the right. */
-export interface KeepVisible {
+export interface ChartContentToKeepVisible {
   layout: ChartLayout;
   candles: readonly Candle[];
   levels: readonly number[];
@@ -28,26 +28,31 @@ export interface KeepVisible {
 
 const MARGIN = 8;
 /** The height of the toolbar of a selected drawing, which is below the chart's legend. */
-const TOOLS = 50;
+const DRAWING_TOOLBAR_HEIGHT = 50;
 /** Half the height of a price tag. */
-const TAG = 14;
+const HALF_TAG_HEIGHT = 14;
 /** Tags are in the right part of the plot, from this fraction of its width. */
-const TAGS_FROM = 0.6;
+const TAGS_START = 0.6;
 
 /** Returns the highest position at which the window covers the fewest candles and, if possible, no level. */
-export function findClearTop({ layout, candles, levels }: KeepVisible, left: number, w: number, h: number): number {
+export function findLeastCoveringTop(
+  { layout, candles, levels }: ChartContentToKeepVisible,
+  left: number,
+  w: number,
+  h: number,
+): number {
   const { padL, padT, plotW, plotH, slot, X, Y } = layout;
   const getCoveredHeight = (top: number, from: number, to: number): number =>
     Math.max(0, Math.min(top + h, to, padT + plotH) - Math.max(top, from));
   const candlesBehind = candles.filter((_, i) => X(i) + slot / 2 > left && X(i) - slot / 2 < left + w);
-  const levelHeights = left + w > padL + plotW * TAGS_FROM ? levels.map(Y) : [];
+  const levelHeights = left + w > padL + plotW * TAGS_START ? levels.map(Y) : [];
   const getCost = (top: number): number =>
     sum(candlesBehind, (candle) => getCoveredHeight(top, Y(candle.h), Y(candle.l))) +
-    sum(levelHeights, (y) => (getCoveredHeight(top, y - TAG, y + TAG) > 0 ? plotW * plotH : 0));
-  let best = { top: padT + TOOLS + MARGIN, cost: Infinity };
+    sum(levelHeights, (y) => (getCoveredHeight(top, y - HALF_TAG_HEIGHT, y + HALF_TAG_HEIGHT) > 0 ? plotW * plotH : 0));
+  let best = { top: padT + DRAWING_TOOLBAR_HEIGHT + MARGIN, cost: Infinity };
   for (let top = best.top; top <= padT + plotH - h - MARGIN; top += MARGIN) {
     const cost = getCost(top);
-    if (cost < best.cost) best = { top, cost: cost };
+    if (cost < best.cost) best = { top, cost };
   }
   return best.top;
 }
@@ -56,14 +61,18 @@ export function findClearTop({ layout, candles, levels }: KeepVisible, left: num
  * Places the window where the user last moved it. By default it is to the right of the covered width, if there is
  * enough space, and where it covers the fewest candles.
  */
-export function placeWindow(windowElement: HTMLElement, coveredWidth: number, content: KeepVisible | null): void {
-  const { x, y } = readWindowState();
-  const [w, h] = room(windowElement);
+export function placeWindow(
+  windowElement: HTMLElement,
+  coveredWidth: number,
+  content: ChartContentToKeepVisible | null,
+): void {
+  const { x, y } = readTradeWindowState();
+  const [w, h] = getFreeSpace(windowElement);
   const left = isFiniteAmount(x) ? x * w : coveredWidth > 0 && coveredWidth <= w ? coveredWidth : 14;
   const defaultTop = content
-    ? findClearTop(content, left, windowElement.offsetWidth, windowElement.offsetHeight)
+    ? findLeastCoveringTop(content, left, windowElement.offsetWidth, windowElement.offsetHeight)
     : clamp(h, 40, 90);
-  putAt(windowElement, left, isFiniteAmount(y) ? y * h : defaultTop);
+  moveWindow(windowElement, left, isFiniteAmount(y) ? y * h : defaultTop);
 }
 
 /** Moves the window with the pointer until the button is released, and stores the new position. */
@@ -72,15 +81,19 @@ export function dragWindow(windowElement: HTMLElement, head: HTMLElement, down: 
   const drag = new AbortController();
   const { signal } = drag;
   const end = (): void => {
-    const [w, h] = room(windowElement);
+    const [w, h] = getFreeSpace(windowElement);
     drag.abort();
     windowElement.classList.remove('moving');
-    saveWindowState({ x: windowElement.offsetLeft / Math.max(1, w), y: windowElement.offsetTop / Math.max(1, h) });
+    saveTradeWindowState({ x: windowElement.offsetLeft / Math.max(1, w), y: windowElement.offsetTop / Math.max(1, h) });
   };
   head.setPointerCapture(down.pointerId);
   windowElement.classList.add('moving');
-  head.addEventListener('pointermove', ({ clientX, clientY }) => putAt(windowElement, clientX + dx, clientY + dy), {
-    signal,
-  });
+  head.addEventListener(
+    'pointermove',
+    ({ clientX, clientY }) => moveWindow(windowElement, clientX + dx, clientY + dy),
+    {
+      signal,
+    },
+  );
   for (const type of ['pointerup', 'pointercancel']) head.addEventListener(type, end, { signal });
 }

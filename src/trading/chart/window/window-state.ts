@@ -3,15 +3,15 @@ import { store } from '../../../foundation/store';
 import { recordOrEmpty } from '../../../foundation/type-guards';
 
 /** `x` and `y` are fractions of the space in which the window can move. */
-type Memory = Partial<Record<'unit' | 'x' | 'y' | 'min' | 'pin', unknown>>;
+type TradeWindowState = Partial<Record<'unit' | 'x' | 'y' | 'min' | 'pin', unknown>>;
 
-const FILE = 'qz-ticket';
+const RECORD_NAME = 'qz-ticket';
 
-export function readWindowState(): Memory {
-  const stored = store.loadAux(FILE);
+export function readTradeWindowState(): TradeWindowState {
+  const stored = store.loadAux(RECORD_NAME);
   return recordOrEmpty(stored);
 }
 
-export function saveWindowState(change: Memory): void {
-  store.saveAux(FILE, { ...readWindowState(), ...change });
+export function saveTradeWindowState(change: TradeWindowState): void {
+  store.saveAux(RECORD_NAME, { ...readTradeWindowState(), ...change });
 }

@@ -4,15 +4,15 @@ import { handleButtonClicks, requireElement } from '../../../charts/widgets/char
 import { T } from '../../../foundation/i18n';
 import { html } from '../../../foundation/text/markup';
 import { selectOnFocus } from '../../../foundation/ui/select-on-focus';
-import { convertQuantityToUnit, type Unit, getDefaultAmount } from '../../account/amounts';
+import { convertQuantityToUnit, type AmountUnit, getDefaultAmount } from '../../account/amounts';
 import { isPositiveNumber } from '../../account/record';
 import type { OrderType, Side } from '../../account/types';
 import type { PricePicker } from '../plot/price-picker';
-import type { Box } from '../plot/tag-placement';
-import type { PriceField, ChartTradingService } from '../trader';
+import type { ChartRectangle } from '../plot/tag-placement';
+import type { PriceField, ChartTradingService } from '../chart-trading-service';
 import { renderTradeWindow } from './markup';
-import { saveWindowState, readWindowState } from './window-state';
-import { dragWindow, putAt, placeWindow, type KeepVisible } from './window-placement';
+import { saveTradeWindowState, readTradeWindowState } from './window-state';
+import { dragWindow, moveWindow, placeWindow, type ChartContentToKeepVisible } from './window-placement';
 import './window.css';
 import { haptic, el } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
@@ -22,11 +22,11 @@ import { renew } from '../../../foundation/ui/reconcile-html';
  * If the chart is smaller, the window is minimised until the user opens it, because the full window would hide a third
  * of the candles.
  */
-const ROOMY = { w: 520, h: 300, area: 300_000 };
-const NEXT_UNIT: Readonly<Record<Unit, Unit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
-const KEPT_INSIDE = ['pointerdown', 'wheel', 'dblclick', 'contextmenu', 'touchstart'];
+const MIN_CHART_FOR_FULL_WINDOW = { w: 520, h: 300, area: 300_000 };
+const NEXT_UNIT: Readonly<Record<AmountUnit, AmountUnit>> = { qty: 'usd', usd: 'pct', pct: 'qty' };
+const STOPPED_EVENTS = ['pointerdown', 'wheel', 'dblclick', 'contextmenu', 'touchstart'];
 
-function onHead({ target }: Event): boolean {
+function isOnHeader({ target }: Event): boolean {
   return !(target as Element).closest('button');
 }
 
@@ -37,62 +37,62 @@ function onKey(event: KeyboardEvent): void {
 }
 
 export class TradeWindow {
-  private readonly el = el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
-  private readonly life = new AbortController();
-  private minimised = readWindowState().min;
+  private readonly element = el(html`<div class="tw" role="dialog" aria-label="${T('Демотрейдинг')}"></div>`);
+  private readonly abortController = new AbortController();
+  private isMinimised = readTradeWindowState().min;
   /** Keeps the whole window inside the chart when either of them changes its size. */
-  private readonly resizes = new ResizeObserver(() => this.resized());
+  private readonly windowResizeObserver = new ResizeObserver(() => this.onResize());
   private size = { w: 0, h: 0 };
   /** The chart size for which the window was placed last, and whether candles were there then. */
-  private seatedOver = '';
-  private sawCandles: boolean | null = null;
-  private readonly chartResizes = new ResizeObserver(() => this.seat());
+  private placedForChart = '';
+  private placedWithCandles: boolean | null = null;
+  private readonly chartResizeObserver = new ResizeObserver(() => this.updatePlacement());
 
   constructor(
-    private readonly trader: ChartTradingService,
-    private readonly pick: PricePicker,
-    private taken: number,
+    private readonly tradingService: ChartTradingService,
+    private readonly pricePicker: PricePicker,
+    private coveredWidth: number,
   ) {
-    const chart = trader.widget.chart.el;
-    this.el.classList.toggle('pinned', readWindowState().pin === true);
-    chart.append(this.el);
-    if (trader.state.qty === '') trader.state.own = false;
+    const chart = tradingService.widget.chart.el;
+    this.element.classList.toggle('pinned', readTradeWindowState().pin === true);
+    chart.append(this.element);
+    if (tradingService.state.qty === '') tradingService.state.own = false;
     this.draw();
-    this.seat();
+    this.updatePlacement();
     this.listen();
-    this.resizes.observe(this.el);
-    this.chartResizes.observe(chart);
+    this.windowResizeObserver.observe(this.element);
+    this.chartResizeObserver.observe(chart);
   }
 
   private listen(): void {
-    const { el, trader: tradingService } = this;
+    const { element: el, tradingService } = this;
     const head = requireElement(el, '.tw-head');
-    for (const type of KEPT_INSIDE) el.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
+    for (const type of STOPPED_EVENTS) el.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
     selectOnFocus(el);
     el.addEventListener('keydown', onKey);
-    el.addEventListener('input', ({ target }) => this.typed(target as HTMLInputElement));
+    el.addEventListener('input', ({ target }) => this.onInput(target as HTMLInputElement));
     head.addEventListener('pointerdown', (event) => {
-      if (event.button === 0 && onHead(event) && !el.classList.contains('pinned')) dragWindow(el, head, event);
+      if (event.button === 0 && isOnHeader(event) && !el.classList.contains('pinned')) dragWindow(el, head, event);
     });
-    head.addEventListener('dblclick', (event) => onHead(event) && this.flipMinimised());
-    handleButtonClicks(el, this.life.signal, {
-      twpin: () => this.flipPinned(),
-      twmin: () => this.flipMinimised(),
+    head.addEventListener('dblclick', (event) => isOnHeader(event) && this.toggleMinimised());
+    handleButtonClicks(el, this.abortController.signal, {
+      twpin: () => this.togglePinned(),
+      twmin: () => this.toggleMinimised(),
       twaccount: () => this.showAccount(),
       twfund: () => tradingService.needFund(),
-      twunit: () => this.nextUnit(),
-      twshare: (percent) => this.takeShare(percent),
+      twunit: () => this.switchUnit(),
+      twshare: (percent) => this.setDepositPercent(percent),
       twtype: (type) => this.setType(type as OrderType),
-      twaim: (field) => this.aim(field as PriceField),
+      twaim: (field) => this.pickPrice(field as PriceField),
       twside: (side) => this.trade(side as Side),
     });
   }
 
   draw(): void {
-    const { el, trader: tradingService } = this;
+    const { element: el, tradingService } = this;
     const { state, account, price } = tradingService;
     if (!state.own && state.qty === '' && price)
-      tradingService.write('qty', getDefaultAmount(state.unit, tradingService.createIntendedTrade(price)));
+      tradingService.writeDraftField('qty', getDefaultAmount(state.unit, tradingService.createIntendedTrade(price)));
     el.classList.toggle('unfunded', !account.funded());
     el.classList.toggle('replay', account.kind === 'replay');
     renew(el, renderTradeWindow(tradingService, el.classList.contains('pinned')));
@@ -103,25 +103,26 @@ export class TradeWindow {
   }
 
   /** Places the window. `coveredWidth` is the width in pixels at the chart's left that another element covers. */
-  seat(coveredWidth = this.taken): void {
-    this.taken = coveredWidth;
-    this.fold();
-    const { clientWidth, clientHeight } = this.trader.widget.chart.el;
-    const content = this.sight();
+  updatePlacement(coveredWidth = this.coveredWidth): void {
+    this.coveredWidth = coveredWidth;
+    this.updateMinimised();
+    const { clientWidth, clientHeight } = this.tradingService.widget.chart.el;
+    const content = this.getContentToKeepVisible();
     const chartKey = [coveredWidth, clientWidth, clientHeight].join();
     const hasCandles = content !== null;
     // A placed window doesn't move when the candles change.
-    if (chartKey !== this.seatedOver || hasCandles !== this.sawCandles) placeWindow(this.el, coveredWidth, content);
-    [this.seatedOver, this.sawCandles] = [chartKey, hasCandles];
+    if (chartKey !== this.placedForChart || hasCandles !== this.placedWithCandles)
+      placeWindow(this.element, coveredWidth, content);
+    [this.placedForChart, this.placedWithCandles] = [chartKey, hasCandles];
   }
 
   /** Places the window again when the first candles have been loaded. */
-  settle(): void {
-    if (this.sawCandles === false) this.seat();
+  placeAfterFirstCandles(): void {
+    if (this.placedWithCandles === false) this.updatePlacement();
   }
 
-  private sight(): KeepVisible | null {
-    const { account, key, price, widget } = this.trader;
+  private getContentToKeepVisible(): ChartContentToKeepVisible | null {
+    const { account, key, price, widget } = this.tradingService;
     const { layout } = widget.chart;
     const levels = [price, account.position(key)?.avg, ...account.openOrders(key).map((order) => order.price)];
     return (
@@ -129,57 +130,62 @@ export class TradeWindow {
     );
   }
 
-  private fold(): void {
-    const { clientWidth, clientHeight } = this.trader.widget.chart.el;
-    const width = clientWidth - this.taken;
-    const isChartSmall = width < ROOMY.w || clientHeight < ROOMY.h || width * clientHeight < ROOMY.area;
-    this.el.classList.toggle('min', typeof this.minimised === 'boolean' ? this.minimised : isChartSmall);
+  private updateMinimised(): void {
+    const { clientWidth, clientHeight } = this.tradingService.widget.chart.el;
+    const width = clientWidth - this.coveredWidth;
+    const isChartSmall =
+      width < MIN_CHART_FOR_FULL_WINDOW.w ||
+      clientHeight < MIN_CHART_FOR_FULL_WINDOW.h ||
+      width * clientHeight < MIN_CHART_FOR_FULL_WINDOW.area;
+    this.element.classList.toggle('min', typeof this.isMinimised === 'boolean' ? this.isMinimised : isChartSmall);
   }
 
-  private resized(): void {
-    this.size = { w: this.el.offsetWidth, h: this.el.offsetHeight };
-    putAt(this.el, this.el.offsetLeft, this.el.offsetTop);
-    this.trader.widget.chart.draw();
+  private onResize(): void {
+    this.size = { w: this.element.offsetWidth, h: this.element.offsetHeight };
+    moveWindow(this.element, this.element.offsetLeft, this.element.offsetTop);
+    this.tradingService.widget.chart.draw();
   }
 
   /**
    * Returns the area of the chart that the window covers. It is read at each frame, so it uses the known size instead
    * of measuring the page.
    */
-  box(): Box {
-    const [left = 0, top = 0] = [this.el.style.left, this.el.style.top].map((px) => Number.parseFloat(px) || 0);
+  getBounds(): ChartRectangle {
+    const [left = 0, top = 0] = [this.element.style.left, this.element.style.top].map(
+      (px) => Number.parseFloat(px) || 0,
+    );
     return { left, top, right: left + this.size.w, bottom: top + this.size.h };
   }
 
   remove(): void {
-    this.life.abort();
-    this.resizes.disconnect();
-    this.chartResizes.disconnect();
-    this.el.remove();
+    this.abortController.abort();
+    this.windowResizeObserver.disconnect();
+    this.chartResizeObserver.disconnect();
+    this.element.remove();
   }
 
-  private flipPinned(): void {
-    const isPinned = this.el.classList.toggle('pinned');
-    saveWindowState({ pin: isPinned });
+  private togglePinned(): void {
+    const isPinned = this.element.classList.toggle('pinned');
+    saveTradeWindowState({ pin: isPinned });
     this.draw();
     haptic();
     toast(isPinned ? T('Окно закреплено') : T('Окно можно перемещать'));
   }
 
-  private flipMinimised(): void {
-    this.minimised = !this.el.classList.contains('min');
-    saveWindowState({ min: this.minimised });
-    this.fold();
+  private toggleMinimised(): void {
+    this.isMinimised = !this.element.classList.contains('min');
+    saveTradeWindowState({ min: this.isMinimised });
+    this.updateMinimised();
   }
 
   private showAccount(): void {
-    const { widget } = this.trader;
+    const { widget } = this.tradingService;
     if (widget.opts.onTradeAccount) widget.opts.onTradeAccount(widget);
     else widget.tradeSheet();
   }
 
-  private typed({ name, value }: HTMLInputElement): void {
-    const { trader: tradingService } = this;
+  private onInput({ name, value }: HTMLInputElement): void {
+    const { tradingService } = this;
     const { state } = tradingService;
     state[name as PriceField | 'qty'] = value;
     if (name === 'qty') state.own = true;
@@ -187,57 +193,57 @@ export class TradeWindow {
     tradingService.show();
   }
 
-  private setUnit(unit: Unit): void {
-    this.trader.state.unit = unit;
-    saveWindowState({ unit });
+  private setUnit(unit: AmountUnit): void {
+    this.tradingService.state.unit = unit;
+    saveTradeWindowState({ unit });
     this.draw();
   }
 
   /** Switches to the next unit and converts the amount. */
-  private nextUnit(): void {
-    const { trader: tradingService } = this;
+  private switchUnit(): void {
+    const { tradingService } = this;
     const next = NEXT_UNIT[tradingService.state.unit];
-    const unit = next === 'pct' && tradingService.account.paidIn() <= 0 ? 'qty' : next;
+    const unit = next === 'pct' && tradingService.account.getDeposit() <= 0 ? 'qty' : next;
     const price = tradingService.draftPrice();
     const amount = price
       ? convertQuantityToUnit(tradingService.qtyAt(price), unit, tradingService.createIntendedTrade(price))
       : 0;
-    if (amount > 0) tradingService.write('qty', amount);
+    if (amount > 0) tradingService.writeDraftField('qty', amount);
     this.setUnit(unit);
   }
 
-  private takeShare(percent: string): void {
-    const { trader: tradingService } = this;
-    if (tradingService.account.paidIn() <= 0) return tradingService.needFund();
+  private setDepositPercent(percent: string): void {
+    const { tradingService } = this;
+    if (tradingService.account.getDeposit() <= 0) return tradingService.needFund();
     Object.assign(tradingService.state, { qty: percent, own: true });
     this.setUnit('pct');
   }
 
   private setType(type: OrderType): void {
-    const { trader: tradingService } = this;
+    const { tradingService } = this;
     tradingService.state.type = type;
     if (type !== 'market' && !tradingService.parseDraftField('price') && tradingService.price)
-      tradingService.write('price', roundPrice(tradingService.price));
+      tradingService.writeDraftField('price', roundPrice(tradingService.price));
     tradingService.show();
   }
 
-  private aim(field: PriceField): void {
-    const { trader: tradingService } = this;
+  private pickPrice(field: PriceField): void {
+    const { tradingService } = this;
     const { state } = tradingService;
     if (field === 'price' && state.type === 'market') state.type = 'limit';
-    this.pick.start(field === 'price' ? state.type : field, (price) => {
-      tradingService.write(field, price);
+    this.pricePicker.start(field === 'price' ? state.type : field, (price) => {
+      tradingService.writeDraftField(field, price);
       tradingService.show();
     });
   }
 
   private trade(side: Side): void {
     haptic();
-    void this.trader.trade(this.trader.key, () => this.place(side));
+    void this.tradingService.trade(this.tradingService.key, () => this.placeOrder(side));
   }
 
-  private place(side: Side): void {
-    const { trader: tradingService } = this;
+  private placeOrder(side: Side): void {
+    const { tradingService } = this;
     const { type } = tradingService.state;
     const price = type === 'market' ? null : tradingService.parseDraftField('price');
     if (

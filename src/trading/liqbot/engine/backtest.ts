@@ -1,13 +1,13 @@
 /** Tests the liquidation bot on history. */
 import type { Candle } from '../../../market/types';
-import { type TradingTerms, getTradingTerms } from './terms';
-import { findEntries, getLiquidationPrice, pricesOf, type RoundTrip, simulateRoundTrips } from './round-trips';
-import type { BotSettings, CandleLiquidations, TestFigures, TestResult, TestTrade } from './types';
+import { type TradingTerms, getTradingTerms } from './trading-terms';
+import { findEntries, getLiquidationPrice, createPriceArrays, type RoundTrip, simulateRoundTrips } from './round-trips';
+import type { LiquidationBotSettings, CandleLiquidations, TestFigures, TestResult, TestTrade } from './types';
 
 /** In dollars. No more positions are opened when the balance falls to this amount. */
-const RUINED = 1;
+const MIN_TRADING_BALANCE = 1;
 
-type Booked = (
+type OnTrade = (
   roundTrip: RoundTrip,
   trade: Pick<TestTrade, 'exit' | 'why' | 'qty' | 'margin' | 'pnl' | 'fee'>,
   equity: number,
@@ -16,14 +16,18 @@ type Booked = (
 /**
  * Computes the balance and the statistics of a series of trades. The drawdown counts only the balance after each trade.
  */
-export function settle(roundTrips: readonly RoundTrip[], terms: TradingTerms, onTrade?: Booked): TestFigures {
+export function calculateTestFigures(
+  roundTrips: readonly RoundTrip[],
+  terms: TradingTerms,
+  onTrade?: OnTrade,
+): TestFigures {
   const { deposit, size, leverage, fee: rate } = terms;
   let equity = deposit;
   let peak = deposit;
   const sums = { n: 0, wins: 0, longs: 0, liqs: 0, fees: 0, maxDd: 0 };
   const results = { gained: 0, lost: 0 };
   for (const roundTrip of roundTrips) {
-    if (!(equity > RUINED)) break;
+    if (!(equity > MIN_TRADING_BALANCE)) break;
     const { d, entry } = roundTrip;
     const liquidationPrice = getLiquidationPrice(entry, d, leverage);
     const liquidated = roundTrip.why === 'liq' || (roundTrip.gapped && d * roundTrip.exit < d * liquidationPrice);
@@ -59,7 +63,7 @@ export function settle(roundTrips: readonly RoundTrip[], terms: TradingTerms, on
   };
 }
 
-function holdReturn(candles: readonly Candle[]): number {
+function getHoldReturn(candles: readonly Candle[]): number {
   const [first, last] = [candles[0], candles.at(-1)];
   return first && last && candles.length > 1 && first.o > 0 ? last.c / first.o - 1 : 0;
 }
@@ -67,16 +71,20 @@ function holdReturn(candles: readonly Candle[]): number {
 export function backtest(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
-  settings: Partial<BotSettings>,
+  settings: Partial<LiquidationBotSettings>,
 ): TestResult {
   const terms = getTradingTerms(settings);
   const timeOf = (index: number): number => candles[index]?.t ?? 0;
   const trades: TestTrade[] = [];
   const equity: TestResult['equity'] = [[timeOf(0), terms.deposit]];
-  const roundTrips = simulateRoundTrips(pricesOf(candles), findEntries(candles.length, liquidations, settings), terms);
-  const figures = settle(roundTrips, terms, ({ d, i0, i1, entry }, trade, equityAfter) => {
+  const roundTrips = simulateRoundTrips(
+    createPriceArrays(candles),
+    findEntries(candles.length, liquidations, settings),
+    terms,
+  );
+  const figures = calculateTestFigures(roundTrips, terms, ({ d, i0, i1, entry }, trade, equityAfter) => {
     trades.push({ side: d > 0 ? 'buy' : 'sell', i0, t0: timeOf(i0), entry, i1, t1: timeOf(i1), ...trade });
     equity.push([timeOf(i1), equityAfter]);
   });
-  return { trades, equity, stats: { ...figures, hold: holdReturn(candles) } };
+  return { trades, equity, stats: { ...figures, hold: getHoldReturn(candles) } };
 }

@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { createWanderingCandles } from '../../../charts/indicators/fixture';
+import { createRandomCandles } from '../../../charts/indicators/fixture';
 import type { Candle } from '../../../market/types';
 import { backtest } from './backtest';
-import { grid, RISK } from './parameter-grid';
+import { grid, RISK } from './strategies';
 import { optimize } from './optimize';
 import { quantile, signal } from './signal';
-import type { BotSettings, CandleLiquidations } from './types';
+import type { LiquidationBotSettings, CandleLiquidations } from './types';
 
 it.each([
   [{ l: 50, s: 50 }, {}, 'buy'],
@@ -30,7 +30,7 @@ describe('a test on history', () => {
   const SETTINGS = { dep: 1000, size: 20, lev: 10, sl: 2, tp: 3, fee: 0, thr: 1 };
 
   /** Tests with a signal in the first candle. For a short position (`d` is -1) the prices are mirrored around 100. */
-  function test(later: readonly Prices[], settings: Partial<BotSettings>, d = 1) {
+  function test(later: readonly Prices[], settings: Partial<LiquidationBotSettings>, d = 1) {
     const at = (price: number): number => 100 + d * (price - 100);
     const pts = [QUIET, ...later].map(([o, h, l, c], t) => ({
       t,
@@ -43,7 +43,7 @@ describe('a test on history', () => {
     return backtest(pts, [{ l: d, s: -d }], { ...SETTINGS, ...settings });
   }
 
-  it.each<[string, Prices[], Partial<BotSettings>, string, number]>([
+  it.each<[string, Prices[], Partial<LiquidationBotSettings>, string, number]>([
     ['the stop wins where a candle reaches both', [[100, 104, 97, 100]], {}, 'sl', -40],
     ['the take profit', [QUIET, [100, 104, 99, 100]], {}, 'tp', 60],
     ['an open beyond the stop', [QUIET, [95, 100, 95, 100]], {}, 'sl', -100],
@@ -82,7 +82,7 @@ describe('a test on history', () => {
 
 describe('a pick', () => {
   /** Every seventh candle opens far from the previous close. */
-  const pts = createWanderingCandles(400).map((bar, i) => {
+  const pts = createRandomCandles(400).map((bar, i) => {
     const jump = i % 7 ? 1 : 1 + Math.sin(i) / 15;
     return { t: bar.t, o: bar.o * jump, h: bar.h * jump, l: bar.l * jump, c: bar.c * jump, v: 0 };
   }) satisfies Candle[];

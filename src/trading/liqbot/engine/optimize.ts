@@ -2,24 +2,24 @@
 import { clamp } from '../../../foundation/helpers';
 import { pause } from '../../../foundation/time/waiting';
 import type { Candle } from '../../../market/types';
-import { backtest, settle } from './backtest';
-import { type FixedSettings, grid, RISK, parseRiskLevel } from './parameter-grid';
-import { type TradingTerms, getTradingTerms } from './terms';
+import { backtest, calculateTestFigures } from './backtest';
+import { type FixedSettings, grid, RISK, parseRiskLevel } from './strategies';
+import { type TradingTerms, getTradingTerms } from './trading-terms';
 import {
   findEntries,
   type SignalEntry,
-  pricesOf,
+  createPriceArrays,
   isStopBeforeLiquidation,
   type RoundTrip,
   simulateRoundTrips,
 } from './round-trips';
-import type { CandleLiquidations, Strategy, TestFigures, TestResult } from './types';
+import type { CandleLiquidations, LiquidationStrategy, TestFigures, TestResult } from './types';
 
-const SLICE_MS = 30;
+const MAX_BLOCKING_MS = 30;
 
 export interface OptimizedStrategy {
   /** Null if no strategy made enough trades. */
-  cfg: (FixedSettings & Strategy) | null;
+  cfg: (FixedSettings & LiquidationStrategy) | null;
   res: TestResult | null;
   tried: number;
   /** The number of strategies that stayed within the risk level's maximum drawdown. */
@@ -27,21 +27,24 @@ export interface OptimizedStrategy {
   minTrades: number;
 }
 
-type Progress = (done: number, total: number) => void;
-type Tried = TestFigures & { strategy: Strategy };
+type OnProgress = (done: number, total: number) => void;
+type TestedStrategy = TestFigures & { strategy: LiquidationStrategy };
 
-interface Group {
+interface StrategyGroup {
   /** A key of the settings that decide about entries. */
   rule: string;
-  members: { strategy: Strategy; terms: TradingTerms }[];
+  members: { strategy: LiquidationStrategy; terms: TradingTerms }[];
 }
 
 /**
  * Groups strategies that enter and exit at the same candles and differ only in the size of their positions. Their
  * trades are simulated once.
  */
-function alike(strategies: readonly Strategy[], fixedSettings: FixedSettings): Iterable<Group> {
-  const groups = new Map<string, Group>();
+function groupByTrades(
+  strategies: readonly LiquidationStrategy[],
+  fixedSettings: FixedSettings,
+): Iterable<StrategyGroup> {
+  const groups = new Map<string, StrategyGroup>();
   for (const strategy of strategies) {
     const { thr: threshold, dir, logic, sl, tp, bars, lev } = strategy;
     const terms = getTradingTerms({ ...fixedSettings, ...strategy });
@@ -54,11 +57,13 @@ function alike(strategies: readonly Strategy[], fixedSettings: FixedSettings): I
   return groups.values();
 }
 
-const earnsMore = (a: Tried, b: Tried): boolean => a.ret > b.ret || (a.ret === b.ret && a.pf > b.pf);
-const fallsLess = (a: Tried, b: Tried): boolean => a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
+const hasHigherReturn = (a: TestedStrategy, b: TestedStrategy): boolean =>
+  a.ret > b.ret || (a.ret === b.ret && a.pf > b.pf);
+const hasSmallerDrawdown = (a: TestedStrategy, b: TestedStrategy): boolean =>
+  a.maxDd < b.maxDd || (a.maxDd === b.maxDd && a.ret > b.ret);
 
 /** Tests all strategies and yields the progress after each one. */
-function* search(
+function* testStrategies(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
   riskName: string,
@@ -67,30 +72,30 @@ function* search(
   const risk = parseRiskLevel(riskName);
   const strategies = grid(liquidations, risk, fixedSettings);
   const minTrades = clamp(Math.floor(candles.length / 400), 3, 10);
-  const prices = pricesOf(candles);
-  const tested = new Map<Strategy, TestFigures>();
+  const prices = createPriceArrays(candles);
+  const tested = new Map<LiquidationStrategy, TestFigures>();
   let signals = { rule: '', entries: [] as SignalEntry[] };
-  for (const { rule, members } of alike(strategies, fixedSettings)) {
+  for (const { rule, members } of groupByTrades(strategies, fixedSettings)) {
     let trips: RoundTrip[] | null = null;
     for (const { strategy, terms } of members) {
       if (signals.rule !== rule) signals = { rule, entries: findEntries(candles.length, liquidations, strategy) };
       trips ??= simulateRoundTrips(prices, signals.entries, terms);
-      tested.set(strategy, settle(trips, terms));
+      tested.set(strategy, calculateTestFigures(trips, terms));
       yield [tested.size, strategies.length];
     }
   }
 
-  let best: Tried | null = null;
-  let safest: Tried | null = null;
+  let best: TestedStrategy | null = null;
+  let safest: TestedStrategy | null = null;
   let fittingCount = 0;
   for (const strategy of strategies) {
     const figures = tested.get(strategy);
     if (!figures || figures.n < minTrades) continue;
     const tried = { ...figures, strategy };
-    if (!safest || fallsLess(tried, safest)) safest = tried;
+    if (!safest || hasSmallerDrawdown(tried, safest)) safest = tried;
     if (tried.maxDd > RISK[risk].maxDd) continue;
     fittingCount++;
-    if (!best || earnsMore(tried, best)) best = tried;
+    if (!best || hasHigherReturn(tried, best)) best = tried;
   }
   const winner = best ?? safest;
   const cfg = winner && { ...fixedSettings, ...winner.strategy, risk };
@@ -103,12 +108,15 @@ function* search(
   };
 }
 
-async function inSlices(steps: ReturnType<typeof search>, onProgress: Progress): Promise<OptimizedStrategy> {
+async function runInSlices(
+  steps: ReturnType<typeof testStrategies>,
+  onProgress: OnProgress,
+): Promise<OptimizedStrategy> {
   for (let startedAt = performance.now(); ;) {
     const step = steps.next();
     if (step.done) return step.value;
     const [done, total] = step.value;
-    if (done < total && performance.now() - startedAt < SLICE_MS) continue;
+    if (done < total && performance.now() - startedAt < MAX_BLOCKING_MS) continue;
     onProgress(done, total);
     if (done < total) await pause();
     startedAt = performance.now();
@@ -130,17 +138,17 @@ export function optimize(
   liquidations: readonly CandleLiquidations[],
   risk: string,
   fixedSettings: FixedSettings,
-  onProgress: Progress,
+  onProgress: OnProgress,
 ): Promise<OptimizedStrategy>;
 export function optimize(
   candles: readonly Candle[],
   liquidations: readonly CandleLiquidations[],
   risk: string,
   fixedSettings: FixedSettings,
-  onProgress?: Progress,
+  onProgress?: OnProgress,
 ): OptimizedStrategy | Promise<OptimizedStrategy> {
-  const steps = search(candles, liquidations, risk, fixedSettings);
-  if (onProgress) return inSlices(steps, onProgress);
+  const steps = testStrategies(candles, liquidations, risk, fixedSettings);
+  if (onProgress) return runInSlices(steps, onProgress);
   for (;;) {
     const step = steps.next();
     if (step.done) return step.value;

@@ -4,7 +4,7 @@
 import type { Candle } from '../../../market/types';
 import { MMR } from '../../account/margin';
 import { signal } from './signal';
-import type { TradingTerms } from './terms';
+import type { TradingTerms } from './trading-terms';
 import type { CandleLiquidations, ExitReason, SignalRule } from './types';
 
 /** 1 is a long position, -1 a short one. */
@@ -30,7 +30,7 @@ export interface RoundTrip extends SignalEntry {
  */
 export type PriceArrays = Record<'o' | 'h' | 'l' | 'c', Float64Array>;
 
-export function pricesOf(candles: readonly Candle[]): PriceArrays {
+export function createPriceArrays(candles: readonly Candle[]): PriceArrays {
   const column = (price: keyof PriceArrays): Float64Array => {
     const values = new Float64Array(candles.length);
     for (const [index, candle] of candles.entries()) values[index] = candle[price];
@@ -68,7 +68,7 @@ export function findEntries(
  * Simulates one position. A candle's open comes first. If the candle reaches both the stop and the target, the loss
  * counts.
  */
-function follow(
+function simulateRoundTrip(
   { o, h, l, c }: PriceArrays,
   { i0, d }: SignalEntry,
   terms: TradingTerms,
@@ -114,7 +114,7 @@ export function simulateRoundTrips(
   let lastExitIndex = -1;
   for (const entry of entries) {
     if (entry.i0 <= lastExitIndex) continue;
-    const roundTrip = follow(prices, entry, terms, usesStop);
+    const roundTrip = simulateRoundTrip(prices, entry, terms, usesStop);
     roundTrips.push(roundTrip);
     lastExitIndex = roundTrip.i1;
   }

@@ -3,7 +3,7 @@ import type { Candle } from '../../../market/types';
 
 export type Side = 'buy' | 'sell';
 export type RiskLevel = 'defensive' | 'neutral' | 'aggressive';
-export type BotMode = 'test' | 'sim' | 'demo';
+export type LiquidationBotMode = 'test' | 'sim' | 'demo';
 
 /** The liquidated long (`l`) and short (`s`) positions of one candle in dollars, or null if there were none. */
 export type CandleLiquidations = { l: number; s: number } | null;
@@ -17,7 +17,7 @@ export interface SignalRule {
 }
 
 /** The settings that the optimisation chooses. Percentages are whole numbers here: 20 means 20%. */
-export interface Strategy extends SignalRule {
+export interface LiquidationStrategy extends SignalRule {
   lev: number;
   size: number;
   /** The stop loss in percent; 0 means none. */
@@ -27,11 +27,11 @@ export interface Strategy extends SignalRule {
   bars: number;
 }
 
-export interface BotSettings extends Strategy {
+export interface LiquidationBotSettings extends LiquidationStrategy {
   dep: number;
   fee: number;
   risk: RiskLevel;
-  mode: BotMode;
+  mode: LiquidationBotMode;
   /** Tests use the last `days` days, or `from` and `to` if this is 0. */
   days: number;
   /** The timeframe; if empty, that of the chart. */
@@ -42,7 +42,7 @@ export interface BotSettings extends Strategy {
   scope?: string;
 }
 
-export interface BotHistory {
+export interface LiquidationBotHistory {
   pts: Candle[];
   /** The liquidations of each candle in `pts`, with the same index. */
   liq: CandleLiquidations[];

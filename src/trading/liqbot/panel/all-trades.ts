@@ -3,7 +3,7 @@ import { pagerHtml } from '../../../app/kit/pager';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { signed } from '../../../views/markets/kit/pieces';
+import { renderColoredFigure } from '../../../views/markets/kit/page-markup';
 import { bindClickHandlers } from '../../../views/markets/kit/page-session';
 import type { TestResult, TestTrade } from '../engine/types';
 import { formatDollars } from '../orders';
@@ -13,7 +13,7 @@ import { setHtml } from '../../../foundation/ui/elements';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { pct, fmtPrice } from '../../../foundation/text/numbers';
 
-const A_PAGE = 100;
+const TRADES_PER_PAGE = 100;
 
 const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => boolean])[] = [
   ['Все', () => true],
@@ -21,7 +21,7 @@ const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => b
   ['Убыточные', ({ pnl }) => pnl <= 0],
 ];
 
-function entry(trade: TestTrade, number: number, balanceAfter: number | undefined): Markup {
+function renderTrade(trade: TestTrade, number: number, balanceAfter: number | undefined): Markup {
   const { pnl, margin } = trade;
   const facts = [
     [T('Вход · {t}', { t: formatTradeTime(trade.t0) }), fmtPrice(trade.entry)],
@@ -29,11 +29,11 @@ function entry(trade: TestTrade, number: number, balanceAfter: number | undefine
     [T('Комиссия'), formatDollars(trade.fee)],
     [T('Депозит после'), formatDollars(balanceAfter ?? NaN)],
   ].map(([label, value]) => html`<div><dt>${label}</dt><dd class="num">${value}</dd></div>`);
-  const result = signed(`${formatDollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`);
+  const result = renderColoredFigure(`${formatDollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`);
   return html`<li><p><span class="num">#${number}</span><b>${getTradeDirection(trade)}</b><span>${T(EXIT_REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
 }
 
-export function allTrades({ trades, equity }: TestResult): void {
+export function openBotTradesSheet({ trades, equity }: TestResult): void {
   let filter = 0;
   let newestFirst = true;
   let page = 0;
@@ -44,12 +44,12 @@ export function allTrades({ trades, equity }: TestResult): void {
     );
     const found = [...trades.entries()].filter(([, trade]) => FILTERS[filter]?.[1](trade));
     const listed = (newestFirst ? found.toReversed() : found)
-      .slice(page * A_PAGE, (page + 1) * A_PAGE)
-      .map(([i, trade]) => entry(trade, i + 1, equity[i + 1]?.[1]));
+      .slice(page * TRADES_PER_PAGE, (page + 1) * TRADES_PER_PAGE)
+      .map(([i, trade]) => renderTrade(trade, i + 1, equity[i + 1]?.[1]));
     const order = newestFirst ? [icon('sortDesc'), T('Сначала новые')] : [icon('sortAsc'), T('Сначала старые')];
     const list =
       listed.length > 0
-        ? html`<ul>${listed}</ul>${pagerHtml(page, Math.ceil(found.length / A_PAGE), found.length, A_PAGE)}`
+        ? html`<ul>${listed}</ul>${pagerHtml(page, Math.ceil(found.length / TRADES_PER_PAGE), found.length, TRADES_PER_PAGE)}`
         : html`<p class="bot-note">${T('Таких сделок нет')}</p>`;
     setHtml(
       body,

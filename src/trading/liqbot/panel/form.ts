@@ -6,31 +6,31 @@ import { html, type Markup, type MarkupPart } from '../../../foundation/text/mar
 import { isCalendarDay } from '../../../foundation/time/days';
 import { pct } from '../../../foundation/text/numbers';
 import { parseNum } from '../../../foundation/text/parse-number';
-import { renderMarketWarning } from '../../../views/markets/kit/pieces';
+import { renderMarketWarning } from '../../../views/markets/kit/page-markup';
 import {
   renderBusyLine,
   renderChoice,
   renderDateInput,
-  field,
+  renderField,
   renderNumberField,
   formatForInput,
 } from '../../bot-forms/fields';
 import { parseAmount } from '../../bot-forms/parse-settings';
 import type { LiquidationBot } from '../bot';
-import { RISK } from '../engine/parameter-grid';
-import type { BotSettings, BotMode } from '../engine/types';
-import { LEVS, NUMERIC_SETTINGS, settings, TFS } from '../settings';
-import { formatDrawdown, resHtml } from './results';
+import { RISK } from '../engine/strategies';
+import type { LiquidationBotSettings, LiquidationBotMode } from '../engine/types';
+import { LEVS, NUMERIC_SETTINGS, settings, TFS } from '../bot-settings';
+import { formatDrawdown, renderTestResult } from './results';
 import { fmtTime } from '../../../foundation/time/clock';
 
-const LOG_SHOWN = 8;
+const SHOWN_LOG_ENTRIES = 8;
 
 const MODES = [
   ['test', 'Тест на истории'],
   ['sim', 'Симулятор'],
   ['demo', 'Демотрейдинг'],
 ] as const;
-const ABOUT: Record<BotMode, string> = {
+const MODE_DESCRIPTIONS: Record<LiquidationBotMode, string> = {
   test: 'Прогон по истории графика за выбранный период: сделки появятся на графике.',
   sim: 'Выберите бар, с которого пойдёт симулятор: бот торгует счётом сессии, пока появляются бары.',
   demo: 'Бот следит за ликвидациями в реальном времени и торгует демо-счётом.',
@@ -44,7 +44,7 @@ const LOGICS = [
   ['revert', 'На разворот'],
   ['follow', 'По импульсу'],
 ] as const;
-const DAYS = [
+const HISTORY_CHOICES = [
   [1, '1 день'],
   [3, '3 дня'],
   [7, '7 дней'],
@@ -53,7 +53,10 @@ const DAYS = [
 ] as const;
 
 /** Stores the value of a form field. Returns false and changes nothing if the value is invalid. */
-export function readBotField({ name, value }: HTMLInputElement | HTMLSelectElement, settings: BotSettings): boolean {
+export function readBotField(
+  { name, value }: HTMLInputElement | HTMLSelectElement,
+  settings: LiquidationBotSettings,
+): boolean {
   if (name === 'from' || name === 'to') {
     settings[name] = isCalendarDay(value) ? value : '';
     return true;
@@ -66,11 +69,11 @@ export function readBotField({ name, value }: HTMLInputElement | HTMLSelectEleme
   return true;
 }
 
-function button(action: string, label: string, cls: string, disabled = false): Markup {
+function renderActionButton(action: string, label: string, cls: string, disabled = false): Markup {
   return html`<button type="button" class="btn ${cls}" data-lb="${action}" ${disabled && html`disabled`}>${label}</button>`;
 }
 
-function pickText({ picked }: LiquidationBot): MarkupPart {
+function renderOptimizationResult({ picked }: LiquidationBot): MarkupPart {
   if (!picked) return null;
   const { risk, tried, fits, stats } = picked;
   const values = {
@@ -89,90 +92,93 @@ function pickText({ picked }: LiquidationBot): MarkupPart {
   return html`<p class="lb-picked">${text} ${fits === 0 && html`<span class="neg">${noneFitsNote}</span>`}</p>`;
 }
 
-function autoPick(bot: LiquidationBot, { risk }: BotSettings): Markup {
+function renderOptimization(bot: LiquidationBot, { risk }: LiquidationBotSettings): Markup {
   const levels = Object.entries(RISK).map(([code, { name }]) => [code, name] as const);
   const limit = T('Макс. просадка уровня — {d}', { d: pct(RISK[risk].maxDd, 0, false) });
-  const start = button('auto', T('Подобрать'), 'sm', bot.busy !== '');
+  const start = renderActionButton('auto', T('Подобрать'), 'sm', bot.busy !== '');
   const row = html`<div class="lb-auto">${start}<span class="bot-note">${limit}</span></div>`;
-  return field(T('Автоподбор стратегии'), [
+  return renderField(T('Автоподбор стратегии'), [
     renderChoice(levels, risk, 'lbrisk'),
     row,
-    html`<div>${pickText(bot)}</div>`,
+    html`<div>${renderOptimizationResult(bot)}</div>`,
   ]);
 }
 
-const orNone = (value: number): string => (value ? formatForInput(value) : '');
+const formatOrEmpty = (value: number): string => (value ? formatForInput(value) : '');
 
-function numbers(settings: BotSettings): Markup {
+function renderNumberFields(settings: LiquidationBotSettings): Markup {
   const options = [...new Set([...LEVS, settings.lev])].map(
     (lev) => html`<option value="${lev}" ${lev === settings.lev && html`selected`}>${lev}×</option>`,
   );
   const leverage = html`<div class="in"><select name="lev" aria-label="${T('Плечо')}">${options}</select>${icon('chevD')}</div>`;
   const fields = [
     renderNumberField('dep', T('Депозит'), formatForInput(settings.dep, 0), '$'),
-    field(T('Плечо'), leverage),
+    renderField(T('Плечо'), leverage),
     renderNumberField('size', T('Позиция от депозита'), formatForInput(settings.size), '%'),
-    renderNumberField('thr', T('Сигнал: ликвидаций в свече от'), orNone(Math.round(settings.thr)), '$'),
-    renderNumberField('sl', T('Стоп-лосс'), orNone(settings.sl), '%', T('нет')),
-    renderNumberField('tp', T('Тейк-профит'), orNone(settings.tp), '%', T('нет')),
+    renderNumberField('thr', T('Сигнал: ликвидаций в свече от'), formatOrEmpty(Math.round(settings.thr)), '$'),
+    renderNumberField('sl', T('Стоп-лосс'), formatOrEmpty(settings.sl), '%', T('нет')),
+    renderNumberField('tp', T('Тейк-профит'), formatOrEmpty(settings.tp), '%', T('нет')),
     renderNumberField('bars', T('Выход через, свечей'), formatForInput(settings.bars)),
     renderNumberField('fee', T('Комиссия'), formatForInput(settings.fee), '%'),
   ];
   return html`<div class="two">${fields}</div>`;
 }
 
-function period({ days, from, to }: BotSettings): Markup {
+function renderPeriod({ days, from, to }: LiquidationBotSettings): Markup {
   const dates = [
-    field(T('С'), renderDateInput('from', T('С'), from)),
-    field(T('По'), renderDateInput('to', T('По'), to)),
+    renderField(T('С'), renderDateInput('from', T('С'), from)),
+    renderField(T('По'), renderDateInput('to', T('По'), to)),
   ];
-  return field(T('История'), [renderChoice(DAYS, days, 'lbdays'), days === 0 && html`<div class="two">${dates}</div>`]);
+  return renderField(T('История'), [
+    renderChoice(HISTORY_CHOICES, days, 'lbdays'),
+    days === 0 && html`<div class="two">${dates}</div>`,
+  ]);
 }
 
-function actions({ sim, live, busy, res }: LiquidationBot, mode: BotMode): Markup {
+function renderActions({ sim, live, busy, res }: LiquidationBot, mode: LiquidationBotMode): Markup {
   const isBusy = busy !== '';
-  const stop = (action: string): Markup => button(action, T('Остановить бота'), 'danger');
+  const stop = (action: string): Markup => renderActionButton(action, T('Остановить бота'), 'danger');
   const main = {
-    test: button('run', T('Запустить тест'), 'primary', isBusy),
-    sim: sim ? stop('simstop') : button('sim', T('Запустить в симуляторе'), 'primary', isBusy),
-    demo: live ? stop('livestop') : button('live', T('Запустить бота'), 'primary', isBusy),
+    test: renderActionButton('run', T('Запустить тест'), 'primary', isBusy),
+    sim: sim ? stop('simstop') : renderActionButton('sim', T('Запустить в симуляторе'), 'primary', isBusy),
+    demo: live ? stop('livestop') : renderActionButton('live', T('Запустить бота'), 'primary', isBusy),
   };
-  const clear = res && button('clear', T('Убрать сделки с графика'), 'plain sm');
+  const clear = res && renderActionButton('clear', T('Убрать сделки с графика'), 'plain sm');
   return html`<div class="bot-actions">${main[mode]}</div><div class="bot-actions lb-clear">${clear}</div>`;
 }
 
-export function running(text: string, hasNoData = false): Markup {
+export function renderRunningStatus(text: string, hasNoData = false): Markup {
   return html`<p class="lb-status" role="status"><i class="dot ${hasNoData ? 'net-off' : 'net-on'}"></i><span>${text}</span></p>`;
 }
 
-function status({ busy, err, live, sim, log }: LiquidationBot): Markup {
+function renderStatus({ busy, err, live, sim, log }: LiquidationBot): Markup {
   const lines = log
-    .slice(0, LOG_SHOWN)
+    .slice(0, SHOWN_LOG_ENTRIES)
     .map(({ at, text }) => html`<li><time class="num">${fmtTime(at, false)}</time><span>${text}</span></li>`);
   const parts = [
     busy && renderBusyLine(busy),
     err && renderMarketWarning(err),
-    live && running(live.state, live.hasNoData),
-    sim && running(T('Бот торгует в симуляторе')),
+    live && renderRunningStatus(live.statusText, live.hasNoData),
+    sim && renderRunningStatus(T('Бот торгует в симуляторе')),
     lines.length > 0 && html`<ul class="lb-log">${lines}</ul>`,
   ];
   return html`<div class="lb-state">${parts}</div>`;
 }
 
-export function form(bot: LiquidationBot): Markup {
+export function renderBotForm(bot: LiquidationBot): Markup {
   const cfg = settings();
   const mode = cfg.mode === 'test' || toolOk(cfg.mode) ? cfg.mode : 'test';
   const modes = MODES.filter(([code]) => code === 'test' || toolSeen(code));
   const parts = [
-    html`<div class="field">${renderChoice(modes, mode, 'lbmode')}<p class="bot-note">${T(ABOUT[mode])}</p></div>`,
-    autoPick(bot, cfg),
-    field(T('Сделка'), [renderChoice(DIRECTIONS, cfg.dir, 'lbdir'), renderChoice(LOGICS, cfg.logic, 'lblogic')]),
-    numbers(cfg),
-    field(T('Таймфрейм'), renderChoice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
-    html`<div>${mode !== 'demo' && period(cfg)}</div>`,
-    actions(bot, mode),
-    status(bot),
-    bot.res && resHtml(bot.res),
+    html`<div class="field">${renderChoice(modes, mode, 'lbmode')}<p class="bot-note">${T(MODE_DESCRIPTIONS[mode])}</p></div>`,
+    renderOptimization(bot, cfg),
+    renderField(T('Сделка'), [renderChoice(DIRECTIONS, cfg.dir, 'lbdir'), renderChoice(LOGICS, cfg.logic, 'lblogic')]),
+    renderNumberFields(cfg),
+    renderField(T('Таймфрейм'), renderChoice(TFS, cfg.tf || bot.widget.state.tf, 'lbtf')),
+    html`<div>${mode !== 'demo' && renderPeriod(cfg)}</div>`,
+    renderActions(bot, mode),
+    renderStatus(bot),
+    bot.res && renderTestResult(bot.res),
   ];
   return html`<div class="bot-form">${parts}</div>`;
 }

@@ -1,14 +1,14 @@
 /** Positions the bot's panel over its chart, and again whenever the chart or the trading window changes its size. */
 import type { AssetChart } from '../../../charts/widgets/asset/asset-chart';
 import { clamp } from '../../../foundation/helpers';
-import type { Box } from '../../chart/plot/tag-placement';
+import type { ChartRectangle } from '../../chart/plot/tag-placement';
 
 /** The minimum height. If the panel were lower, the log and the stop button wouldn't be visible. */
-const LEAST = 240;
-const HEAD = 44;
+const MIN_PANEL_HEIGHT = 240;
+const HEADER_HEIGHT = 44;
 const GAP = 8;
 /** Below the chart's legend, and beside the default position of the trading window. */
-const USUAL = { x: 4, y: 44 };
+const DEFAULT_OFFSET = { x: 4, y: 44 };
 
 export interface PanelPosition {
   x: number;
@@ -21,15 +21,15 @@ export interface PanelPosition {
  * cover the window.
  */
 export function choosePanelPosition(
-  chart: Box,
-  tradingWindow: Box | null,
+  chart: ChartRectangle,
+  tradingWindow: ChartRectangle | null,
   width: number,
   minHeight: number,
 ): PanelPosition {
   const bottom = chart.bottom - GAP;
   const createPosition = (x: number, y: number): PanelPosition => ({ x, y, h: bottom - y });
-  const top = clamp(bottom - minHeight, chart.top + GAP, chart.top + USUAL.y);
-  const defaultPosition = createPosition(chart.left + USUAL.x, top);
+  const top = clamp(bottom - minHeight, chart.top + GAP, chart.top + DEFAULT_OFFSET.y);
+  const defaultPosition = createPosition(chart.left + DEFAULT_OFFSET.x, top);
   if (!tradingWindow) return defaultPosition;
   const positions = [
     defaultPosition,
@@ -50,35 +50,35 @@ export function choosePanelPosition(
 }
 
 export class PanelPlacement {
-  private readonly life = new AbortController();
-  private readonly sizes = new ResizeObserver(() => this.measure());
-  private readonly windows = new MutationObserver(() => this.measure());
+  private readonly abortController = new AbortController();
+  private readonly resizeObserver = new ResizeObserver(() => this.updatePosition());
+  private readonly tradingWindowObserver = new MutationObserver(() => this.updatePosition());
   /** The position to which the user moved the panel, if any. */
-  private own: { x: number; y: number } | null = null;
+  private userPosition: { x: number; y: number } | null = null;
 
   /** `onPlaced` is called after each placement, because the panel's height may have changed. */
   constructor(
-    private readonly box: HTMLElement,
+    private readonly panelElement: HTMLElement,
     private readonly widget: AssetChart,
-    private readonly onMeasured: () => void,
+    private readonly onPlaced: () => void,
   ) {
     const { host, chart } = widget;
     this.dragByHead(host);
-    for (const sized of [host, chart.el]) this.sizes.observe(sized);
-    this.windows.observe(chart.el, { childList: true });
-    this.measure();
+    for (const sized of [host, chart.el]) this.resizeObserver.observe(sized);
+    this.tradingWindowObserver.observe(chart.el, { childList: true });
+    this.updatePosition();
   }
 
-  end(): void {
-    this.life.abort();
-    this.sizes.disconnect();
-    this.windows.disconnect();
+  remove(): void {
+    this.abortController.abort();
+    this.resizeObserver.disconnect();
+    this.tradingWindowObserver.disconnect();
     this.widget.ct?.seat();
     this.widget.ct?.cover(null);
   }
 
   /** Returns an element's rectangle in the coordinates of the chart's host element. */
-  private boxOf(element: Element): Box {
+  private getRectangleInHost(element: Element): ChartRectangle {
     const { left, top } = this.widget.host.getBoundingClientRect();
     const userPosition = element.getBoundingClientRect();
     return {
@@ -93,36 +93,36 @@ export class PanelPlacement {
    * Tells the chart which area the panel covers, so that the price tags are placed beside it. The height depends on the
    * panel's content.
    */
-  cover(): void {
+  reportCoveredArea(): void {
     const { chart, ct } = this.widget;
     const { x, y } = chart.el.getBoundingClientRect();
-    const { left, top, right, bottom } = this.box.getBoundingClientRect();
+    const { left, top, right, bottom } = this.panelElement.getBoundingClientRect();
     ct?.cover({ left: left - x, top: top - y, right: right - x, bottom: bottom - y });
   }
 
-  measure(): void {
-    const { box, own: userPosition, widget } = this;
-    const chart = this.boxOf(widget.chart.el);
+  updatePosition(): void {
+    const { panelElement: box, userPosition, widget } = this;
+    const chart = this.getRectangleInHost(widget.chart.el);
     // A removed chart has no size. In a sheet the panel is beside the chart, not over it.
     if (chart.right <= chart.left || (!userPosition && widget.host.closest('.sheet'))) return;
-    const minHeight = box.classList.contains('min') ? HEAD : LEAST;
+    const minHeight = box.classList.contains('min') ? HEADER_HEIGHT : MIN_PANEL_HEIGHT;
     // The trading window makes space for the panel, unless the user moved the panel.
-    widget.ct?.seat(userPosition ? 0 : USUAL.x + box.offsetWidth + GAP);
+    widget.ct?.seat(userPosition ? 0 : DEFAULT_OFFSET.x + box.offsetWidth + GAP);
     const tradingWindow = widget.chart.el.querySelector('.tw');
     const position = userPosition
       ? { ...userPosition, y: clamp(userPosition.y, 0, Math.max(0, chart.bottom - GAP - minHeight)) }
-      : choosePanelPosition(chart, tradingWindow && this.boxOf(tradingWindow), box.offsetWidth, minHeight);
+      : choosePanelPosition(chart, tradingWindow && this.getRectangleInHost(tradingWindow), box.offsetWidth, minHeight);
     box.style.setProperty('--x', `${position.x}px`);
     box.style.setProperty('--y', `${position.y}px`);
     box.style.setProperty('--h', `${chart.bottom - GAP - position.y}px`);
-    this.cover();
-    this.onMeasured();
+    this.reportCoveredArea();
+    this.onPlaced();
   }
 
   /** Lets the user drag the panel by its header, within the host element. */
   private dragByHead(host: HTMLElement): void {
-    const { box } = this;
-    const { signal } = this.life;
+    const { panelElement: box } = this;
+    const { signal } = this.abortController;
     let dragStart: { x: number; y: number } | null = null;
     const press = ({ target, button, pointerId, clientX, clientY }: PointerEvent): void => {
       if (button !== 0 || !(target instanceof Element) || !target.closest('.lb-head') || target.closest('button'))
@@ -132,11 +132,11 @@ export class PanelPlacement {
     };
     const move = ({ clientX, clientY }: PointerEvent): void => {
       if (!dragStart) return;
-      this.own = {
+      this.userPosition = {
         x: clamp(clientX - dragStart.x, 0, host.clientWidth - box.offsetWidth),
-        y: clamp(clientY - dragStart.y, 0, host.clientHeight - HEAD),
+        y: clamp(clientY - dragStart.y, 0, host.clientHeight - HEADER_HEIGHT),
       };
-      this.measure();
+      this.updatePosition();
     };
     box.addEventListener('pointerdown', press, { signal });
     box.addEventListener('pointermove', move, { signal });

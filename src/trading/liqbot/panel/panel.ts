@@ -10,14 +10,14 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
 import type { Sheet } from '../../../foundation/ui/sheets/sheets';
 import { bindClickHandlers } from '../../../views/markets/kit/page-session';
-import { drawForm } from '../../bot-forms/fields';
+import { updateForm } from '../../bot-forms/fields';
 import { LiquidationBot } from '../bot';
-import type { BotSettings } from '../engine/types';
-import { coinOf } from '../history';
-import { settings } from '../settings';
-import { allTrades } from './all-trades';
-import { form, readBotField, running } from './form';
-import { marks } from './marks';
+import type { LiquidationBotSettings } from '../engine/types';
+import { coinOf } from '../bot-history';
+import { settings } from '../bot-settings';
+import { openBotTradesSheet } from './all-trades';
+import { renderBotForm, readBotField, renderRunningStatus } from './form';
+import { renderTestTrades } from './test-trades';
 import { PanelPlacement } from './panel-placement';
 import './panel.css';
 import { $, $$, setHtml, el } from '../../../foundation/ui/elements';
@@ -26,55 +26,59 @@ import { fitAll } from '../../../foundation/ui/fit-text';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 import { dayNow, addDays } from '../../../foundation/time/days';
 
-const NARROW = 760;
+const NARROW_SCREEN_WIDTH = 760;
 /** On a narrower chart the box would cover all candles, so a sheet is used. */
-const ROOMY = 560;
+const MIN_CHART_WIDTH = 560;
 
-function isNarrow({ host }: AssetChart): boolean {
+function shouldUseSheet({ host }: AssetChart): boolean {
   const { clientWidth } = host;
-  return (innerWidth || 1200) < NARROW || (clientWidth > 0 && clientWidth < ROOMY && !host.closest('.sheet'));
+  return (
+    (innerWidth || 1200) < NARROW_SCREEN_WIDTH ||
+    (clientWidth > 0 && clientWidth < MIN_CHART_WIDTH && !host.closest('.sheet'))
+  );
 }
 
-const FIGURES = '.lb-result .mk-cells';
+const RESULT_SELECTOR = '.lb-result .mk-cells';
 
-export class Panel {
+export class LiquidationBotPanel {
   readonly bot: LiquidationBot;
   private min = false;
   private sheet: Sheet | null = null;
-  private readonly place: PanelPlacement | null = null;
-  private readonly narrow: boolean;
-  private readonly el: HTMLElement;
-  private readonly layer = el(html`<div class="lb-marks"></div>`);
+  private readonly placement: PanelPlacement | null = null;
+  private readonly usesSheet: boolean;
+  private readonly element: HTMLElement;
+  private readonly tradeLayer = el(html`<div class="lb-marks"></div>`);
   /** A button on the chart that opens the sheet again after the user closed it. */
-  private readonly opener = el(renderChartToolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
-  private readonly drawMarks = (): void => void setHtml(this.layer, marks(this.widget, this.bot.res));
+  private readonly reopenButton = el(renderChartToolButton('lbopen', T('Бот ликвидаций'), icon('bot')));
+  private readonly drawTestTrades = (): void =>
+    void setHtml(this.tradeLayer, renderTestTrades(this.widget, this.bot.res));
 
   constructor(
     readonly widget: AssetChart,
-    private readonly onGone: () => void,
+    private readonly onDestroyed: () => void,
   ) {
     const { chart, host } = widget;
-    this.narrow = isNarrow(widget);
-    this.el = el(html`<div class="lb-panel ${!this.narrow && 'lb-box'}"></div>`);
+    this.usesSheet = shouldUseSheet(widget);
+    this.element = el(html`<div class="lb-panel ${!this.usesSheet && 'lb-box'}"></div>`);
     this.bot = new LiquidationBot(widget, () => this.draw());
-    chart.el.append(this.layer);
-    (chart.frameHooks ??= []).push(this.drawMarks);
-    bindClickHandlers(this.el, this.presses());
-    this.el.addEventListener('change', ({ target }) => this.onChange(target));
-    if (this.narrow) {
-      this.opener.addEventListener('click', () => this.show());
-      chart.el.append(this.opener);
+    chart.el.append(this.tradeLayer);
+    (chart.frameHooks ??= []).push(this.drawTestTrades);
+    bindClickHandlers(this.element, this.createClickHandlers());
+    this.element.addEventListener('change', ({ target }) => this.onChange(target));
+    if (this.usesSheet) {
+      this.reopenButton.addEventListener('click', () => this.show());
+      chart.el.append(this.reopenButton);
     } else {
       host.classList.add('lb-host');
-      host.append(this.el);
-      this.place = new PanelPlacement(this.el, widget, () => this.placed());
+      host.append(this.element);
+      this.placement = new PanelPlacement(this.element, widget, () => this.scrollToStatus());
     }
     this.show();
   }
 
   /** While a bot trades, its status stays visible. */
-  private placed(): void {
-    const { bot, el } = this;
+  private scrollToStatus(): void {
+    const { bot, element: el } = this;
     if ((bot.live || bot.sim) && !$('input:focus, select:focus', el))
       $('.lb-state', el)?.scrollIntoView({ block: 'nearest' });
   }
@@ -84,12 +88,12 @@ export class Panel {
   }
 
   show(): void {
-    if (this.narrow && (!this.sheet || this.sheet.closed))
-      this.sheet = openSheet({ title: this.title(), body: this.el });
+    if (this.usesSheet && (!this.sheet || this.sheet.closed))
+      this.sheet = openSheet({ title: this.title(), body: this.element });
     this.draw();
   }
 
-  private head(): Markup {
+  private renderHeader(): Markup {
     const buttons = [
       renderChartToolButton('lbmin', T('Свернуть'), icon(this.min ? 'chevD' : 'chevU')),
       renderChartToolButton('lbclose', T('Закрыть'), icon('close')),
@@ -99,20 +103,26 @@ export class Panel {
   }
 
   draw(committedField?: EventTarget): void {
-    const body = this.min ? this.bot.live && running(T('Бот работает'), this.bot.live.hasNoData) : form(this.bot);
-    drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, committedField);
-    fitAll(this.el);
-    this.place?.cover();
+    const body = this.min
+      ? this.bot.live && renderRunningStatus(T('Бот работает'), this.bot.live.hasNoData)
+      : renderBotForm(this.bot);
+    updateForm(
+      this.element,
+      html`${!this.usesSheet && this.renderHeader()}<div class="lb-body">${body}</div>`,
+      committedField,
+    );
+    fitAll(this.element);
+    this.placement?.reportCoveredArea();
   }
 
   private onChange(field: EventTarget | null): void {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLSelectElement)) return;
-    if (readBotField(field, settings())) this.edited();
+    if (readBotField(field, settings())) this.saveEditedSettings();
     this.draw(field);
   }
 
   /** Saves the settings and removes the result of the last optimisation, which no longer matches them. */
-  private edited(): void {
+  private saveEditedSettings(): void {
     this.bot.picked = null;
     save();
   }
@@ -122,25 +132,31 @@ export class Panel {
    * from it.
    */
   private read(): void {
-    for (const input of $$<HTMLInputElement>('input', this.el))
+    for (const input of $$<HTMLInputElement>('input', this.element))
       if (input.value !== input.defaultValue) this.onChange(input);
   }
 
   /** Stores changed settings. Invalid values are replaced by defaults when the settings are read next. */
-  private set(changes: Partial<Record<keyof BotSettings, string | number>>, keepsOptimization = false): void {
+  private changeSettings(
+    changes: Partial<Record<keyof LiquidationBotSettings, string | number>>,
+    keepsOptimization = false,
+  ): void {
     Object.assign(settings(), changes);
     if (keepsOptimization) save();
-    else this.edited();
+    else this.saveEditedSettings();
     this.draw();
   }
 
   /** Starts a test or a bot, and scrolls to the result, which is below the form. */
-  private async start(startAction: () => Promise<void>, resultSelector = '.lb-state'): Promise<void> {
+  private async startWork(startAction: () => Promise<void>, resultSelector = '.lb-state'): Promise<void> {
     this.read();
     const done = startAction();
-    $('.lb-state', this.el)?.scrollIntoView({ block: 'nearest' });
+    $('.lb-state', this.element)?.scrollIntoView({ block: 'nearest' });
     await done;
-    $(this.bot.err ? '.lb-state' : resultSelector, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    $(this.bot.err ? '.lb-state' : resultSelector, this.element)?.scrollIntoView({
+      block: 'nearest',
+      behavior: 'smooth',
+    });
   }
 
   /** Closes the sheet after the start, because the user picks the replay's first candle on the chart under it. */
@@ -149,13 +165,13 @@ export class Panel {
     if (this.bot.sim) this.sheet?.close();
   }
 
-  private act(action: string): void {
+  private runAction(action: string): void {
     const { bot } = this;
-    if (action === 'run') void this.start(() => bot.run(), FIGURES);
-    else if (action === 'auto') void this.start(() => bot.auto(), FIGURES);
-    else if (action === 'sim') void this.start(() => this.startSim());
-    else if (action === 'live') void this.start(() => bot.startLive());
-    else if (action === 'all' && bot.res) allTrades(bot.res);
+    if (action === 'run') void this.startWork(() => bot.run(), RESULT_SELECTOR);
+    else if (action === 'auto') void this.startWork(() => bot.auto(), RESULT_SELECTOR);
+    else if (action === 'sim') void this.startWork(() => this.startSim());
+    else if (action === 'live') void this.startWork(() => bot.startLive());
+    else if (action === 'all' && bot.res) openBotTradesSheet(bot.res);
     else if (action === 'clear') bot.show(null);
     else if (action === 'simstop') bot.stopSim();
     else if (action === 'livestop') {
@@ -165,46 +181,46 @@ export class Panel {
     this.draw();
   }
 
-  private presses(): ClickHandlers {
+  private createClickHandlers(): ClickHandlers {
     return {
-      lb: (action) => this.act(action),
+      lb: (action) => this.runAction(action),
       lbclose: () => void this.close(),
       lbmin: () => {
-        this.min = this.el.classList.toggle('min');
+        this.min = this.element.classList.toggle('min');
         this.draw();
-        this.place?.measure();
+        this.placement?.updatePosition();
       },
-      lbmode: (mode) => (mode === 'test' || toolTry(mode)) && this.set({ mode }, true),
-      lbrisk: (risk) => this.set({ risk }, true),
-      lbdir: (dir) => this.set({ dir }),
-      lblogic: (logic) => this.set({ logic }),
+      lbmode: (mode) => (mode === 'test' || toolTry(mode)) && this.changeSettings({ mode }, true),
+      lbrisk: (risk) => this.changeSettings({ risk }, true),
+      lbdir: (dir) => this.changeSettings({ dir }),
+      lblogic: (logic) => this.changeSettings({ logic }),
       lbdays: (days) => {
         const { from, to } = settings();
         const customDates = days === '0' && { from: from || addDays(dayNow(), -7), to: to || dayNow() };
         this.bot.hist = null;
-        this.set({ days: Number(days), ...customDates }, true);
+        this.changeSettings({ days: Number(days), ...customDates }, true);
       },
       lbtf: (tf) => {
         this.bot.hist = null;
         this.widget.setTf(tf);
-        this.set({ tf });
+        this.changeSettings({ tf });
       },
     };
   }
 
   private async close(): Promise<void> {
-    const warning = this.bot.loss();
+    const warning = this.bot.getStopWarning();
     if (!warning || (await askToConfirm(this.title(), warning, T('Остановить бота'), true))) this.destroy();
   }
 
   destroy(): void {
     const { chart, host } = this.widget;
     this.bot.destroy();
-    this.place?.end();
-    chart.frameHooks = chart.frameHooks?.filter((hook) => hook !== this.drawMarks);
-    for (const part of [this.layer, this.opener, this.el]) part.remove();
+    this.placement?.remove();
+    chart.frameHooks = chart.frameHooks?.filter((hook) => hook !== this.drawTestTrades);
+    for (const part of [this.tradeLayer, this.reopenButton, this.element]) part.remove();
     host.classList.remove('lb-host');
     this.sheet?.close();
-    this.onGone();
+    this.onDestroyed();
   }
 }

@@ -1,13 +1,13 @@
 /** Checks with random diaries that figures shown on several cards agree. */
 import { array, assert, boolean, constantFrom, integer, option, property, record, uniqueArray } from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { liveView } from '../../../diary/days/live-view';
+import { createLiveView } from '../../../diary/days/live-view';
 import { allViews, rangeViews } from '../../../diary/days/find-views';
 import { stats } from '../../../diary/figures/returns';
-import { computeDiaryOn, closed, diary, op } from '../../../diary/fixture';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
 import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
-import { inCur } from '../../../diary/rates/day-in-currency';
+import { convertAtViewRate } from '../../../diary/rates/day-in-currency';
 import type { DayView, OperationType } from '../../../diary/types';
 import type { AnalyticsTimeframe } from './buckets';
 import { calculateChainedReturn, calculateIncomeByBucket } from './income';
@@ -42,13 +42,13 @@ const situation = record({
   tf: constantFrom<AnalyticsTimeframe[]>('D', 'W', 'M', 'Q', 'Y'),
   cur: constantFrom('USD', 'RUB', 'BTC'),
 }).map(({ ops, days, byHand, from, to, tf: timeframe, cur: currency }) => {
-  const doc = diary({
-    ops: ops.map(({ d, type, counts: _, ...fields }, i) => op(d, type, { ...fields, id: String(i) })),
-    days: days.map(({ d, fx, ...prices }) => closed(d, prices, { fx })),
+  const doc = createDiary({
+    ops: ops.map(({ d, type, counts: _, ...fields }, i) => createOperation(d, type, { ...fields, id: String(i) })),
+    days: days.map(({ d, fx, ...prices }) => createClosedDay(d, prices, { fx })),
   });
   doc.settings.curList = ['USD', 'RUB', 'BTC'];
   const book = computeDiaryOn(doc, TODAY);
-  const live = liveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+  const live = createLiveView(book, { BTC: { p: 20 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
   const edits = {
     items: Object.fromEntries(ops.flatMap(({ counts }, i) => (counts === null ? [] : [[`op:${i}`, counts]]))),
     extra: byHand.map((one, i) => ({ ...one, id: String(i), note: '', t: 0 })),
@@ -83,7 +83,7 @@ describe('in any history', () => {
         const counting = {
           all,
           cur: currency,
-          convert: (usd: number, view?: DayView) => (view ? inCur(view, usd, currency) : null),
+          convert: (usd: number, view?: DayView) => (view ? convertAtViewRate(view, usd, currency) : null),
         };
         const buckets = sumInflowByBucket(counting, flowItems(book, null, null), { ...period, from }, timeframe);
         expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, currency)?.flows ?? 0));

@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest';
-import { bucketEnd, bucketLabel, bucketOf, byTf, createDayPoint, ends, type AnalyticsTimeframe } from './buckets';
+import {
+  getBucketEnd,
+  formatBucket,
+  getBucketStart,
+  keepLastPointPerBucket,
+  createDayPoint,
+  getChangeInPeriod,
+  type AnalyticsTimeframe,
+} from './buckets';
 
 it.each<[day: string, tf: AnalyticsTimeframe, first: string, last: string]>([
   ['2024-11-17', 'W', '2024-11-11', '2024-11-17'],
@@ -10,23 +18,26 @@ it.each<[day: string, tf: AnalyticsTimeframe, first: string, last: string]>([
   ['2024-03-31', 'Q', '2024-01-01', '2024-03-31'],
   ['2024-12-31', 'Y', '2024-01-01', '2024-12-31'],
 ])('%s lies in the %s from %s to %s', (day, timeframe, first, last) => {
-  expect([bucketOf(day, timeframe), bucketEnd(first, timeframe)]).toEqual([first, last]);
+  expect([getBucketStart(day, timeframe), getBucketEnd(first, timeframe)]).toEqual([first, last]);
 });
 
 it('counts quarters from one', () => {
-  expect(bucketLabel('2024-04-01', 'Q')).toBe('2 квартал 2024');
+  expect(formatBucket('2024-04-01', 'Q')).toBe('2 квартал 2024');
 });
 
 /** A line with one value a day, starting on Friday, 1 March. */
 const line = [null, 0, null, 4, 6, null, 9].map((v, i) => createDayPoint(`2024-03-0${i + 1}`, v));
 
 it('closes a bucket with the last value that it has', () => {
-  expect(byTf(line.slice(0, 6), 'W')).toEqual([createDayPoint('2024-02-26', 0), createDayPoint('2024-03-04', 6)]);
-  expect(byTf(line.slice(0, 1), 'M')).toEqual([createDayPoint('2024-03-01', null)]);
+  expect(keepLastPointPerBucket(line.slice(0, 6), 'W')).toEqual([
+    createDayPoint('2024-02-26', 0),
+    createDayPoint('2024-03-04', 6),
+  ]);
+  expect(keepLastPointPerBucket(line.slice(0, 1), 'M')).toEqual([createDayPoint('2024-03-01', null)]);
 });
 
 it('measures a change between the first and the last value of a period', () => {
-  expect(ends(line, '2024-03-03', '2024-03-06')).toEqual({ a: 4, b: 6, d: 2, pct: 0.5 });
-  expect(ends(line, null, null)).toEqual({ a: 0, b: 9, d: 9, pct: null });
-  expect(ends(line, '2024-03-06', '2024-03-06')).toBeNull();
+  expect(getChangeInPeriod(line, '2024-03-03', '2024-03-06')).toEqual({ a: 4, b: 6, d: 2, pct: 0.5 });
+  expect(getChangeInPeriod(line, null, null)).toEqual({ a: 0, b: 9, d: 9, pct: null });
+  expect(getChangeInPeriod(line, '2024-03-06', '2024-03-06')).toBeNull();
 });

@@ -3,7 +3,7 @@
  * day.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
-import type { Value } from '../../../charts/model/types';
+import type { ValuePoint } from '../../../charts/model/types';
 import { addMonthsIso } from '../../../diary/staking/schedule';
 import type { Day } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
@@ -13,34 +13,34 @@ import { fmtDate } from '../../../foundation/time/date-text';
 export type AnalyticsTimeframe = 'D' | 'W' | 'M' | 'Q' | 'Y';
 
 /** The approximate length of each timeframe in days, which charts use as the distance between two points. */
-export const TF_DAYS: Readonly<Record<AnalyticsTimeframe, number>> = { D: 1, W: 7, M: 30, Q: 91, Y: 365 };
-const MONTHS = { M: 1, Q: 3, Y: 12 } as const;
+export const DAYS_PER_TIMEFRAME: Readonly<Record<AnalyticsTimeframe, number>> = { D: 1, W: 7, M: 30, Q: 91, Y: 365 };
+const MONTHS_PER_BUCKET = { M: 1, Q: 3, Y: 12 } as const;
 const A_MONDAY = '1900-01-01';
 
-export function within({ from, to }: DatePeriod, day: Day): boolean {
+export function isDayInPeriod({ from, to }: DatePeriod, day: Day): boolean {
   return (!from || day >= from) && (!to || day <= to);
 }
 
-function monthsBefore(day: Day): number {
+function getMonthIndex(day: Day): number {
   return Number(day.slice(5, 7)) - 1;
 }
 
-export function bucketOf(day: Day, timeframe: AnalyticsTimeframe): Day {
+export function getBucketStart(day: Day, timeframe: AnalyticsTimeframe): Day {
   if (timeframe === 'D') return day;
   if (timeframe === 'W') return addDays(day, -(diffDays(A_MONDAY, day) % 7));
-  const month = monthsBefore(day) - (monthsBefore(day) % MONTHS[timeframe]) + 1;
+  const month = getMonthIndex(day) - (getMonthIndex(day) % MONTHS_PER_BUCKET[timeframe]) + 1;
   return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
 }
 
-export function bucketEnd(bucket: Day, timeframe: AnalyticsTimeframe): Day {
-  if (timeframe === 'D' || timeframe === 'W') return addDays(bucket, TF_DAYS[timeframe] - 1);
-  return addDays(addMonthsIso(bucket, MONTHS[timeframe]), -1);
+export function getBucketEnd(bucket: Day, timeframe: AnalyticsTimeframe): Day {
+  if (timeframe === 'D' || timeframe === 'W') return addDays(bucket, DAYS_PER_TIMEFRAME[timeframe] - 1);
+  return addDays(addMonthsIso(bucket, MONTHS_PER_BUCKET[timeframe]), -1);
 }
 
-export function bucketLabel(bucket: Day, timeframe: AnalyticsTimeframe): string {
+export function formatBucket(bucket: Day, timeframe: AnalyticsTimeframe): string {
   const year = bucket.slice(0, 4);
   if (timeframe === 'W') return T('Неделя с {d}', { d: fmtDate(bucket, 'num') });
-  if (timeframe === 'Q') return T('{q} квартал {y}', { q: monthsBefore(bucket) / 3 + 1, y: year });
+  if (timeframe === 'Q') return T('{q} квартал {y}', { q: getMonthIndex(bucket) / 3 + 1, y: year });
   return timeframe === 'Y' ? year : fmtDate(bucket, timeframe === 'M' ? 'month' : 'long');
 }
 
@@ -53,8 +53,8 @@ export function groupByBucket<Item extends { d: Day }>(
   let lastDay = '';
   for (const item of items) {
     if (item.d > lastDay) {
-      const bucketStart = bucketOf(item.d, timeframe);
-      lastDay = bucketEnd(bucketStart, timeframe);
+      const bucketStart = getBucketStart(item.d, timeframe);
+      lastDay = getBucketEnd(bucketStart, timeframe);
       buckets.push({ b: bucketStart, items: [] });
     }
     buckets.at(-1)?.items.push(item);
@@ -63,7 +63,7 @@ export function groupByBucket<Item extends { d: Day }>(
 }
 
 /** A chart point at the start of its day. */
-export interface DayPoint extends Value {
+export interface DayPoint extends ValuePoint {
   d: Day;
 }
 
@@ -72,7 +72,7 @@ export function createDayPoint(day: Day, value: number | null): DayPoint {
 }
 
 /** Reduces a line to one point for each bucket, with the last known value in it. */
-export function byTf(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
+export function keepLastPointPerBucket(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
   if (timeframe === 'D') return points;
   return groupByBucket(points, timeframe).map(({ b, items }) =>
     createDayPoint(b, items.findLast(({ v }) => v !== null)?.v ?? null),
@@ -92,9 +92,9 @@ export interface ValueChange {
 }
 
 /** Returns the change between the first and the last known value from `from` to `to`, or null if there is no value. */
-export function ends(points: readonly DayPoint[], from: Day | null, to: Day | null): ValueChange | null {
+export function getChangeInPeriod(points: readonly DayPoint[], from: Day | null, to: Day | null): ValueChange | null {
   const period = { from, to };
-  const isInPeriod = ({ d, v }: DayPoint): boolean => v !== null && within(period, d);
+  const isInPeriod = ({ d, v }: DayPoint): boolean => v !== null && isDayInPeriod(period, d);
   const firstValue = points.find(isInPeriod)?.v;
   const lastValue = points.findLast(isInPeriod)?.v;
   return firstValue == null || lastValue == null

@@ -1,6 +1,6 @@
 /** Compares the growth of the portfolio with that of bitcoin, day by day. */
 import { isFiat } from '../../../diary/document/currencies';
-import { retIn, getRateOfDay } from '../../../diary/rates/day-in-currency';
+import { retIn, getRateFromView } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 import { addDays } from '../../../foundation/time/days';
@@ -36,7 +36,7 @@ export function calculateGrowth(
       }
     }
     index *= 1 + (retIn(view, currency) ?? 0);
-    rate = getRateOfDay(view, currency, true) || rate;
+    rate = getRateFromView(view, currency, true) || rate;
     // A closed day has bitcoin's price in `btcPx`. Only imported days read the price from their assets, because a
     // closed day would first have to compute them, which is slow.
     const assetPrice = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;

@@ -1,8 +1,8 @@
 /** The portfolio's income in each day, week, month, quarter or year. */
 import type { DatePeriod } from '../../../app/kit/periods';
-import { pnlIn, retIn } from '../../../diary/rates/day-in-currency';
+import { getIncomeInCurrency, retIn } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
-import { bucketEnd, groupByBucket, type AnalyticsTimeframe } from './buckets';
+import { getBucketEnd, groupByBucket, type AnalyticsTimeframe } from './buckets';
 import { sum } from '../../../foundation/lists';
 
 export interface IncomeBucket {
@@ -20,7 +20,7 @@ export function calculateIncomeByBucket(
 ): IncomeBucket[] {
   return groupByBucket(views, timeframe).map(({ b, items }) => ({
     b,
-    pnl: sum(items, (view) => pnlIn(view, currency)),
+    pnl: sum(items, (view) => getIncomeInCurrency(view, currency)),
     views: items,
   }));
 }
@@ -39,6 +39,6 @@ export function getPartialBucketRange(
   timeframe: AnalyticsTimeframe,
   { from, to }: DatePeriod,
 ): [Day, Day] | null {
-  const isCut = (from !== null && from > b) || (to !== null && to < bucketEnd(b, timeframe));
+  const isCut = (from !== null && from > b) || (to !== null && to < getBucketEnd(b, timeframe));
   return isCut ? [views[0]?.d ?? b, views.at(-1)?.d ?? b] : null;
 }

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
 import type { ComputedDiary } from '../../../diary/document/computed-diary';
-import { liveView } from '../../../diary/days/live-view';
-import { computeDiaryOn, closed, coin, diary, op } from '../../../diary/fixture';
+import { createLiveView } from '../../../diary/days/live-view';
+import { computeDiaryOn, createClosedDay, createCoin, createDiary, createOperation } from '../../../diary/fixture';
 import { flowItems } from '../../../diary/ledger/flows';
 import { EMPTY_MARKET_SNAPSHOT } from '../../../diary/rates/market-snapshot';
 import { getRatesOnDay } from '../../../diary/rates/rates-on-day';
-import { inCur } from '../../../diary/rates/day-in-currency';
+import { convertAtViewRate } from '../../../diary/rates/day-in-currency';
 import type { OperationType } from '../../../diary/types';
 import { sum } from '../../../foundation/lists';
 import { type InflowConversion, sumInflowByBucket } from './inflow';
@@ -14,16 +14,16 @@ const TODAY = '2024-03-07';
 const EVER = { from: null, to: null };
 
 const countingOf = (book: ComputedDiary, currency: string): InflowConversion => ({
-  all: [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)],
+  all: [...book.views, createLiveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)],
   cur: currency,
-  convert: (usd, view, code) => (view ? inCur(view, usd, code) : null),
+  convert: (usd, view, code) => (view ? convertAtViewRate(view, usd, code) : null),
 });
 
 it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also those from before %j', (days) => {
   const tenge = { asset: 'KZT', qty: 1_000_000, price: 1 / 480, fund: 'ext' };
-  const ops = ['2024-01-02', '2024-03-06', TODAY].map((d) => op(d, 'buy', tenge));
-  const doc = diary({ ops, days: days.map((d) => closed(d, {}, { fxs: { KZT: 500 } })) });
-  doc.assets.push(coin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
+  const ops = ['2024-01-02', '2024-03-06', TODAY].map((d) => createOperation(d, 'buy', tenge));
+  const doc = createDiary({ ops, days: days.map((d) => createClosedDay(d, {}, { fxs: { KZT: 500 } })) });
+  doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   Object.assign(doc.settings, { curList: ['USD', 'KZT'], fiats: { KZT: { src: 'manual', manual: 510 } } });
   const book = computeDiaryOn(doc, TODAY);
   const months = sumInflowByBucket(countingOf(book, 'KZT'), flowItems(book, null, null), EVER, 'M');
@@ -31,11 +31,11 @@ it.each([[['2024-03-05', '2024-03-06']], [[]]])('tenge are so many tenge, also t
   expect(sum(months, ({ inn }) => inn)).toBeCloseTo(3_000_000, 4);
 });
 
-const moved = (d: string, type: OperationType, qty: number) => op(d, type, { asset: 'USDT', qty });
+const moved = (d: string, type: OperationType, qty: number) => createOperation(d, type, { asset: 'USDT', qty });
 
 it('what came before the first closed day counts at what a dollar cost then', () => {
-  const days = [closed('2024-03-05', {}, { fxs: { KZT: 500 } })];
-  const doc = diary({ ops: [moved('2024-01-02', 'deposit', 10), moved('2024-03-05', 'deposit', 1)], days });
+  const days = [createClosedDay('2024-03-05', {}, { fxs: { KZT: 500 } })];
+  const doc = createDiary({ ops: [moved('2024-01-02', 'deposit', 10), moved('2024-03-05', 'deposit', 1)], days });
   Object.assign(doc.settings, { curList: ['KZT'], ratesBefore: { '2024-01-02': { KZT: { rate: 440 } } } });
   const book = computeDiaryOn(doc, TODAY);
   const counting: InflowConversion = { ...countingOf(book, 'KZT'), ratesThen: (day) => getRatesOnDay(book, day) };
@@ -44,14 +44,14 @@ it('what came before the first closed day counts at what a dollar cost then', ()
 });
 
 it('what came and what was taken out on one day are two sums; reports and a new beginning have said theirs', () => {
-  const doc = diary({
+  const doc = createDiary({
     ops: [
       moved('2024-01-03', 'deposit', 40),
       moved('2024-03-04', 'deposit', 70),
       moved('2024-03-05', 'deposit', 1500),
       moved('2024-03-05', 'withdraw', 6000),
     ],
-    days: [closed('2024-03-04', {}), closed('2024-03-05', {})],
+    days: [createClosedDay('2024-03-04', {}), createClosedDay('2024-03-05', {})],
   });
   const sums = (): unknown => {
     const book = computeDiaryOn(doc, TODAY);

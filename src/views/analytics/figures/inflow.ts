@@ -9,7 +9,7 @@ import type { DayRates } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { MONEY_EPSILON } from '../../../diary/ledger/allocation';
 import { countEntriesBefore } from '../../../diary/document/search-by-day';
-import { bucketEnd, groupByBucket, type AnalyticsTimeframe, within } from './buckets';
+import { getBucketEnd, groupByBucket, type AnalyticsTimeframe, isDayInPeriod } from './buckets';
 import { addDays } from '../../../foundation/time/days';
 import { sum } from '../../../foundation/lists';
 
@@ -30,7 +30,7 @@ export interface InflowBucket {
 }
 
 /** The first view on or after the day, or the last view if the day is later than all of them. */
-function viewThatCounts(dayViews: readonly DayView[], day: Day): DayView | undefined {
+function findCountingView(dayViews: readonly DayView[], day: Day): DayView | undefined {
   return dayViews[countEntriesBefore(dayViews, day)] ?? dayViews.at(-1);
 }
 
@@ -38,7 +38,7 @@ function viewThatCounts(dayViews: readonly DayView[], day: Day): DayView | undef
  * Whether the inflow of the day is computed from the ledger. An imported report has its own inflow, and for the first
  * day after a gap the earlier holdings are unknown.
  */
-const isOfLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
+const isComputedFromLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
 
 /**
  * Returns all inflows sorted by the day on which they are counted. `items` must be those of the whole diary, in any
@@ -48,10 +48,10 @@ export function listInflows(dayViews: readonly DayView[], items: readonly FlowIt
   const firstDay = dayViews[0]?.d ?? '';
   return items
     .map((item): Inflow => {
-      const view = viewThatCounts(dayViews, item.d);
+      const view = findCountingView(dayViews, item.d);
       const { d, kind, flow, orig } = item;
       if (!view || d < firstDay) return { d, usd: flow, item };
-      const isCounted = kind === 'excel' || kind === 'manual' || isOfLedger(view);
+      const isCounted = kind === 'excel' || kind === 'manual' || isComputedFromLedger(view);
       return { d: view.d, usd: isCounted ? flow : flow - orig, item };
     })
     .toSorted((a, b) => (a.d === b.d ? 0 : a.d < b.d ? -1 : 1));
@@ -76,7 +76,7 @@ export function convertInflow(
   const ownRate = rates?.[currency];
   if (ownRate) return dollars * ownRate;
   const earlierRates = dayViews[0] && d < dayViews[0].d ? ratesThen?.(d) : null;
-  return convert(dollars, earlierRates ?? viewThatCounts(dayViews, d), currency);
+  return convert(dollars, earlierRates ?? findCountingView(dayViews, d), currency);
 }
 
 /** Sums up deposits and withdrawals separately for each bucket, even if both happened on the same day. */
@@ -87,7 +87,7 @@ export function sumInflowByBucket(
   timeframe: AnalyticsTimeframe,
 ): InflowBucket[] {
   const inflows = listInflows(conversion.all, items)
-    .filter(({ d }) => within(period, d))
+    .filter(({ d }) => isDayInPeriod(period, d))
     .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflow(conversion, item, dollars) ?? 0 }))
     .filter(({ amount }) => Math.abs(amount) >= MONEY_EPSILON);
   return groupByBucket(inflows, timeframe).map(({ b, items: amounts }) => ({
@@ -107,7 +107,7 @@ export function getCountedDayRange(
   timeframe: AnalyticsTimeframe,
   period: DatePeriod,
 ): { from: Day; to: Day } {
-  const end = bucketEnd(bucket, timeframe);
+  const end = getBucketEnd(bucket, timeframe);
   const from = period.from && period.from > bucket ? period.from : bucket;
   const to = period.to && period.to < end ? period.to : end;
   const lastView = dayViews.findLast(({ d }) => d <= to);

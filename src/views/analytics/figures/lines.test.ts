@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest';
-import { computeDiaryOn, closed, diary, op } from '../../../diary/fixture';
+import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '../../../diary/fixture';
 import type { DayRecord, DayView, Operation } from '../../../diary/types';
 import { stats } from '../../../diary/figures/returns';
 import { createGrowthLine, calculateGrowth } from './growth';
-import { distinctFrom } from './hues';
-import { listAssetLines, listCategoryLines, selectVisibleLines } from './line-set';
+import { chooseDistinctColor } from './distinct-color';
+import { listAssetLines, listCategoryLines, selectVisibleLines } from './available-lines';
 import { calculateRevaluation, getSellingRate } from './rates';
 
 function viewsOf(days: DayRecord[], ops: Operation[] = []): DayView[] {
-  const doc = diary({ days, ops });
+  const doc = createDiary({ days, ops });
   doc.settings.curList = ['USD', 'RUB', 'EUR', 'KZT'];
   return computeDiaryOn(doc, '2024-12-31').views;
 }
@@ -43,9 +43,12 @@ describe('growth against bitcoin', () => {
 
   it('ends at the return of the same days', () => {
     const prices = { '2024-03-01': 110, '2024-03-02': 99, '2024-03-03': 120 };
-    const days = Object.entries(prices).map(([d, BTC]) => closed(d, { BTC }));
+    const days = Object.entries(prices).map(([d, BTC]) => createClosedDay(d, { BTC }));
     const book = computeDiaryOn(
-      diary({ days, ops: [op('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' })] }),
+      createDiary({
+        days,
+        ops: [createOperation('2024-03-01', 'buy', { asset: 'BTC', qty: 1, price: 100, fund: 'ext' })],
+      }),
       '2024-03-04',
     );
     const rows = calculateGrowth(book.views, 'USD', new Map());
@@ -60,18 +63,18 @@ describe('growth against bitcoin', () => {
     ['#888888', '#888888'],
     ['rgb(247,147,26)', 'rgb(247,147,26)'],
   ])('draws an accent of %s in %s', (accent, drawn) => {
-    expect(distinctFrom(accent, '#F7931A', ['#FFCC00', '#22C97A'])).toBe(drawn);
+    expect(chooseDistinctColor(accent, '#F7931A', ['#FFCC00', '#22C97A'])).toBe(drawn);
   });
 });
 
 describe('the lines of categories and assets', () => {
   const all = viewsOf(
-    ['2024-03-01', '2024-03-02'].map((d) => closed(d, { BTC: 100, ETH: 10 })),
+    ['2024-03-01', '2024-03-02'].map((d) => createClosedDay(d, { BTC: 100, ETH: 10 })),
     [
-      op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }),
-      op('2024-03-01', 'deposit', { asset: 'ETH', qty: 1, price: 10 }),
-      op('2024-03-02', 'withdraw', { asset: 'ETH', qty: 1, price: 10 }),
-      op('2024-03-02', 'deposit', { asset: 'BTC', qty: 1, price: 100 }),
+      createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }),
+      createOperation('2024-03-01', 'deposit', { asset: 'ETH', qty: 1, price: 10 }),
+      createOperation('2024-03-02', 'withdraw', { asset: 'ETH', qty: 1, price: 10 }),
+      createOperation('2024-03-02', 'deposit', { asset: 'BTC', qty: 1, price: 100 }),
     ],
   );
 
@@ -95,11 +98,11 @@ describe('the lines of categories and assets', () => {
 describe("a country's money", () => {
   const all = viewsOf(
     [
-      closed('2024-03-01', {}, { fx: 80, fxs: { EUR: 0.9 } }),
-      closed('2024-03-02', {}, { fx: 90, fxs: { KZT: 450 } }),
-      closed('2024-03-04', {}, { fx: 100 }),
+      createClosedDay('2024-03-01', {}, { fx: 80, fxs: { EUR: 0.9 } }),
+      createClosedDay('2024-03-02', {}, { fx: 90, fxs: { KZT: 450 } }),
+      createClosedDay('2024-03-04', {}, { fx: 100 }),
     ],
-    [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
+    [createOperation('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 })],
   );
 
   it("has no rate on a day when it was guessed, whatever another currency's was", () => {

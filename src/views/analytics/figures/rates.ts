@@ -1,5 +1,5 @@
 /** The daily exchange rates of a national currency, and how they changed the value of deposits. */
-import { getRateOfDay } from '../../../diary/rates/day-in-currency';
+import { getRateFromView } from '../../../diary/rates/day-in-currency';
 import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
@@ -41,7 +41,7 @@ export function calculateRevaluation(
       dollars += deposit.usd0;
       remaining.pop();
     }
-    const rate = (currency === 'RUB' ? view.fx : getRateOfDay(view, currency)) || currentRate;
+    const rate = (currency === 'RUB' ? view.fx : getRateFromView(view, currency)) || currentRate;
     if (remaining.length < deposits.length) points.push(createDayPoint(view.d, rate ? dollars * rate - paid : null));
   }
   return points;

@@ -12,36 +12,36 @@ import { icon } from '../../../foundation/icons';
 import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
 import { preserveFocus } from '../../../foundation/ui/focus';
 import type { CardController, AnalyticsCard, AnalyticsData } from '../parts/card';
-import { cardPeriod } from '../parts/card-settings';
-import { bindControls } from '../parts/controls';
-import { renderEmptyNote } from '../parts/pieces';
+import { getCardPeriod } from '../parts/card-settings';
+import { bindCardControls } from '../parts/controls';
+import { renderEmptyNote } from '../parts/figure-markup';
 import { fitAll } from '../../../foundation/ui/fit-text';
 import { $, setText, el } from '../../../foundation/ui/elements';
 
 /** The longest time that preparing a card may block the page at a stretch, in milliseconds. */
-const SLICE = 10;
+const MAX_BLOCKING_MS = 10;
 
 /**
  * The last height of each card by its ID. A card that isn't built yet reserves this height, so that the page doesn't
  * jump.
  */
-const heights = new Map<string, number>();
+const cardHeights = new Map<string, number>();
 
-export function ctx(): AnalyticsData {
-  return { cur: displayCur(), live: state.live, all: engine.allViews(state.live) };
+export function getAnalyticsData(): AnalyticsData {
+  return { currency: displayCur(), live: state.live, dayViews: engine.allViews(state.live) };
 }
 
-function headButton(attribute: Markup, iconName: string, phrase: string): Markup {
+function renderHeaderButton(attribute: Markup, iconName: string, phrase: string): Markup {
   return html`<button type="button" class="icon-btn sm" ${attribute} aria-label="${T(phrase)}" title="${T(phrase)}">${icon(iconName)}</button>`;
 }
 
-function cardMarkup({ id, title, wide: isWide, help, filter: openFilter, fullscreen }: AnalyticsCard): Markup {
-  const height = heights.get(id);
+function renderCardSlot({ id, title, isWide, help, openFilter, fullscreen }: AnalyticsCard): Markup {
+  const height = cardHeights.get(id);
   const buttons = [
-    openFilter && headButton(html`data-filter`, 'filter', 'Фильтр'),
-    fullscreen && headButton(html`data-fullscreen`, 'expand', 'Во весь экран'),
-    headButton(html`data-move="-1"`, 'chevU', 'Выше'),
-    headButton(html`data-move="1"`, 'chevD', 'Ниже'),
+    openFilter && renderHeaderButton(html`data-filter`, 'filter', 'Фильтр'),
+    fullscreen && renderHeaderButton(html`data-fullscreen`, 'expand', 'Во весь экран'),
+    renderHeaderButton(html`data-move="-1"`, 'chevU', 'Выше'),
+    renderHeaderButton(html`data-move="1"`, 'chevD', 'Ниже'),
   ];
   return html`<div class="win an-card ${isWide && 'wide'}" data-card="${id}"><section class="card">
     <div class="card-head"><span class="drag-handle" role="img" aria-label="${T('Перетащить')}" title="${T('Перетащить')}">${icon('grip')}</span>
@@ -51,11 +51,11 @@ function cardMarkup({ id, title, wide: isWide, help, filter: openFilter, fullscr
 
 export class CardSlot {
   readonly el: HTMLElement;
-  built: CardController = {};
+  controller: CardController = {};
   /** Whether building the content has started. */
   isFillRequested = false;
-  private life = new AbortController();
-  private pause: ReturnType<typeof setTimeout> | undefined;
+  private abortController = new AbortController();
+  private stepTimer: ReturnType<typeof setTimeout> | undefined;
 
   /**
    * `rebuild` must find the card's current place, because a card may call it after the screen was drawn again and this
@@ -65,7 +65,7 @@ export class CardSlot {
     readonly card: AnalyticsCard,
     readonly rebuild: () => void,
   ) {
-    this.el = el(cardMarkup(card));
+    this.el = el(renderCardSlot(card));
   }
 
   private get body(): HTMLElement {
@@ -76,27 +76,27 @@ export class CardSlot {
    * Builds the content anew and keeps the old content visible until then. If the card throws an error, a note replaces
    * the content.
    */
-  fill(data: AnalyticsData): void {
+  build(data: AnalyticsData): void {
     this.isFillRequested = true;
-    clearTimeout(this.pause);
+    clearTimeout(this.stepTimer);
     const steps = this.card.prepare?.(data) ?? [].values();
     const runSteps = (): void => {
-      const deadline = performance.now() + SLICE;
+      const deadline = performance.now() + MAX_BLOCKING_MS;
       try {
         let step = steps.next();
         while (!step.done && performance.now() < deadline) step = steps.next();
         if (step.done) this.buildCard(data, step.value);
-        else this.pause = setTimeout(runSteps);
+        else this.stepTimer = setTimeout(runSteps);
       } catch (error) {
         console.error(this.card.id, error);
-        setInnerHtml(this.emptyBody(), renderEmptyNote('Нет данных'));
+        setInnerHtml(this.replaceBody(), renderEmptyNote('Нет данных'));
       }
     };
     runSteps();
   }
 
-  private emptyBody(): HTMLElement {
-    this.free();
+  private replaceBody(): HTMLElement {
+    this.dispose();
     this.body.replaceWith(el(html`<div class="an-body"></div>`));
     return this.body;
   }
@@ -104,31 +104,38 @@ export class CardSlot {
   private buildCard(data: AnalyticsData, prepared: unknown): void {
     const { card, rebuild } = this;
     const restoreFocus = preserveFocus(`[data-card="${card.id}"]`);
-    const body = this.emptyBody();
+    const body = this.replaceBody();
     setText($('.title', this.el), T(card.title()));
-    const cardContext = { ...data, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
-    bindControls(cardContext);
-    this.built = card.build(cardContext, prepared);
+    const cardContext = {
+      ...data,
+      id: card.id,
+      body,
+      period: getCardPeriod(card.id),
+      signal: this.abortController.signal,
+      rebuild,
+    };
+    bindCardControls(cardContext);
+    this.controller = card.build(cardContext, prepared);
     // Texts are fitted in the next frame, so that the browser computes the layout only once for all cards that were
     // built before.
     requestAnimationFrame(() => fitAll(body));
     restoreFocus();
   }
 
-  help(): void {
+  showHelp(): void {
     const paragraphs = this.card.help?.map(([lead, text]) => [T(lead), T(text)] as const);
     helpSheet(T(this.card.title()), paragraphs ?? []);
   }
 
-  rememberHeight(): void {
+  saveHeight(): void {
     const { height } = this.body.getBoundingClientRect();
-    if (height > 0) heights.set(this.card.id, height);
+    if (height > 0) cardHeights.set(this.card.id, height);
   }
 
-  free(): void {
-    clearTimeout(this.pause);
-    this.life.abort();
-    this.life = new AbortController();
-    this.built = {};
+  dispose(): void {
+    clearTimeout(this.stepTimer);
+    this.abortController.abort();
+    this.abortController = new AbortController();
+    this.controller = {};
   }
 }

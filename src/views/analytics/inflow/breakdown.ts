@@ -1,5 +1,5 @@
 /** A sheet that lists the operations and corrections in the inflow of one bucket. */
-import { formatMoneyIn } from '../../../app/kit/format-money';
+import { formatMoneyInCurrency } from '../../../app/kit/format-money';
 import { opIcon } from '../../../app/kit/operations/styles';
 import { opDetails } from '../../../app/kit/operations/texts';
 import { pagerHtml } from '../../../app/kit/pager';
@@ -12,10 +12,10 @@ import { forms } from '../../../forms/forms';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { bucketLabel, type AnalyticsTimeframe } from '../figures/buckets';
+import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
 import { getCountedDayRange, type InflowConversion, convertInflow } from '../figures/inflow';
-import { renderEmptyNote, renderSignedFigure } from '../parts/pieces';
-import { editInflow, getFlowTitle } from './correction';
+import { renderEmptyNote, renderSignedFigure } from '../parts/figure-markup';
+import { openInflowEditor, getFlowTitle } from './correction';
 import './breakdown.css';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
@@ -24,13 +24,13 @@ import { sum } from '../../../foundation/lists';
 import { fmtDate } from '../../../foundation/time/date-text';
 import { clamp } from '../../../foundation/helpers';
 
-const PER_PAGE = 10;
+const ITEMS_PER_PAGE = 10;
 
 /** The settings of the inflow card from which the sheet was opened. */
-interface Shown extends InflowConversion {
-  tf: AnalyticsTimeframe;
+interface BreakdownOptions extends InflowConversion {
+  timeframe: AnalyticsTimeframe;
   period: DatePeriod;
-  changed(): void;
+  onChange(): void;
 }
 
 /** Returns the requested page of a list, or the nearest page that exists. */
@@ -40,7 +40,7 @@ export function getListPage<Item>(items: readonly Item[], requestedPage: number,
   return { page, pages, shown: items.slice(page * pageSize, (page + 1) * pageSize) };
 }
 
-function detail({ op, kind, note }: FlowItem): string {
+function describeItem({ op, kind, note }: FlowItem): string {
   if (op) return [opDetails(op), op.note].filter(Boolean).join(' · ');
   if (kind === 'manual') return note || T('вручную');
   return T(
@@ -48,12 +48,14 @@ function detail({ op, kind, note }: FlowItem): string {
   );
 }
 
-function itemRow(item: FlowItem, conversion: InflowConversion): Markup {
+function renderItemRow(item: FlowItem, conversion: InflowConversion): Markup {
   const { op, edited } = item;
   const amount = (dollars: number): string =>
-    formatMoneyIn(conversion.cur, convertInflow(conversion, item, dollars), { sign: true });
+    formatMoneyInCurrency(conversion.cur, convertInflow(conversion, item, dollars), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
-  const details = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
+  const details = [when, describeItem(item), edited && T('было {v}', { v: amount(item.orig) })]
+    .filter(Boolean)
+    .join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
   const content = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
     <span><span class="row-t"><span>${getFlowTitle(item)}</span>${badge}</span><span class="row-s">${details}</span></span>
@@ -64,34 +66,34 @@ function itemRow(item: FlowItem, conversion: InflowConversion): Markup {
   return html`<div class="an-item">${row}<button type="button" class="icon-btn sm" data-edit="${item.key}" aria-label="${T('Изменить')}">${icon('edit')}</button></div>`;
 }
 
-function body(items: readonly FlowItem[], requestedPage: number, conversion: InflowConversion): Markup {
+function renderBreakdown(items: readonly FlowItem[], requestedPage: number, conversion: InflowConversion): Markup {
   const { cur: currency } = conversion;
   const total = sum(items, (item) => convertInflow(conversion, item, item.flow));
-  const { page, pages, shown: visibleItems } = getListPage(items, requestedPage, PER_PAGE);
-  const rows = visibleItems.map((item) => itemRow(item, conversion));
+  const { page, pages, shown: visibleItems } = getListPage(items, requestedPage, ITEMS_PER_PAGE);
+  const rows = visibleItems.map((item) => renderItemRow(item, conversion));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
-      <b class="fig">${renderSignedFigure(formatMoneyIn(currency, total, { sign: true }))}</b></p>
+      <b class="fig">${renderSignedFigure(formatMoneyInCurrency(currency, total, { sign: true }))}</b></p>
       <button type="button" class="btn sm" data-add>${icon('plus')}${T('Поправка притока')}</button></div>
     ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : renderEmptyNote('За период денег извне не поступало.')}
-    ${pagerHtml(page, pages, items.length, PER_PAGE)}`;
+    ${pagerHtml(page, pages, items.length, ITEMS_PER_PAGE)}`;
 }
 
-export function inflowSheet(bucket: Day, options: Shown): void {
-  const { from, to } = getCountedDayRange(options.all, bucket, options.tf, options.period);
+export function openInflowBreakdown(bucket: Day, options: BreakdownOptions): void {
+  const { from, to } = getCountedDayRange(options.all, bucket, options.timeframe, options.period);
   const abortController = new AbortController();
-  const sheet = openSheet({ title: bucketLabel(bucket, options.tf), onClose: () => abortController.abort() });
+  const sheet = openSheet({ title: formatBucket(bucket, options.timeframe), onClose: () => abortController.abort() });
   let items: FlowItem[] = [];
   let page = 0;
 
   function draw(): void {
     items = engine.flowItems(from, to);
-    renew(sheet.body, body(items, page, options));
+    renew(sheet.body, renderBreakdown(items, page, options));
   }
   function edit(item: FlowItem | undefined): void {
     const today = dayNow();
-    editInflow(item, today > to ? to : today < from ? from : today, () => {
+    openInflowEditor(item, today > to ? to : today < from ? from : today, () => {
       draw();
-      options.changed();
+      options.onChange();
     });
   }
 

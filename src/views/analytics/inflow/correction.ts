@@ -9,9 +9,9 @@ import type { FlowItem } from '../../../diary/ledger/flows';
 import { sumpf } from '../../../app/sumpf';
 import type { Day, InflowEdits } from '../../../diary/types';
 import { refuseManualEntry } from '../../../forms/manual-entry';
-import { isValidDay } from '../../../forms/draft/moment';
+import { isValidDay } from '../../../forms/draft/operation-time';
 import { type NumberField, NumberFields } from '../../../forms/fields/number-field';
-import { decimals } from '../../../forms/fields/number-format';
+import { createNumberFormatter } from '../../../forms/fields/number-format';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { html, type Markup } from '../../../foundation/text/markup';
@@ -27,20 +27,20 @@ import { uid } from '../../../foundation/helpers';
 const HALF_A_CENT = 0.005;
 const TITLES = { baseline: 'Поправка итога Excel', manual: 'Поправка притока', excel: 'День из Excel-отчёта', op: '' };
 
-type Edit = (edits: InflowEdits) => void;
+type ApplyEdit = (edits: InflowEdits) => void;
 
 export function getFlowTitle({ op, kind }: FlowItem): string {
   return op ? opTitle(op) : T(TITLES[kind]);
 }
 
-function counted({ key, orig }: FlowItem, dollars: number): Edit {
+function createItemEdit({ key, orig }: FlowItem, dollars: number): ApplyEdit {
   return ({ items }) => {
     if (Math.abs(dollars - orig) < HALF_A_CENT) delete items[key];
     else items[key] = dollars;
   };
 }
 
-function byHand(id: string | undefined, fields: { d: Day; v: number; note: string }): Edit {
+function createManualEdit(id: string | undefined, fields: { d: Day; v: number; note: string }): ApplyEdit {
   return ({ extra }) => {
     const existing = extra.find((one) => one.id === id);
     if (existing) Object.assign(existing, fields);
@@ -48,46 +48,46 @@ function byHand(id: string | undefined, fields: { d: Day; v: number; note: strin
   };
 }
 
-function amountField(amount: NumberField): Markup {
+function renderAmountField(amount: NumberField): Markup {
   const label = T('Сумма в «Притоке», $');
   return html`<div class="field"><div class="field-l"><label for="${amount.id}">${label}</label><small>${T('минус — вывод')}</small></div>${amount.renderInput({ label, money: '$' })}</div>`;
 }
 
-function itemFields(item: FlowItem, amount: NumberField): Markup {
+function renderItemFields(item: FlowItem, amount: NumberField): Markup {
   const originalText = T('Сначала было: {v}', { v: formatMoney(item.orig, 'USD') });
-  return html`<p class="sub">${getFlowTitle(item)} · ${fmtDate(item.d)}<br>${originalText}</p>${amountField(amount)}`;
+  return html`<p class="sub">${getFlowTitle(item)} · ${fmtDate(item.d)}<br>${originalText}</p>${renderAmountField(amount)}`;
 }
 
-function handFields(day: Day, note: string, amount: NumberField): Markup {
+function renderManualFields(day: Day, note: string, amount: NumberField): Markup {
   return html`<label class="field"><span class="field-l">${T('Дата')}</span><span class="in">
       <input type="date" name="day" value="${day}" max="${dayNow()}">${icon('calendar')}</span></label>
-    ${amountField(amount)}
+    ${renderAmountField(amount)}
     <label class="field"><span class="field-l">${T('Комментарий')}</span><span class="in">
       <input name="note" autocomplete="off" value="${note}" placeholder="${T('необязательно')}"></span></label>`;
 }
 
 /** Opens the form for an item. Without an item, it adds a new correction, which is dated `day` at first. */
-export function editInflow(item: FlowItem | undefined, day: Day, onSaved: () => void): void {
+export function openInflowEditor(item: FlowItem | undefined, day: Day, onSaved: () => void): void {
   // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would
   // be lost.
   if (sumpf.isSum() && refuseManualEntry()) return;
   const computedItem = item?.kind === 'manual' ? undefined : item;
   const form = el(html`<div class="form"></div>`);
   const numberFields = new NumberFields(form, draw);
-  const amount = numberFields.add(item?.flow ?? null, decimals(2));
+  const amount = numberFields.add(item?.flow ?? null, createNumberFormatter(2));
   const readField = (name: string): string => $<HTMLInputElement>(`[name="${name}"]`, form)?.value.trim() ?? '';
 
   function draw(): void {
     const fields = computedItem
-      ? itemFields(computedItem, amount)
-      : handFields(item?.d ?? day, item?.note ?? '', amount);
+      ? renderItemFields(computedItem, amount)
+      : renderManualFields(item?.d ?? day, item?.note ?? '', amount);
     const scope = T(
       'Меняется только карточка «Приток денежных средств»: операции, история и доходность остаются как есть.',
     );
     numberFields.draw(html`${fields}<p class="hint">${scope}</p>`);
   }
 
-  function commit(edit: Edit): void {
+  function commit(edit: ApplyEdit): void {
     edit(engine.inflowEdits());
     sheet.close();
     void saveImmediately(T('Приток исправлен'));
@@ -98,9 +98,9 @@ export function editInflow(item: FlowItem | undefined, day: Day, onSaved: () => 
     const v = amount.value;
     const d = readField('day');
     if (v === null || !Number.isFinite(v)) toast(T('Укажите сумму'), 'err');
-    else if (computedItem) commit(counted(computedItem, v));
+    else if (computedItem) commit(createItemEdit(computedItem, v));
     else if (!isValidDay(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
-    else commit(byHand(item?.id, { d, v, note: readField('note') }));
+    else commit(createManualEdit(item?.id, { d, v, note: readField('note') }));
   }
 
   function remove(): void {
@@ -112,7 +112,7 @@ export function editInflow(item: FlowItem | undefined, day: Day, onSaved: () => 
     computedItem?.edited && {
       text: T('Как было'),
       icon: 'refresh',
-      onClick: () => commit(counted(computedItem, computedItem.orig)),
+      onClick: () => commit(createItemEdit(computedItem, computedItem.orig)),
     },
     computedItem && {
       text: T('Не учитывать'),

@@ -2,7 +2,7 @@
 import { periodRange } from '../../../app/kit/periods';
 import { displayCur } from '../../../app/rates/display-currency';
 import { save } from '../../../app/save';
-import { getChartSettings, ensureSettingsRecord, readSettingsRecord } from '../../../charts/model/settings';
+import { getChartSettings, ensureSettingsRecord, readSettingsRecord } from '../../../charts/model/chart-settings';
 import { engine } from '../../../diary/engine';
 import type { Settings } from '../../../diary/settings';
 import type { Day } from '../../../diary/types';
@@ -11,7 +11,7 @@ import type { AnalyticsTimeframe } from '../figures/buckets';
 import type { CardPeriod } from './card';
 
 export const PERIOD_CODES = ['1M', '3M', '6M', '1Y', 'ALL'] as const;
-export const TFS: readonly AnalyticsTimeframe[] = ['D', 'W', 'M', 'Q', 'Y'];
+export const ANALYTICS_TIMEFRAMES: readonly AnalyticsTimeframe[] = ['D', 'W', 'M', 'Q', 'Y'];
 
 export function getAnalyticsSetting(key: keyof Settings): unknown {
   return getChartSettings()[key];
@@ -33,7 +33,7 @@ export function saveCardSetting(
 }
 
 /** Returns the stored choice if it is one of the offered values. */
-export function findOfferedCode<Code>(options: readonly Code[], storedValue: unknown): Code | undefined {
+export function findValidChoice<Code>(options: readonly Code[], storedValue: unknown): Code | undefined {
   return options.find((code) => code === storedValue);
 }
 
@@ -46,26 +46,26 @@ export function getListSetting(key: keyof Settings): string[] | null {
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : null;
 }
 
-export function cardRange(cardId: string): { from: Day | null; to: Day | null } {
+export function getCustomRange(cardId: string): { from: Day | null; to: Day | null } {
   const { from, to } = readSettingsRecord(cardId, readSettingsRecord('cardRange'));
   return { from: isCalendarDay(from) ? from : null, to: isCalendarDay(to) ? to : null };
 }
 
-export function cardPeriod(cardId: string): CardPeriod {
-  const ownCode = findOfferedCode([...PERIOD_CODES, 'CUSTOM'], readSettingsRecord('cardPeriod')[cardId]);
-  const code = ownCode ?? findOfferedCode(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
-  return { code, ...periodRange(code, cardRange(cardId)) };
+export function getCardPeriod(cardId: string): CardPeriod {
+  const ownCode = findValidChoice([...PERIOD_CODES, 'CUSTOM'], readSettingsRecord('cardPeriod')[cardId]);
+  const code = ownCode ?? findValidChoice(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
+  return { code, ...periodRange(code, getCustomRange(cardId)) };
 }
 
-export function cardCur(cardId: string): string {
-  return findOfferedCode(engine.curList(), readSettingsRecord('anCardCur')[cardId]) ?? displayCur();
+export function getCardCurrency(cardId: string): string {
+  return findValidChoice(engine.curList(), readSettingsRecord('anCardCur')[cardId]) ?? displayCur();
 }
 
-export function nextCur(cardId: string): string {
+export function getNextCurrency(cardId: string): string {
   const currencies = engine.curList();
-  return currencies[(currencies.indexOf(cardCur(cardId)) + 1) % currencies.length] ?? 'USD';
+  return currencies[(currencies.indexOf(getCardCurrency(cardId)) + 1) % currencies.length] ?? 'USD';
 }
 
-export function cardTf(cardId: string): AnalyticsTimeframe {
-  return findOfferedCode(TFS, readSettingsRecord('anCardTf')[cardId]) ?? 'D';
+export function getCardTimeframe(cardId: string): AnalyticsTimeframe {
+  return findValidChoice(ANALYTICS_TIMEFRAMES, readSettingsRecord('anCardTf')[cardId]) ?? 'D';
 }

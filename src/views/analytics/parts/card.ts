@@ -5,10 +5,10 @@ import type { DayView, LiveView } from '../../../diary/types';
 /** The diary's data at one moment. Cards that are built together use the same data. */
 export interface AnalyticsData {
   /** The display currency. */
-  cur: string;
+  currency: string;
   live: LiveView | null;
   /** The views of all days, including today. */
-  all: readonly DayView[];
+  dayViews: readonly DayView[];
 }
 
 export interface CardPeriod extends DatePeriod {
@@ -44,12 +44,12 @@ export interface AnalyticsCard<Ready = unknown> {
   /** The title as a Russian phrase, which is translated when it is shown. */
   title(): string;
   /** Whether the card takes both columns. */
-  wide?: true;
+  isWide?: true;
   fullscreen?: true;
   help?: HelpParagraphs;
   /** Returns false while the diary has no data for this card, which is then left out. */
   hasContent?(): boolean;
-  filter?(data: AnalyticsData, rebuild: () => void): void;
+  openFilter?(data: AnalyticsData, rebuild: () => void): void;
   /** Does the work that takes long. The screen may pause after each step, and passes the result to `build`. */
   prepare?(data: AnalyticsData): Iterator<unknown, Ready>;
   build(cardContext: CardContext, prepared: Ready): CardController;

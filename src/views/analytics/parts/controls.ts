@@ -3,34 +3,34 @@ import { periods } from '../../../app/kit/periods';
 import { state } from '../../../app/state';
 import type { TextSettingName } from '../../../diary/settings';
 import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
-import { disambiguate, T } from '../../../foundation/i18n';
+import { translateAmbiguousWord, T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
 import { QZ } from '../../../foundation/qz';
 import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
 import type { AnalyticsTimeframe } from '../figures/buckets';
 import type { CardPeriod, CardContext } from './card';
 import {
-  cardRange,
+  getCustomRange,
   saveAnalyticsSetting,
   saveCardSetting,
-  nextCur,
-  findOfferedCode,
+  getNextCurrency,
+  findValidChoice,
   PERIOD_CODES,
-  TFS,
+  ANALYTICS_TIMEFRAMES,
 } from './card-settings';
 import { haptic } from '../../../foundation/ui/elements';
 import { menu } from '../../../foundation/ui/menus/menus';
 import { seg } from '../../../foundation/ui/choices';
 import { fmtDate } from '../../../foundation/time/date-text';
 
-const TF_NAMES: Readonly<Record<AnalyticsTimeframe, string>> = {
+const TIMEFRAME_PHRASES: Readonly<Record<AnalyticsTimeframe, string>> = {
   D: 'День',
   W: 'Неделя',
   M: 'Месяц',
   Q: 'Квартал',
   Y: 'Год',
 };
-const PERIOD_NAMES = [
+const PERIOD_PHRASES = [
   ['1M', '1 месяц'],
   ['3M', '3 месяца'],
   ['6M', '6 месяцев'],
@@ -44,62 +44,66 @@ export function renderControls(...parts: readonly MarkupPart[]): Markup {
 }
 
 /** Renders buttons for the timeframes. `dataAttribute` decides which handler a click reaches. */
-export function tfBar(timeframe: AnalyticsTimeframe, dataAttribute = 'tf', timeframes = TFS): Markup {
-  const items = timeframes.map((code) => [code, T(TF_NAMES[code])] as const);
+export function renderTimeframeButtons(
+  timeframe: AnalyticsTimeframe,
+  dataAttribute = 'tf',
+  timeframes = ANALYTICS_TIMEFRAMES,
+): Markup {
+  const items = timeframes.map((code) => [code, T(TIMEFRAME_PHRASES[code])] as const);
   return seg(items, timeframe, dataAttribute);
 }
 
-export function periodBar({ code }: CardPeriod): Markup {
-  const chips = periods().filter(([periodCode]) => findOfferedCode(PERIOD_CODES, periodCode));
+export function renderPeriodButtons({ code }: CardPeriod): Markup {
+  const chips = periods().filter(([periodCode]) => findValidChoice(PERIOD_CODES, periodCode));
   return html`<div class="an-periods">${seg(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
     aria-label="${T('Свой период')}" title="${T('Свой период')}" aria-pressed="${String(code === 'CUSTOM')}">${icon('calendar')}</button></div>`;
 }
 
-function periodLabel({ code, from, to }: CardPeriod): string {
+function formatPeriod({ code, from, to }: CardPeriod): string {
   if (code === 'CUSTOM' && (from || to)) return [from, to].map((day) => fmtDate(day, 'num') || '…').join(' – ');
-  return T(PERIOD_NAMES.find(([periodCode]) => periodCode === code)?.[1] ?? '');
+  return T(PERIOD_PHRASES.find(([periodCode]) => periodCode === code)?.[1] ?? '');
 }
 
-export function periodDrop(period: CardPeriod): Markup {
+export function renderPeriodDropdown(period: CardPeriod): Markup {
   return html`<button type="button" class="ui-pick ${period.code === 'CUSTOM' && 'on'}" data-periods aria-haspopup="listbox"
-    aria-expanded="false" title="${T(disambiguate('Период', 'Период времени'))}">${icon('calendar')}<span>${periodLabel(period)}</span>${icon('chevD')}</button>`;
+    aria-expanded="false" title="${T(translateAmbiguousWord('Период', 'Период времени'))}">${icon('calendar')}<span>${formatPeriod(period)}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders an amount as a button that switches to the next currency. */
-export function bigSum(text: string, className = ''): Markup {
+export function renderAmountButton(text: string, className = ''): Markup {
   return html`<button type="button" class="an-sum ${className}" data-nextcur title="${T('Нажмите — сменить валюту')}">${text}</button>`;
 }
 
-function choosePeriod(cardContext: CardContext, code: string): void {
+function selectPeriod(cardContext: CardContext, code: string): void {
   saveCardSetting(cardContext.id, 'cardPeriod', code);
   cardContext.rebuild();
 }
 
-function customPeriod(cardContext: CardContext): void {
-  const { from, to } = cardRange(cardContext.id);
+function openCustomPeriod(cardContext: CardContext): void {
+  const { from, to } = getCustomRange(cardContext.id);
   QZ.forms?.periodPicker?.(from ?? state.period.from, to ?? state.period.to, (first, last) => {
     saveCardSetting(cardContext.id, 'cardRange', { from: first, to: last });
-    choosePeriod(cardContext, 'CUSTOM');
+    selectPeriod(cardContext, 'CUSTOM');
   });
 }
 
-function pickPeriod(cardContext: CardContext, anchor: HTMLElement): void {
-  menu(anchor, PERIOD_NAMES, cardContext.period.code, (code) =>
-    code === 'CUSTOM' ? customPeriod(cardContext) : choosePeriod(cardContext, code),
+function openPeriodMenu(cardContext: CardContext, anchor: HTMLElement): void {
+  menu(anchor, PERIOD_PHRASES, cardContext.period.code, (code) =>
+    code === 'CUSTOM' ? openCustomPeriod(cardContext) : selectPeriod(cardContext, code),
   );
 }
 
-export function bindControls(cardContext: CardContext): void {
+export function bindCardControls(cardContext: CardContext): void {
   handleButtonClicks(cardContext.body, cardContext.signal, {
-    period: (code) => choosePeriod(cardContext, code),
-    custom: () => customPeriod(cardContext),
-    periods: (_, anchor) => pickPeriod(cardContext, anchor),
+    period: (code) => selectPeriod(cardContext, code),
+    custom: () => openCustomPeriod(cardContext),
+    periods: (_, anchor) => openPeriodMenu(cardContext, anchor),
     tf(code) {
       saveCardSetting(cardContext.id, 'anCardTf', code);
       cardContext.rebuild();
     },
     nextcur() {
-      saveCardSetting(cardContext.id, 'anCardCur', nextCur(cardContext.id));
+      saveCardSetting(cardContext.id, 'anCardCur', getNextCurrency(cardContext.id));
       haptic();
       cardContext.rebuild();
     },

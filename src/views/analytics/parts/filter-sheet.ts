@@ -3,9 +3,9 @@ import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
 import type { Asset } from '../../../diary/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
-import { type Color, sanitizeColor, colorSwatch } from '../../../foundation/pictures/colors';
+import { type Color, sanitizeColor, renderColorSwatch } from '../../../foundation/pictures/colors';
 import { html, type Markup } from '../../../foundation/text/markup';
-import { renderEmptyNote } from './pieces';
+import { renderEmptyNote } from './figure-markup';
 import { renew } from '../../../foundation/ui/reconcile-html';
 import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
@@ -16,15 +16,15 @@ export interface FilterOption {
 }
 
 /** All texts are Russian phrases, which are translated when they are shown. */
-interface Filter {
+interface CardFilter {
   title: string;
   /** Buttons that each select a set of options. */
   presets?: readonly (readonly [phrase: string, keys: readonly string[]])[];
   sections: readonly { title?: string; ticks: readonly FilterOption[]; mark?: string; grid?: true }[];
   /** The text that is shown when there is nothing to select. */
-  empty?: string;
-  ticked: readonly string[];
-  apply(selectedKeys: ReadonlySet<string>): void;
+  emptyText?: string;
+  selected: readonly string[];
+  onApply(selectedKeys: ReadonlySet<string>): void;
 }
 
 export function getAssetColor(asset: Asset | null): Color {
@@ -35,8 +35,8 @@ export function getAssetLabel({ ticker, name }: Asset): string {
   return name && name !== ticker ? `${ticker} · ${name}` : ticker;
 }
 
-function body(
-  { presets = [], sections, empty: emptyText = 'Нет данных' }: Filter,
+function renderFilter(
+  { presets = [], sections, emptyText = 'Нет данных' }: CardFilter,
   selectedKeys: ReadonlySet<string>,
 ): Markup {
   const shownSections = sections.filter(({ ticks }) => ticks.length > 0);
@@ -47,15 +47,15 @@ function body(
   const lists = shownSections.map(({ title, ticks, mark, grid }) => {
     const rows = ticks.map(
       ({ key, label, color }) => html`<button type="button" class="an-tick" role="checkbox" data-tick="${key}"
-        aria-checked="${String(selectedKeys.has(key))}"><i class="tick">${icon('check')}</i>${color && colorSwatch(color)}<span class="ell">${label}</span>${mark && html`<small class="hint">${T(mark)}</small>`}</button>`,
+        aria-checked="${String(selectedKeys.has(key))}"><i class="tick">${icon('check')}</i>${color && renderColorSwatch(color)}<span class="ell">${label}</span>${mark && html`<small class="hint">${T(mark)}</small>`}</button>`,
     );
     return html`${title && html`<h3 class="an-section">${T(title)}</h3>`}<div class="an-ticks ${grid && 'grid'}">${rows}</div>`;
   });
   return html`${buttons.length > 0 && html`<div class="an-presets">${buttons}</div>`}${lists}`;
 }
 
-export function openCardFilter(filter: Filter): void {
-  let selectedKeys = new Set(filter.ticked);
+export function openCardFilter(filter: CardFilter): void {
+  let selectedKeys = new Set(filter.selected);
   const abortController = new AbortController();
   const sheet = openSheet({
     title: T(filter.title),
@@ -67,12 +67,12 @@ export function openCardFilter(filter: Filter): void {
         icon: 'check',
         onClick() {
           sheet.close();
-          filter.apply(selectedKeys);
+          filter.onApply(selectedKeys);
         },
       },
     ],
   });
-  const draw = (): unknown => renew(sheet.body, body(filter, selectedKeys));
+  const draw = (): unknown => renew(sheet.body, renderFilter(filter, selectedKeys));
   handleButtonClicks(sheet.body, abortController.signal, {
     tick(key) {
       if (!selectedKeys.delete(key)) selectedKeys.add(key);

@@ -3,14 +3,14 @@ import { views } from '../../../app/views';
 import { app } from '../../../app/app';
 import type { PageId } from '../../../app/pages/pages';
 import { create } from '../../../charts/chart';
-import type { Chart, ChartData, ChartOptions, Value, ViewOptions } from '../../../charts/model/types';
+import type { Chart, ChartData, ChartOptions, ValuePoint, ViewOptions } from '../../../charts/model/types';
 import { engine } from '../../../diary/engine';
 import type { Settings, TextSettingName } from '../../../diary/settings';
 import { findClickHandler, type ClickHandlers } from '../../../foundation/ui/click-delegation';
 import { haptic } from '../../../foundation/ui/elements';
 
 export interface PlotOptions {
-  data: ChartData<Value>;
+  data: ChartData<ValuePoint>;
   view: ViewOptions;
 }
 
@@ -24,27 +24,30 @@ export function bindClickHandlers(root: HTMLElement, handlers: ClickHandlers): v
 }
 
 export class PageSession {
-  over = false;
-  private readonly endings: (() => void)[] = [];
-  private readonly charts = new Set<Chart<Value>>();
+  isClosed = false;
+  private readonly closeHandlers: (() => void)[] = [];
+  private readonly charts = new Set<Chart<ValuePoint>>();
 
   constructor(readonly host: HTMLElement) {}
 
-  onEnd(handler: () => void): void {
-    this.endings.push(handler);
+  onClose(handler: () => void): void {
+    this.closeHandlers.push(handler);
   }
 
-  after(ms: number, action: () => unknown): void {
-    setTimeout(() => this.over || action(), ms);
+  runAfter(ms: number, action: () => unknown): void {
+    setTimeout(() => this.isClosed || action(), ms);
   }
 
-  every(ms: number, action: () => unknown): void {
+  runEvery(ms: number, action: () => unknown): void {
     const timer = setInterval(action, ms);
-    this.onEnd(() => clearInterval(timer));
+    this.onClose(() => clearInterval(timer));
   }
 
   /** Returns the chart in this element and creates it at the first call. */
-  chart(container: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value> {
+  getOrCreateChart(
+    container: HTMLElement,
+    options: ChartOptions<ValuePoint> & { kind: 'bars' | 'lines' },
+  ): Chart<ValuePoint> {
     for (const chart of this.charts) {
       if (chart.el === container) return chart;
       if (chart.el.isConnected) continue;
@@ -60,9 +63,9 @@ export class PageSession {
     for (const chart of this.charts) chart.draw();
   }
 
-  end(): void {
-    this.over = true;
-    for (const handler of this.endings) handler();
+  close(): void {
+    this.isClosed = true;
+    for (const handler of this.closeHandlers) handler();
     for (const chart of this.charts) chart.destroy();
   }
 }
@@ -76,7 +79,7 @@ export function registerMarketPage(id: PageId, open: (session: PageSession) => v
     findsLogos: true,
     redraw: () => session?.redraw(),
     destroy() {
-      session?.end();
+      session?.close();
       session = null;
     },
   };

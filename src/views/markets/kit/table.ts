@@ -8,7 +8,7 @@ export interface TableColumn<Row> {
   /** Returns the value for sorting. A column without this function can't be sorted. */
   value?(row: Row): number | string | null;
   /** Whether the first click sorts in ascending order. */
-  rising?: boolean;
+  isAscendingFirst?: boolean;
 }
 
 export interface TableSort {
@@ -17,7 +17,7 @@ export interface TableSort {
 }
 
 export function getInitialSort<Row>(columns: readonly TableColumn<Row>[], columnKey: string): TableSort {
-  return { k: columnKey, dir: columns.find(({ key }) => key === columnKey)?.rising ? 1 : -1 };
+  return { k: columnKey, dir: columns.find(({ key }) => key === columnKey)?.isAscendingFirst ? 1 : -1 };
 }
 
 /** Returns the sort order after a click on a header. A click on the sorted column reverses its order. */
@@ -32,7 +32,7 @@ export function toggleSort<Row>(
 }
 
 /** Sorts the rows. Rows without a value always come last, and rows with equal values keep their order. */
-export function sorted<Row>(
+export function sortTableRows<Row>(
   rows: readonly Row[],
   columns: readonly TableColumn<Row>[],
   { k: columnKey, dir }: TableSort,
@@ -45,17 +45,20 @@ export function sorted<Row>(
   });
 }
 
-interface Look<Row> {
-  cls: string;
+interface TableOptions<Row> {
+  className: string;
   sort?: TableSort;
   /** Replaces the arrow in the header of the sorted column. */
-  mark?: string | false;
+  sortMark?: string | false;
   /** Returns attributes for a row that can be clicked. */
-  press?(row: Row): Markup;
+  getRowAttributes?(row: Row): Markup;
 }
 
 /** The class isn't `c-share`: lists of ad blockers hide everything of that name as a button for social networks. */
-function head<Row>({ key, head: text, value }: TableColumn<Row>, { sort, mark: sortMark }: Look<Row>): Markup {
+function renderHeaderCell<Row>(
+  { key, head: text, value }: TableColumn<Row>,
+  { sort, sortMark }: TableOptions<Row>,
+): Markup {
   if (!sort || !value) return html`<th class="col-${key}">${text}</th>`;
   const isSorted = sort.k === key;
   const order = isSorted ? (sort.dir === 1 ? 'ascending' : 'descending') : 'none';
@@ -63,12 +66,16 @@ function head<Row>({ key, head: text, value }: TableColumn<Row>, { sort, mark: s
   return html`<th class="col-${key} ${isSorted && 'sorted'}" aria-sort="${order}"><button type="button" data-order="${key}">${text}${arrow}</button></th>`;
 }
 
-export function table<Row>(rows: readonly Row[], columns: readonly TableColumn<Row>[], options: Look<Row>): Markup {
+export function renderTable<Row>(
+  rows: readonly Row[],
+  columns: readonly TableColumn<Row>[],
+  options: TableOptions<Row>,
+): Markup {
   const body = rows.map((row, i) => {
-    const rowAttributes = options.press && html`tabindex="0" ${options.press(row)}`;
+    const rowAttributes = options.getRowAttributes && html`tabindex="0" ${options.getRowAttributes(row)}`;
     return html`<tr ${rowAttributes}>${columns.map(({ key, cell }) => html`<td class="col-${key}">${cell(row, i + 1)}</td>`)}</tr>`;
   });
-  return html`<div class="mk-scroll no-swipe" tabindex="0"><table class="tbl mk-tbl ${options.cls}"><thead><tr>${columns.map((column) => head(column, options))}</tr></thead><tbody>${body}</tbody></table></div>`;
+  return html`<div class="mk-scroll no-swipe" tabindex="0"><table class="tbl mk-tbl ${options.className}"><thead><tr>${columns.map((column) => renderHeaderCell(column, options))}</tr></thead><tbody>${body}</tbody></table></div>`;
 }
 
 /** Marks the tables that continue to the left or right, so that their edges are shaded. */

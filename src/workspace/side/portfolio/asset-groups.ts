@@ -19,33 +19,33 @@ export interface AssetRowGroup extends GainResult {
 
 const [UP, DOWN, LEVEL] = ['В плюсе', 'В минусе', 'Без изменения'];
 
-function result(amounts: readonly (number | null)[], getBase: (amount: number) => number): GainResult {
+function sumGains(amounts: readonly (number | null)[], getBase: (amount: number) => number): GainResult {
   if (amounts.every((amount) => amount === null)) return { amount: null, fraction: null };
   const amount = sum(amounts, (each) => each);
   return { amount, fraction: getBase(amount) > MONEY_EPSILON ? amount / getBase(amount) : null };
 }
 
 /** Returns the day's gain. Its base includes assets that were sold today. */
-function ofDay(rows: readonly AssetRow[], value: number): GainResult {
+function getDayGain(rows: readonly AssetRow[], value: number): GainResult {
   const valueBefore = sum(rows, (row) => row.before);
-  return result(
+  return sumGains(
     rows.map(({ dayAbs }) => dayAbs),
     (day) => Math.max(valueBefore, value - day),
   );
 }
 
 /** Returns the gain since the purchase. Cash has none. */
-function gainOf({ asset, gain }: AssetRow): number | null {
+function getMarketGain({ asset, gain }: AssetRow): number | null {
   return asset.kind === 'market' ? gain : null;
 }
 
 export function getGainSincePurchase(rows: readonly AssetRow[]): GainResult {
-  return result(rows.map(gainOf), () => sum(rows, (row) => (gainOf(row) === null ? 0 : row.cost)));
+  return sumGains(rows.map(getMarketGain), () => sum(rows, (row) => (getMarketGain(row) === null ? 0 : row.cost)));
 }
 
-function nameOf(row: AssetRow, grouping: string): string {
+function getGroupName(row: AssetRow, grouping: string): string {
   if (grouping === 'cat') return row.asset.cat || 'Прочее';
-  const change = toWholeCents(grouping === 'gain' ? gainOf(row) : row.dayAbs);
+  const change = toWholeCents(grouping === 'gain' ? getMarketGain(row) : row.dayAbs);
   return change > 0 ? UP : change < 0 ? DOWN : LEVEL;
 }
 
@@ -53,7 +53,7 @@ function nameOf(row: AssetRow, grouping: string): string {
 export function groupAssetRows(all: readonly AssetRow[], grouping: string): AssetRowGroup[] {
   const rowsByGroup = new Map<string, AssetRow[]>();
   for (const row of all) {
-    const name = nameOf(row, grouping);
+    const name = getGroupName(row, grouping);
     rowsByGroup.set(name, [...(rowsByGroup.get(name) ?? []), row]);
   }
   const groups = Array.from(rowsByGroup, ([name, rows]): AssetRowGroup => {
@@ -62,7 +62,7 @@ export function groupAssetRows(all: readonly AssetRow[], grouping: string): Asse
       name,
       rows,
       value,
-      ...(grouping === 'gain' ? getGainSincePurchase(rows) : ofDay(rows, value)),
+      ...(grouping === 'gain' ? getGainSincePurchase(rows) : getDayGain(rows, value)),
     };
   });
   const getSortValue = ({ name, value }: AssetRowGroup): number =>

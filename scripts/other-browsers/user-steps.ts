@@ -1,0 +1,91 @@
+/** Steps of a user that work in every browser. */
+import assert from 'node:assert/strict';
+import type { Namespace } from '../../src/foundation/qz';
+import type { BrowserDevice } from './browser-device';
+
+declare const QZ: Required<Namespace>;
+/** The texts of the page's toasts, oldest first. */
+declare const told: string[];
+
+/** Clicks the topmost enabled button whose first line is `name`. */
+export function clickButton(device: BrowserDevice, name: string): Promise<void> {
+  return device.waitUntil(
+    `A button «${name}»`,
+    (line) => {
+      const button = [...document.querySelectorAll<HTMLElement>('button:enabled')].findLast(
+        (one) =>
+          one.innerText.trim().split('\n')[0] === line && one.getClientRects().length > 0 && !one.closest('[inert]'),
+      );
+      button?.click();
+      return button !== undefined;
+    },
+    name,
+  );
+}
+
+export function fillField(device: BrowserDevice, field: string, text: string): Promise<void> {
+  return device.waitUntil(
+    `A field ${field}`,
+    (selector, typed) => {
+      const input = [...document.querySelectorAll<HTMLInputElement>(selector)].findLast(
+        (one) => !one.closest('[inert]'),
+      );
+      if (!input) return false;
+      input.value = typed;
+      for (const name of ['input', 'change']) input.dispatchEvent(new Event(name, { bubbles: true }));
+      return true;
+    },
+    field,
+    text,
+  );
+}
+
+/**
+ * Waits for a toast with these words and removes it from the list. Fails at once if the app reports that it couldn't
+ * save.
+ */
+export function waitForToast(device: BrowserDevice, words: string): Promise<void> {
+  return device.waitUntil(
+    `The word «${words}»`,
+    (wanted) => {
+      const failure = told.find((text) => text.startsWith('Не удалось сохранить'));
+      if (failure) throw new Error(`The app says «${failure}»`);
+      const found = told.findIndex((text) => text.includes(wanted));
+      return told.splice(0, found + 1).length > 0;
+    },
+    words,
+  );
+}
+
+/** All operations of the diary, one line each. */
+export function listOperations(device: BrowserDevice): Promise<string[] | undefined> {
+  return device.run(() =>
+    QZ.engine.get()?.ops.map(({ d, time, type, qty, asset, cat }) => [d, time, type, qty, asset, cat].join(' ')),
+  );
+}
+
+/** Adds a deposit through the form. Returns all operations of the diary. */
+export async function addDeposit(device: BrowserDevice, units: number): Promise<string[] | undefined> {
+  await clickButton(device, 'Операции');
+  await clickButton(device, 'Пополнение');
+  await fillField(device, '[data-f=qty]', String(units));
+  await clickButton(device, 'Добавить');
+  await waitForToast(device, 'Операция добавлена');
+  const all = await listOperations(device);
+  assert.match(String(all?.at(-1)), new RegExp(` ${units} USDT `));
+  return all;
+}
+
+/**
+ * Gives this text as a file to the next file dialog of the app, because scripts can't use the browser's real dialog.
+ */
+export function provideFile(device: BrowserDevice, text: string): Promise<void> {
+  return device.run((content) => {
+    HTMLInputElement.prototype.click = function () {
+      const picked = new DataTransfer();
+      picked.items.add(new File([content], 'copy.json'));
+      this.files = picked.files;
+      this.dispatchEvent(new Event('change'));
+    };
+  }, text);
+}

@@ -1,0 +1,70 @@
+/** Checks that a sentence which mentions a button, or a page as in "Settings → Themes", uses its current name. */
+import type { Phrase } from './english';
+
+/** Names that sentences mention but that aren't labels of the app. */
+const OTHER_NAMES = new Set(
+  [
+    // Sheets and columns of a workbook.
+    ['Динамика всех активов', 'Распределение активов', 'Общая динамика', 'Состав портфеля', 'Доллар · Продажа'],
+    // Names in Android, in a mailbox and in a messenger's bot.
+    ['Приложения', 'Хранилище', 'Очистить данные', 'Изображения', 'Спам', 'Запустить', 'Привязать'],
+    // Permissions of an exchange key.
+    ['Создать ключ API', 'Чтение', 'Торговля', 'Торговлю', 'Вывод'],
+    // Advice that continues with an amount, and examples of categories.
+    ['Докупить', 'Сократить', 'Долгосрок', 'Семейный'],
+  ].flat(),
+);
+
+const NAME = /(?<=«)[^»]+|(?<=→ )[^«»→.]+/g;
+
+const wordsOf = (name: string): string[] => name.replace(/[….:]$/, '').split(' ');
+
+function stemOf(word: string, ending: number): string {
+  return word.slice(0, Math.max(3, word.length - ending));
+}
+
+/** Whether a text mentions a label. Where names take endings, only the beginnings of the words are compared. */
+export function mentionsLabel(text: string, label: string, takesEndings: boolean): boolean {
+  const [small, words] = [text.toLowerCase(), wordsOf(label.toLowerCase())];
+  return takesEndings ? words.every((word) => small.includes(stemOf(word, 3))) : small.includes(words.join(' '));
+}
+
+/** Whether a name is an inflected form of a label, as «Настройках» of «Настройки». */
+function isInflectedForm(name: string, label: string): boolean {
+  if (name[0] !== label[0]) return false;
+  const [said, written] = [wordsOf(name), wordsOf(label)];
+  return (
+    said.length === written.length &&
+    said.every((word, at) => {
+      const other = written[at] ?? '';
+      return word.startsWith(stemOf(other, 2)) && Math.abs(word.length - other.length) < 3;
+    })
+  );
+}
+
+/** The names mentioned in a Russian sentence, each with the labels that it may mean. «Операциях» may mean two. */
+export function findMentionedLabels(sentence: string, labels: ReadonlyMap<string, unknown>): Map<string, string[]> {
+  // A text that is only a quoted title, for example of a book, mentions no label.
+  const isSentence = /\p{L}/u.test(sentence.replace(/«[^»]*»/g, ''));
+  const quoted = isSentence ? (sentence.match(NAME) ?? []).filter((name) => !OTHER_NAMES.has(name)) : [];
+  return new Map(
+    quoted.flatMap((name): [string, string[]][] => {
+      if (labels.has(name)) return [[name, [name]]];
+      // Names in Latin letters belong to other programs, and every label begins with a capital.
+      return /^[А-ЯЁ]/.test(name) ? [[name, [...labels.keys()].filter((label) => isInflectedForm(name, label))]] : [];
+    }),
+  );
+}
+
+/** Finds sentences that mention a label which no longer exists, or which has another name in English. */
+export function findLabelNameFaults(phrases: readonly Phrase[]): string[] {
+  const english = new Map(phrases.map((phrase) => [phrase.russian, phrase.english]));
+  return phrases.flatMap((phrase) =>
+    [...findMentionedLabels(phrase.russian, english)].flatMap(([name, labels]) => {
+      const texts = labels.map((label) => english.get(label) ?? '');
+      if (texts.some((text) => mentionsLabel(phrase.english, text, true))) return [];
+      const wrong = texts[0] === undefined ? 'and nothing on the screen is called so' : `which is "${texts[0]}"`;
+      return `${phrase.place}  «${phrase.russian}»: "${phrase.english}" speaks of «${name}», ${wrong}`;
+    }),
+  );
+}

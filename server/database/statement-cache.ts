@@ -1,0 +1,51 @@
+import type Sqlite from 'better-sqlite3';
+import { type Database, BUSY_TIMEOUT_MS } from './index';
+
+export type StatementCache = <Row = unknown>(query: string) => Sqlite.Statement<unknown[], Row>;
+
+/** Returns a function that compiles each SQL statement once and reuses it. */
+export function createStatementCache(db: Database): StatementCache {
+  const statements = new Map<string, Sqlite.Statement>();
+  return <Row>(query: string) => {
+    if (!statements.has(query)) statements.set(query, db.prepare(query));
+    return statements.get(query) as Sqlite.Statement<unknown[], Row>;
+  };
+}
+
+/**
+ * Runs writes without waiting for the disk, because the wait blocks the whole server. Only for data that may be lost in
+ * a power failure; the next ordinary write stores it safely.
+ */
+export function withoutDiskSync<Result>(db: Database, work: () => Result): Result {
+  db.pragma('synchronous = NORMAL');
+  try {
+    return work();
+  } finally {
+    db.pragma('synchronous = FULL');
+  }
+}
+
+const untruncatedDatabases = new WeakSet<Database>();
+
+/**
+ * Empties the journal. Deleted rows are overwritten in the database file, but remain readable in its journal until this
+ * is called.
+ * It isn't possible while another process reads the database, for example for a backup. `retryTruncateJournal` then
+ * tries again.
+ */
+export function truncateJournal(db: Database): void {
+  // Otherwise SQLite would wait for other processes and block the server.
+  db.pragma('busy_timeout = 0');
+  try {
+    const [state] = db.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
+    if (state.busy) untruncatedDatabases.add(db);
+    else untruncatedDatabases.delete(db);
+  } finally {
+    db.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`);
+  }
+}
+
+/** Empties the journal if the last attempt to do so failed. */
+export function retryTruncateJournal(db: Database): void {
+  if (untruncatedDatabases.has(db)) truncateJournal(db);
+}

@@ -1,0 +1,203 @@
+/** Six-digit codes that are sent by e-mail. They prove that a user has access to the mailbox. */
+import { isOlderThan } from '../../src/foundation/time/age';
+import { DAY, HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { type ClientInfo, getClientNetwork } from '../requests/kit/client-info';
+import type { StatementCache } from '../database/statement-cache';
+import { HttpError } from '../requests/kit/http-error';
+import type { IsSignedInAddress } from '../sessions/session-store';
+import { createRandomToken, areSecretsEqual, type ServerKey } from '../secrets';
+import type { StoredRateLimiters } from '../requests/kit/stored-rate-limiters';
+import type { RateLimiter } from '../requests/kit/rate-limiter';
+import { normalizeMailbox } from './address';
+import type { EmailKind } from './daily-limit';
+import type { EmailContent } from './message';
+import type { Mailer } from './mailer';
+import { createCodeEmail, type CodePurpose } from './texts';
+
+const CODE_LIFETIME_MS = 10 * MINUTE;
+const RESEND_COOLDOWN_MS = MINUTE;
+/** Anybody can request codes for these purposes. The others need a password or a session. */
+const PUBLIC_PURPOSES: readonly CodePurpose[] = ['register', 'reset'];
+const TOO_MANY_ATTEMPTS = { status: 403, code: 'too_many_attempts' } as const;
+
+/** What a code is for. An address has at most one valid code for each purpose. */
+export interface CodeSubject {
+  mail: string;
+  purpose: CodePurpose;
+  /** The account that requested the code; no other account can use it. */
+  account?: string;
+}
+
+interface StoredCode {
+  seed: string;
+  at: number;
+  note: string | null;
+}
+
+function getCountKey({ mail, purpose }: CodeSubject): string {
+  return `${purpose}:${normalizeMailbox(mail)}`;
+}
+
+/**
+ * Sends and checks these codes.
+ * Anybody can request an e-mail to any address, and guess codes. So the requests and attempts of strangers are counted
+ * separately from those of the mailbox's owner, and an e-mail that a stranger requests doesn't invalidate the previous
+ * code.
+ */
+export class EmailCodes {
+  /** Counted by purpose, so that requests for password resets can't use up the e-mails for signing in. */
+  private readonly perMailbox: RateLimiter;
+  private readonly perMailboxAndNetwork: RateLimiter;
+  /** Limits the e-mails to addresses without an account, which only explain the mistake. */
+  private readonly noAccountEmails: { perMailbox: RateLimiter; perNetwork: RateLimiter };
+  private readonly attemptsPerMailbox: RateLimiter;
+  private readonly attemptsPerNetwork: RateLimiter;
+  /** The mailboxes, by purpose, to which an e-mail is being sent. */
+  private readonly sending = new Set<string>();
+
+  constructor(
+    private readonly sql: StatementCache,
+    private readonly key: ServerKey,
+    private readonly mailer: Mailer,
+    storedLimiters: StoredRateLimiters,
+    private readonly isSignedInAddress: IsSignedInAddress,
+    unlimited: boolean,
+  ) {
+    const limitUnlessUnlimited = (letters: number) => (unlimited ? Infinity : letters);
+    this.attemptsPerMailbox = storedLimiters.createLimiter('tries at a mailbox', 50, HOUR, TOO_MANY_ATTEMPTS);
+    this.attemptsPerNetwork = storedLimiters.createLimiter(
+      'tries of a network',
+      5,
+      CODE_LIFETIME_MS,
+      TOO_MANY_ATTEMPTS,
+    );
+    this.perMailbox = storedLimiters.createLimiter('letters to a mailbox', limitUnlessUnlimited(20), DAY / 2);
+    this.perMailboxAndNetwork = storedLimiters.createLimiter(
+      'letters of a network to a mailbox',
+      limitUnlessUnlimited(7),
+      DAY / 2,
+    );
+    this.noAccountEmails = {
+      perMailbox: storedLimiters.createLimiter('vain letters to a mailbox', 1, DAY),
+      perNetwork: storedLimiters.createLimiter('vain letters of a network', limitUnlessUnlimited(3), DAY),
+    };
+  }
+
+  /** Returns how many seconds remain until the next e-mail may be sent; 0 if it may be sent now. */
+  getRetryAfter(subject: CodeSubject): number {
+    if (this.sending.has(getCountKey(subject))) return RESEND_COOLDOWN_MS / SECOND;
+    const row = this.findValid(subject);
+    return row ? Math.max(0, Math.ceil((row.at + RESEND_COOLDOWN_MS - Date.now()) / SECOND)) : 0;
+  }
+
+  /**
+   * Sends an e-mail with a code. The code becomes valid after the e-mail was sent, because each failed e-mail would
+   * otherwise allow new attempts.
+   * `noAccountEmail` is sent instead if the address has no account. The code is still stored, so the response is the
+   * same.
+   */
+  async send(subject: CodeSubject, { ip, language }: ClientInfo, noAccountEmail?: EmailContent): Promise<void> {
+    const retryAfter = this.getRetryAfter(subject);
+    if (retryAfter) {
+      const sent = this.findValid(subject) !== undefined;
+      throw new HttpError(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
+    }
+    const [mailbox, network] = [getCountKey(subject), getClientNetwork(ip)];
+    const clientKey = `${network} ${mailbox}`;
+    if (!this.isSignedInAddress(subject.mail, ip)) this.perMailbox.check(mailbox);
+    this.perMailboxAndNetwork.check(clientKey);
+
+    const storedCode = this.findValid(subject);
+    const seed = storedCode?.seed ?? createRandomToken();
+    this.sending.add(mailbox);
+    try {
+      const kind = PUBLIC_PURPOSES.includes(subject.purpose) ? 'code' : 'ownCode';
+      if (noAccountEmail) await this.sendNoAccountEmail(kind, subject.mail, network, noAccountEmail);
+      else
+        await this.mailer.send(
+          kind,
+          subject.mail,
+          createCodeEmail(language, subject.purpose, this.computeCode(subject, seed)),
+        );
+    } finally {
+      this.sending.delete(mailbox);
+    }
+    this.perMailbox.add(mailbox);
+    this.perMailboxAndNetwork.add(clientKey);
+    this.attemptsPerNetwork.clearKey(clientKey);
+    const { mail, purpose } = subject;
+    // Changes nothing if the code was used in the meantime.
+    if (storedCode)
+      this.sql('UPDATE letter_codes SET at = ? WHERE mail = ? AND purpose = ?').run(Date.now(), mail, purpose);
+    else this.sql('REPLACE INTO letter_codes VALUES (?, ?, ?, ?, NULL)').run(mail, purpose, seed, Date.now());
+  }
+
+  /**
+   * Throws if the code is wrong. A correct code stays valid for the next step. Returns the note that is stored with it.
+   */
+  check(subject: CodeSubject, code: string, { ip }: ClientInfo): string | null {
+    const row = this.findValid(subject);
+    if (!row) throw new HttpError(403, 'expired', 'The code is no longer valid');
+    const mailbox = getCountKey(subject);
+    const clientKey = `${getClientNetwork(ip)} ${mailbox}`;
+    this.attemptsPerNetwork.check(clientKey);
+    if (!this.isSignedInAddress(subject.mail, ip)) this.attemptsPerMailbox.check(mailbox);
+    if (areSecretsEqual(this.computeCode(subject, row.seed), code.replace(/\D/g, ''))) return row.note;
+    this.attemptsPerNetwork.add(clientKey);
+    this.attemptsPerMailbox.add(mailbox);
+    throw new HttpError(403, 'wrong_code', 'The code is wrong');
+  }
+
+  saveNote({ mail, purpose }: CodeSubject, note: string): void {
+    this.sql('UPDATE letter_codes SET note = ? WHERE mail = ? AND purpose = ?').run(note, mail, purpose);
+  }
+
+  /** Deletes the code. Call this after everything that it was needed for has succeeded. */
+  markUsed({ mail, purpose }: CodeSubject): void {
+    this.sql('DELETE FROM letter_codes WHERE mail = ? AND purpose = ?').run(mail, purpose);
+  }
+
+  deleteExpired(): void {
+    const now = Date.now();
+    this.sql('DELETE FROM letter_codes WHERE at NOT BETWEEN ? AND ?').run(
+      now - CODE_LIFETIME_MS,
+      now + CODE_LIFETIME_MS,
+    );
+  }
+
+  /**
+   * Explains to the owner of a mailbox that the address has no account. At most once a day, because the owner may have
+   * nothing to do with this server.
+   */
+  private async sendNoAccountEmail(
+    kind: EmailKind,
+    mail: string,
+    network: string,
+    content: EmailContent,
+  ): Promise<void> {
+    const { perMailbox, perNetwork } = this.noAccountEmails;
+    const mailbox = normalizeMailbox(mail);
+    if (perMailbox.isLimitReached(mailbox) || perNetwork.isLimitReached(network))
+      return this.mailer.simulateSending(kind);
+    await this.mailer.send(kind, mail, content);
+    perMailbox.add(mailbox);
+    perNetwork.add(network);
+  }
+
+  private findValid({ mail, purpose }: CodeSubject): StoredCode | undefined {
+    const row = this.sql<StoredCode>('SELECT seed, at, note FROM letter_codes WHERE mail = ? AND purpose = ?').get(
+      mail,
+      purpose,
+    );
+    return isOlderThan(row?.at, CODE_LIFETIME_MS) ? undefined : row;
+  }
+
+  /**
+   * Computes the code from its seed and the server's key. The database only contains the seed, so it doesn't reveal
+   * codes.
+   */
+  private computeCode({ mail, purpose, account = '' }: CodeSubject, seed: string): string {
+    const signed = Buffer.from(this.key.sign('letter', mail, purpose, account, seed), 'base64url');
+    return String(signed.readUIntBE(0, 6) % 1e6).padStart(6, '0');
+  }
+}

@@ -1,0 +1,137 @@
+/** Reads the offers of all exchangers from an aggregator's file, and keeps the best ones for USDT at each bank. */
+import { unzip, type UnzipFileInfo, type Unzipped } from 'fflate';
+import { MINUTE } from '../../src/foundation/time/durations';
+import { rejectOutliers } from '../../src/market/average/average';
+import { createYielder } from '../database/yielder';
+import { requireValue, requireRows } from '../gathering/source-reader';
+import type { DocumentSpec } from '../gathering/document-cache';
+
+/** The aggregator only offers the file over HTTP. */
+const ARCHIVE_URL = 'http://api.bestchange.ru/info.zip';
+const MAX_UNPACKED_BYTES = 400 * 1024 * 1024;
+const BYTES_PER_STEP = 128 * 1024;
+/** How many positive reviews an exchanger needs. If no exchanger of a bank has that many, the next number applies. */
+const MIN_REVIEWS = [5000, 500, 0];
+/** USDT is listed separately for each of its networks. The one with the lowest fees comes first. */
+const USDT_NAMES = [/^Tether.*BEP20/i, /^Tether.*TRC20/i, /^Tether.*USDT/i];
+const CARD_NAME = /visa|master|карт/i;
+
+/** An offer. `rate` is in units of the currency for one USDT. */
+interface Offer {
+  rate: number;
+  exch: string;
+  reviews: number;
+}
+
+export interface Bank {
+  /** The aggregator's id of the bank. */
+  id: number;
+  name: string;
+  /** 1: electronic money, 2: cards, 3: banks, 4: money transfers. */
+  type: number;
+  cur: string;
+  buy: Offer | null;
+  sell: Offer;
+  minReviews: number;
+}
+
+export interface ExchangerOffers {
+  /** The aggregator's id of USDT. */
+  usdt: number;
+  /** The banks for which at least one exchanger buys USDT. */
+  banks: Bank[];
+}
+
+const CYRILLIC_DECODER = new TextDecoder('windows-1251');
+
+function parseRows(file: Uint8Array | undefined): string[][] {
+  return CYRILLIC_DECODER.decode(requireValue(file))
+    .split(/\r?\n/)
+    .map((line) => line.split(';'));
+}
+
+/** Returns the rates with USDT on one side. The file has about a million rows, so it is read in steps. */
+async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
+  const bytes = Buffer.from(file.buffer, file.byteOffset, file.length);
+  const matchingLine = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');
+  const rows: string[][] = [];
+  const yieldToOthers = createYielder();
+  for (let from = 0; from < bytes.length; await yieldToOthers()) {
+    const to = bytes.indexOf('\n', from + BYTES_PER_STEP) + 1 || bytes.length;
+    for (const [line] of bytes.toString('latin1', from, to).matchAll(matchingLine)) rows.push(line.split(';'));
+    from = to;
+  }
+  return rows;
+}
+
+/**
+ * Returns the type of a bank; undefined for coins and cash. In files with only four kinds, coins belong to the first
+ * kind and cards to the second.
+ */
+function getBankType(kind: number, name: string, hasFourKinds: boolean): number | undefined {
+  if (hasFourKinds) return [1, CARD_NAME.test(name) ? 2 : 3, 4][kind];
+  return kind >= 1 && kind <= 4 ? kind : undefined;
+}
+
+/**
+ * Returns the best offers of a bank. Outliers are ignored, because a single exchanger's typing error would otherwise
+ * become the rate for everybody.
+ */
+function findBestOffers(buys: readonly Offer[], sells: readonly Offer[]) {
+  const valid = new Set(rejectOutliers([...buys, ...sells], ({ rate }) => rate));
+  const minReviews =
+    MIN_REVIEWS.find((minimum) => sells.some((offer) => valid.has(offer) && offer.reviews >= minimum)) ?? 0;
+  const trusted = (offers: readonly Offer[]) =>
+    offers.filter((offer) => valid.has(offer) && offer.reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
+  const sell = trusted(sells).at(-1);
+  return sell && { buy: trusted(buys)[0] ?? null, sell, minReviews };
+}
+
+function isWanted({ name, originalSize }: UnzipFileInfo): boolean {
+  return /^bm_(cy|exch|bcodes|rates)\.dat$/.test(name) && originalSize <= MAX_UNPACKED_BYTES;
+}
+
+/** Unzips the file in another thread. */
+function unzipArchive(archive: Buffer): Promise<Unzipped> {
+  return new Promise((resolve, reject) => {
+    unzip(archive, { filter: isWanted }, (error, files) => (error ? reject(error) : resolve(files)));
+  });
+}
+
+async function parseOffers(archive: Buffer): Promise<ExchangerOffers> {
+  const files = await unzipArchive(archive);
+  const paymentMethods = parseRows(files['bm_cy.dat']);
+  const parseNames = (file: string) => new Map(parseRows(files[file]).map(([id, name]) => [id, name]));
+  const [currencies, exchangers] = [parseNames('bm_bcodes.dat'), parseNames('bm_exch.dat')];
+  const usdt = Number(
+    requireValue(USDT_NAMES.flatMap((form) => paymentMethods.filter(([, , name = '']) => form.test(name)))[0])[0],
+  );
+
+  // The offers by the ids of the given and the received currency, separated by a semicolon.
+  const offers = new Map<string, Offer[]>();
+  const rates = await findRowsWith(String(usdt), requireValue(files['bm_rates.dat']));
+  for (const [givenId, receivedId, exchanger, gives, gets, , reviewText = ''] of rates) {
+    const rate = Number(givenId) === usdt ? Number(gets) / Number(gives) : Number(gives) / Number(gets);
+    const exch = exchangers.get(exchanger);
+    if (!exch || !(rate > 0 && rate < Infinity)) continue;
+    const pairOffers = offers.get(`${givenId};${receivedId}`) ?? [];
+    // The reviews are written as complaints, a dot, and positive reviews.
+    pairOffers.push({ rate: Number(rate.toPrecision(8)), exch, reviews: Number(reviewText.split('.')[1]) || 0 });
+    offers.set(`${givenId};${receivedId}`, pairOffers);
+  }
+
+  const hasFourKinds = paymentMethods.every((row) => !(Number(row[5]) > 3));
+  const banks = paymentMethods.flatMap(([id, , name = '', , code, kind]): Bank[] => {
+    const cur = currencies.get(code);
+    const type = getBankType(Number(kind), name, hasFourKinds);
+    const best = findBestOffers(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? []);
+    return cur && type && best ? [{ id: Number(id), name, type, cur, ...best }] : [];
+  });
+  return { usdt, banks: requireRows(banks) };
+}
+
+export const exchangerDocument: DocumentSpec<ExchangerOffers> = {
+  id: 'exchangers',
+  intervalMs: 10 * MINUTE,
+  fetchData: (reader) => reader.fetchNow(ARCHIVE_URL, parseOffers),
+};

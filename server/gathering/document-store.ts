@@ -1,0 +1,79 @@
+/**
+ * Stores the documents of `DocumentCache` in the database. Most of their data is history that doesn't change, so they
+ * are stored in parts, and only changed parts are written.
+ */
+import type { Database } from '../database';
+import type { CachedDocument } from './document-cache';
+
+const ROWS_PER_PART = 200;
+
+interface DocumentPart {
+  /** The field of the document to which the part belongs. */
+  name: string;
+  /** The position within the field. Long lists are split into several parts. */
+  place: number;
+  json: string;
+}
+
+const getPartKey = ({ name, place }: DocumentPart): string => `${name} ${place}`;
+
+function splitList(list: readonly unknown[]): unknown[] {
+  const count = Math.max(1, Math.ceil(list.length / ROWS_PER_PART));
+  return Array.from({ length: count }, (_, place) => list.slice(place * ROWS_PER_PART, (place + 1) * ROWS_PER_PART));
+}
+
+function splitIntoParts(data: object): DocumentPart[] {
+  const fields = Object.entries(data).filter(([, value]) => value !== undefined);
+  return fields.flatMap(([name, value]) =>
+    (Array.isArray(value) ? splitList(value) : [value]).map((part, place) => ({
+      name,
+      place,
+      json: JSON.stringify(part),
+    })),
+  );
+}
+
+function joinParts(parts: readonly DocumentPart[]): object {
+  const fields = new Map<string, unknown>();
+  for (const { name, json } of parts) {
+    const [known, part] = [fields.get(name), JSON.parse(json) as unknown];
+    fields.set(name, Array.isArray(known) ? known.concat(part) : part);
+  }
+  return Object.fromEntries(fields);
+}
+
+/** Returns the parts in the order of the document's fields, which is the order in which they were first written. */
+function readParts(db: Database, id: string): DocumentPart[] {
+  return db
+    .prepare<[string], DocumentPart>('SELECT name, place, json FROM document_parts WHERE document = ? ORDER BY rowid')
+    .all(id);
+}
+
+export function loadDocument<Data>(db: Database, id: string): CachedDocument<Data> {
+  const row = db.prepare<[string], Record<string, unknown>>(
+    'SELECT changed_at AS changedAt, ok_at AS okAt, fail_at AS failAt, error FROM documents WHERE id = ?',
+  );
+  const state = Object.fromEntries(Object.entries(row.get(id) ?? {}).filter(([, value]) => value !== null));
+  const parts = readParts(db, id);
+  return parts.length > 0 ? { ...state, data: joinParts(parts) as Data } : state;
+}
+
+export function saveDocument(db: Database, id: string, document: CachedDocument<unknown>): void {
+  const { data, changedAt = null, okAt = null, failAt = null, error = null } = document;
+  const write = db.prepare(
+    `INSERT INTO document_parts (document, name, place, json) VALUES (?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET json = excluded.json`,
+  );
+  const drop = db.prepare('DELETE FROM document_parts WHERE document = ? AND name = ? AND place = ?');
+  db.transaction(() => {
+    const state = db.prepare('REPLACE INTO documents (id, changed_at, ok_at, fail_at, error) VALUES (?, ?, ?, ?, ?)');
+    state.run(id, changedAt, okAt, failAt, error);
+    if (!data) return;
+    const old = new Map(readParts(db, id).map((part) => [getPartKey(part), part]));
+    for (const part of splitIntoParts(data)) {
+      if (old.get(getPartKey(part))?.json !== part.json) write.run(id, part.name, part.place, part.json);
+      old.delete(getPartKey(part));
+    }
+    for (const { name, place } of old.values()) drop.run(id, name, place);
+  })();
+}

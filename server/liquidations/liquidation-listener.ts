@@ -1,0 +1,148 @@
+/** Receives the liquidations of one exchange: subscribes, sends pings, and connects again after a failure. */
+import { HOUR, MINUTE, SECOND } from '../../src/foundation/time/durations';
+import { SourceReader, getFailureMessage } from '../gathering/source-reader';
+import type { ConnectSocket, StreamSocket } from '../outside/web-socket';
+import type { FetchSource } from '../outside/source';
+import type { ReportedLiquidation } from './liquidation';
+import type { FuturesContracts, ParsedLiquidation, LiquidationStream } from './streams/liquidation-stream';
+
+const PING_INTERVAL_MS = 20 * SECOND;
+/**
+ * A connection on which nothing was received for this long is considered broken. Minutes without a liquidation are
+ * normal, but pings are answered.
+ */
+const RECEIVE_TIMEOUT_MS = 65 * SECOND;
+const FIRST_RECONNECT_MS = 2 * SECOND;
+const MAX_RECONNECT_MS = 5 * MINUTE;
+/** A connection must last this long before the delay after the next failure starts from the beginning. */
+const STABLE_CONNECTION_MS = 2 * MINUTE;
+/** How often the list of contracts is updated. Exchanges add new ones every few days. */
+const CONTRACTS_UPDATE_MS = HOUR;
+/** After this many invalid liquidations in a row, the exchange has probably changed its format. */
+const MAX_INVALID_IN_A_ROW = 50;
+
+export interface ConnectionStatus {
+  connected: boolean;
+  error?: string;
+}
+
+/**
+ * Times outside this range are in another unit than milliseconds. They aren't compared with the server's clock, because
+ * that may be wrong by weeks.
+ */
+const [MIN_TIME, MAX_TIME] = [Date.UTC(2010), Date.UTC(2200)];
+
+function validateLiquidation(
+  ex: string,
+  { at, sym, side, usd, price, pair }: ParsedLiquidation,
+): ReportedLiquidation | null {
+  if (!(at > MIN_TIME && at < MAX_TIME) || !sym || !side || !(usd > 0) || !(price > 0)) return null;
+  return { at: Math.round(at), sym, ex, side, usd: Math.max(0.01, Math.round(usd * 100) / 100), price, pair };
+}
+
+export class LiquidationListener {
+  status: ConnectionStatus = { connected: false };
+  private readonly reader: SourceReader;
+  private contracts: FuturesContracts = new Map();
+  private failures = 0;
+  /** Ends the current attempt, connection or delay. */
+  private stopCurrent = (): void => {};
+
+  constructor(
+    readonly stream: LiquidationStream,
+    private readonly exchange: { source: FetchSource; connect: ConnectSocket },
+    private readonly onLiquidation: (liquidation: ReportedLiquidation) => void,
+  ) {
+    this.reader = new SourceReader(exchange.source);
+  }
+
+  start(): void {
+    let isWanted = true;
+    this.stopCurrent = () => (isWanted = false);
+    void this.updateContracts().then(
+      () => isWanted && this.connect(),
+      (error: unknown) => isWanted && this.reconnectLater(getFailureMessage(error)),
+    );
+  }
+
+  stop(): void {
+    this.stopCurrent();
+  }
+
+  /** Updates the list of contracts and returns the new ones. If that fails, the previous list is kept. */
+  private async updateContracts(): Promise<string[]> {
+    const known = this.contracts;
+    try {
+      this.contracts = (await this.stream.contracts?.(this.reader)) ?? known;
+    } catch (error) {
+      if (known.size === 0) throw error;
+    }
+    return [...this.contracts.keys()].filter((name) => !known.has(name));
+  }
+
+  private reconnectLater(error: string): void {
+    this.stopCurrent();
+    this.status = { connected: false, error };
+    const pause = setTimeout(() => this.start(), Math.min(MAX_RECONNECT_MS, FIRST_RECONNECT_MS * 2 ** this.failures++));
+    this.stopCurrent = () => clearTimeout(pause);
+  }
+
+  private connect(): void {
+    const { stream } = this;
+    const connectedAt = performance.now();
+    let lastReceivedAt = connectedAt;
+    let invalidCount = 0;
+    let isClosed = false;
+    const send = (messages: readonly unknown[] = []) => {
+      for (const message of messages) socket.send(typeof message === 'string' ? message : JSON.stringify(message));
+    };
+
+    const read = (frame: Buffer) => {
+      const { rows = [], reply, refused } = stream.read(frame, this.contracts);
+      if (reply) send([reply]);
+      if (refused) return this.reconnectLater(refused);
+      for (const row of rows) {
+        const liquidation = validateLiquidation(stream.ex, row);
+        invalidCount = liquidation ? 0 : invalidCount + 1;
+        if (liquidation) this.onLiquidation(liquidation);
+      }
+    };
+
+    const socket: StreamSocket = this.exchange.connect(stream.address, stream.headers ?? {}, {
+      opened: () => {
+        if (isClosed) return;
+        this.status = { connected: true };
+        send(stream.subscribe?.([...this.contracts.keys()]));
+      },
+      received: (frame) => {
+        if (isClosed) return;
+        lastReceivedAt = performance.now();
+        try {
+          if (frame) read(frame);
+        } catch {
+          invalidCount += 1;
+        }
+        if (!isClosed && invalidCount >= MAX_INVALID_IN_A_ROW) this.reconnectLater('the stream can’t be read');
+      },
+      closed: (reason) => void (isClosed || this.reconnectLater(reason)),
+    });
+
+    const pingTimer = setInterval(() => {
+      if (performance.now() - lastReceivedAt > RECEIVE_TIMEOUT_MS) return this.reconnectLater('no answer');
+      if (performance.now() - connectedAt > STABLE_CONNECTION_MS) this.failures = 0;
+      if (stream.ping) send([stream.ping()]);
+      else socket.ping();
+    }, PING_INTERVAL_MS);
+    const contractsTimer = setInterval(async () => {
+      const newContracts = await this.updateContracts().catch(() => []);
+      if (!isClosed && stream.isSubscribedPerContract) send(stream.subscribe?.(newContracts));
+    }, CONTRACTS_UPDATE_MS);
+
+    this.stopCurrent = () => {
+      isClosed = true;
+      clearInterval(pingTimer);
+      clearInterval(contractsTimer);
+      socket.close();
+    };
+  }
+}

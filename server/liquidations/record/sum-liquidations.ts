@@ -1,0 +1,115 @@
+/**
+ * Adds up the liquidations of a period. Uses the stored totals where possible, and single liquidations for the rest.
+ */
+import { HOUR, WEEK } from '../../../src/foundation/time/durations';
+import type { Database } from '../../database';
+import { createYielder } from '../../database/yielder';
+import type { LiquidationFilter, Side } from '../liquidation';
+import { type TotalsPeriod, splitIntoPeriods, getPeriodStart } from './periods';
+import type { LiquidationStore } from './liquidation-store';
+import { LiquidationSearch, getSqlParameters, buildExchangeSideSql, type SliceOptions } from './liquidation-search';
+
+/** The liquidations of one exchange and side within a period, with the largest of them. */
+export interface PeriodTotal {
+  t: number;
+  ex: string;
+  side: Side;
+  usd: number;
+  n: number;
+  topUsd: number;
+  topId: number;
+  topAt: number;
+  topSym: string;
+}
+
+export interface CoinTotal {
+  sym: string;
+  long: number;
+  short: number;
+  n: number;
+}
+
+/** The totals of a part of the time span. Several parts can contain the same period or coin. */
+export interface PartialTotals {
+  cells: PeriodTotal[];
+  coins: CoinTotal[];
+}
+
+const SIDE_TOTALS = "total(usd * (side = 'long')) AS long, total(usd * (side = 'short')) AS short";
+
+async function* sumSingleLiquidations(
+  db: Database,
+  filter: LiquidationFilter,
+  step: number,
+  sliceOptions: SliceOptions,
+): AsyncGenerator<PartialTotals> {
+  if (filter.from > filter.to) return;
+  const search = new LiquidationSearch(db, filter);
+  const cells = search.select<PeriodTotal>(
+    `at / ${step} * ${step} AS t, ex, side, sum(usd) AS usd, count(*) AS n,
+     max(usd) AS topUsd, id AS topId, at AS topAt, sym AS topSym`,
+    'GROUP BY t, ex, side',
+  );
+  const coins = search.select<CoinTotal>(`sym, ${SIDE_TOTALS}, count(*) AS n`, 'GROUP BY sym');
+  for await (const slice of search.slices(sliceOptions)) yield { cells: cells(slice), coins: coins(slice) };
+}
+
+function buildCoinTotalsQuery(filter: LiquidationFilter): string {
+  const period = `span = :span AND t = :t AND ${filter.sym ? 'sym = :sym' : "sym > ''"}`;
+  return filter.exchanges || filter.side
+    ? `SELECT sym, ${SIDE_TOTALS}, sum(n) AS n FROM liquidation_totals WHERE ${period} ${buildExchangeSideSql(filter)} GROUP BY sym`
+    : `SELECT sym, long, short, n FROM liquidation_coins WHERE ${period}`;
+}
+
+async function* readStoredTotals(
+  db: Database,
+  filter: LiquidationFilter,
+  hours: readonly [number, number],
+  step: number,
+) {
+  const values = getSqlParameters(filter);
+  async function* readPeriods<Row>(sql: string, periods: readonly TotalsPeriod[]): AsyncGenerator<Row[]> {
+    const statement = db.prepare<object, Row>(sql);
+    const yieldToOthers = createYielder();
+    for (const period of periods) {
+      await yieldToOthers();
+      yield statement.all({ ...values, ...period });
+    }
+  }
+  const cellsOfPeriod = `
+    SELECT t, ex, side, usd, n, top_usd AS topUsd, top_id AS topId, top_at AS topAt, top_sym AS topSym
+    FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${buildExchangeSideSql(filter)}`;
+  for await (const cells of readPeriods<PeriodTotal>(cellsOfPeriod, splitIntoPeriods(...hours, step)))
+    yield { cells, coins: [] };
+  for await (const coins of readPeriods<CoinTotal>(buildCoinTotalsQuery(filter), splitIntoPeriods(...hours)))
+    yield { cells: [], coins };
+}
+
+/** Adds up the liquidations that match the filter. No result covers more than one period of length `step`. */
+export async function* sumLiquidations(
+  store: LiquidationStore,
+  filter: LiquidationFilter,
+  step = WEEK,
+): AsyncGenerator<PartialTotals> {
+  const { db } = store;
+  const since = store.findFirstHour();
+  if (since === undefined) return;
+  // Liquidations that are recorded during the search aren't included.
+  const before = store.getLastId() + 1;
+  // The totals don't contain the sizes of single liquidations, so they can't be filtered by size.
+  if (filter.min > 0) return yield* sumSingleLiquidations(db, filter, step, { before });
+
+  const [from, end] = [Math.max(filter.from, since), filter.to + 1];
+  // If only the total of an hour is left, the whole hour is included.
+  const singlesSince = store.findFirstDetailedHour() ?? Infinity;
+  const first = getPeriodStart(from < singlesSince ? from : from + HOUR - 1, HOUR);
+  const last = getPeriodStart(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
+  if (first >= last) return yield* sumSingleLiquidations(db, filter, step, { before });
+  yield* sumSingleLiquidations(db, { ...filter, from, to: first - 1 }, step, { before });
+  yield* readStoredTotals(db, filter, [first, last], step);
+  yield* sumSingleLiquidations(db, { ...filter, from: first, to: last - 1 }, step, {
+    before,
+    after: store.getLastTotalledId(),
+  });
+  yield* sumSingleLiquidations(db, { ...filter, from: last }, step, { before });
+}

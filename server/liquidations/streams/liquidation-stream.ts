@@ -1,0 +1,72 @@
+/** What is needed to receive the liquidations of an exchange, and functions to parse its messages. */
+import { parseNumber, parseText } from '../../../src/market/exchanges/adapters/adapter';
+import type { SourceReader } from '../../gathering/source-reader';
+import type { Side } from '../liquidation';
+
+export interface FuturesContract {
+  /** The size of one contract in coins, or in dollars for an inverse contract. */
+  size: number;
+  inverse?: boolean;
+}
+
+/** Contracts by the exchange's own name for them. */
+export type FuturesContracts = ReadonlyMap<string, FuturesContract>;
+
+/** A liquidation from a message. Missing numbers are NaN. */
+export interface ParsedLiquidation {
+  at: number;
+  sym: string;
+  side: Side | undefined;
+  usd: number;
+  price: number;
+  pair: string;
+}
+
+export interface ParsedFrame {
+  rows?: ParsedLiquidation[];
+  /** A message that the exchange expects as a reply. */
+  reply?: unknown;
+  /** The reason why the exchange refuses to send liquidations. */
+  refused?: string;
+}
+
+/** Describes the WebSocket stream of an exchange. Texts are sent as they are, all other messages as JSON. */
+export interface LiquidationStream {
+  ex: string;
+  address: string;
+  headers?: Readonly<Record<string, string>>;
+  contracts?(reader: SourceReader): Promise<FuturesContracts>;
+  subscribe?(contracts: readonly string[]): unknown[];
+  /** Whether each contract needs its own subscription. */
+  isSubscribedPerContract?: true;
+  /** Returns a ping message. Without this function, the ping of the WebSocket protocol is used. */
+  ping?(): unknown;
+  read(frame: Buffer, contracts: FuturesContracts): ParsedFrame;
+}
+
+/** Parses a message. The answer to a ping may be the bare text "pong". */
+export function parseFrame(frame: Buffer): unknown {
+  const message = frame.toString();
+  return message === 'pong' ? {} : JSON.parse(message);
+}
+
+export function toNumberOrNaN(value: unknown): number {
+  return parseNumber(value) ?? NaN;
+}
+
+/**
+ * Returns the side of the position. Some exchanges report the position, others the order that closed it, so the caller
+ * gives the exchange's word for a long and for a short position.
+ */
+export function parseSide(reportedSide: unknown, long: string, short: string): Side | undefined {
+  return reportedSide === long ? 'long' : reportedSide === short ? 'short' : undefined;
+}
+
+/**
+ * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP". The coin is
+ * empty if the price isn't in dollars.
+ */
+export function parseContract(contract: unknown): { sym: string; pair: string } {
+  const pair = parseText(contract);
+  return { sym: /^([\p{L}\d]+?)[-_]?(?:USD[TC]?|PERP)(?:[-_].*)?$/u.exec(pair)?.[1]?.toUpperCase() ?? '', pair };
+}

@@ -1,0 +1,62 @@
+import { MINUTE } from '../../src/foundation/time/durations';
+import { align, getTimeframeLength } from '../../src/market/bars/timeframes';
+import type { ExchangeAdapter } from '../../src/market/exchanges/adapters/adapter';
+import { NAMES } from '../../src/market/exchanges/exchanges';
+import { fetchCandlesFromAdapter } from '../../src/market/exchanges/venue-candles';
+import type { Candle, Candles, Timeframe } from '../../src/market/types';
+import { AsyncCache } from '../async-cache';
+import type { Adapters, Venue } from './exchange-tickers';
+
+export interface CandleRange {
+  tf: Timeframe;
+  from: number;
+  to: number;
+}
+
+/** How long unfinished candles are cached. It is short, because the lists that contain them are cached, too. */
+const UNFINISHED_CACHE_MS = 1000;
+const FINISHED_CACHE_MS = 5 * MINUTE;
+/** An exchange may still correct a candle shortly after its end. */
+const CORRECTABLE_CANDLES = 2;
+const MAX_CACHED_CANDLES = 300_000;
+
+/**
+ * Loads and caches the candles of exchanges in pages. Each chart begins at another time, but the pages always begin at
+ * the same times, so all charts share them.
+ */
+export class CandlePageCache {
+  private readonly pages = new AsyncCache<Candle[]>(FINISHED_CACHE_MS, MAX_CACHED_CANDLES, {
+    weight: ({ length: candleMs }) => candleMs + 1,
+  });
+
+  constructor(private readonly adapters: Adapters) {}
+
+  async read({ ex, sym }: Venue, { tf, from, to }: CandleRange): Promise<Candles> {
+    const adapter: ExchangeAdapter = this.adapters[ex];
+    const now = Date.now();
+    const candleMs = getTimeframeLength(tf);
+    const pageMs = candleMs * (adapter.perPage?.(tf, from) ?? adapter.max);
+    const currentCandleEnd = align(now, tf) + candleMs;
+    const fetchCandles = (usedAdapter: ExchangeAdapter, start: number, end: number) =>
+      fetchCandlesFromAdapter(usedAdapter, NAMES[ex] ?? ex, sym, tf, start, end);
+    // A short range is loaded directly, because a whole page would cost more.
+    if ((adapter.latestOnly ? 2 * (now - from) : to - from) < pageMs) return fetchCandles(adapter, from, to);
+
+    const klines: ExchangeAdapter['klines'] = (symbol, _tf, start, end) => {
+      const isFinal = end <= now - CORRECTABLE_CANDLES * candleMs;
+      const key = [ex, symbol, tf, start, end, isFinal].join();
+      return this.pages.get(
+        key,
+        () => adapter.klines(symbol, tf, start, end),
+        isFinal ? FINISHED_CACHE_MS : UNFINISHED_CACHE_MS,
+      );
+    };
+    const [start, end] = adapter.latestOnly
+      ? [currentCandleEnd - pageMs, currentCandleEnd]
+      : [Math.floor(from / pageMs) * pageMs, Math.min(Math.ceil(to / pageMs) * pageMs, currentCandleEnd)];
+    const candles = await fetchCandles({ ...adapter, klines }, start, end);
+    const candlesInRange: Candles = candles.filter(({ t }) => t >= from && t < to);
+    if (candles.partial) candlesInRange.partial = true;
+    return candlesInRange;
+  }
+}

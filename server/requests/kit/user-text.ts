@@ -1,0 +1,27 @@
+/** Checks and cleans texts that users have typed. */
+import { HttpError } from './http-error';
+
+/** Spaces and invisible characters. A text that has nothing else would be published as an empty one. */
+const INVISIBLE_CHARACTERS = /[\s\p{Cc}\p{Cf}]/gu;
+
+/** Returns the trimmed text. Throws when it is too short or too long. */
+export function validateTextLength(
+  typed: string | null | undefined,
+  minLength: number,
+  maxLength: number,
+  field: 'text' | 'title' = 'text',
+): string {
+  const text = (typed ?? '').trim();
+  if (text.length > maxLength) throw new HttpError(400, `${field}_too_long`, `The ${field} is too long`);
+  if (text.length < minLength || (minLength > 0 && !text.replace(INVISIBLE_CHARACTERS, '')))
+    throw new HttpError(400, 'text_required', `The ${field} is too short`);
+  return text;
+}
+
+/**
+ * Replaces line breaks and control characters by spaces, for e-mails and the console. Otherwise a user's text could
+ * look like one of the server's own lines, or control the terminal.
+ */
+export function toSingleLine(text: string): string {
+  return text.replace(/[\s\p{Cc}\p{Bidi_Control}]+/gu, ' ').trim();
+}

@@ -1,0 +1,137 @@
+/**
+ * A connection of a client or of a proxy. It processes one request after the other and measures the memory that they
+ * use.
+ */
+import { type IncomingMessage, maxHeaderSize, type RequestListener, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+import { LARGE_BODY_BYTES } from './large-bodies';
+import type { CoalescingRequest } from './coalescing-request';
+
+/** Memory for the next parts of a response that is sent in parts. Compressed ones, such as a cloud copy, need more. */
+const [NEXT_CHUNKS_BYTES, NEXT_COMPRESSED_CHUNKS_BYTES] = [128 * 1024, 768 * 1024];
+/** No browser or proxy sends several requests on a connection without waiting for the responses. */
+const MAX_PIPELINED_REQUESTS = 4;
+
+interface Exchange {
+  request: CoalescingRequest;
+  response: ServerResponse;
+}
+
+/** The complete body of a response. Several responses can share the same one, which is in memory only once. */
+export interface BufferedResponse {
+  bytes: number;
+}
+
+/** An undocumented property of Node's sockets. Without it, closing a connection still works but may cost more. */
+type SocketWithParser = Socket & { parser?: { onIncoming: () => number } | null };
+
+export class ClientConnection {
+  /** The memory that the connection used at the last measurement, in bytes. */
+  heldBytes = 0;
+  /**
+   * The memory that the connection will use, according to its Content-Length. So an upload that has just begun counts
+   * as much as one that is almost complete.
+   */
+  expectedBytes = 0;
+  private current: Exchange | undefined;
+  private readonly queue: Exchange[] = [];
+  /** How many bytes earlier requests had received on this connection. */
+  private previousBytes = 0;
+  /** The response's body until it is sent. It may still be waiting to be compressed. */
+  bufferedResponse: BufferedResponse | undefined;
+
+  /** `minBytes` is the memory that the connection takes without a request. */
+  constructor(
+    readonly socket: Socket,
+    private readonly listener: RequestListener,
+    private readonly minBytes: number,
+  ) {}
+
+  /** The request that is being processed. Between two requests a proxy's connection belongs to no client. */
+  get currentRequest(): IncomingMessage | undefined {
+    return this.current?.request;
+  }
+
+  get hasHadRequest(): boolean {
+    return this.current !== undefined || this.previousBytes > 0;
+  }
+
+  /**
+   * Returns the memory that the connection uses, in bytes: for received data, for a request that waits, and for a
+   * response that hasn't been read.
+   * `waitingForResponse` is the number of connections that share the same response body.
+   */
+  measureMemory(waitingForResponse = 1): number {
+    const receivedBytes = this.socket.bytesRead - this.previousBytes;
+    this.expectedBytes = this.heldBytes = this.minBytes + Math.min(receivedBytes, maxHeaderSize);
+    if (!this.current) return this.heldBytes;
+    const { request, response } = this.current;
+    // After an error or a complete response, the rest of the body is ignored.
+    const isBodyKept = response.statusCode < 400 && !response.writableFinished;
+    const announcedBytes = Number(request.headers['content-length'] ?? 0);
+    // The announced length counts already, because on a fast network thousands of bodies arrive before the next
+    // measurement.
+    if (isBodyKept)
+      this.heldBytes = this.minBytes + Math.max(receivedBytes, Math.min(announcedBytes, LARGE_BODY_BYTES));
+    const unsentBytes = response.headersSent
+      ? response.writableLength
+      : (this.bufferedResponse?.bytes ?? 0) / waitingForResponse;
+    const isCompressing = response.hasHeader('content-encoding') && !response.hasHeader('content-length');
+    this.heldBytes +=
+      unsentBytes +
+      (unsentBytes > 0 && !response.writableEnded
+        ? isCompressing
+          ? NEXT_COMPRESSED_CHUNKS_BYTES
+          : NEXT_CHUNKS_BYTES
+        : 0);
+    this.expectedBytes = Math.max(this.heldBytes, isBodyKept ? announcedBytes : 0);
+    return this.heldBytes;
+  }
+
+  /**
+   * Processes the request, or queues it until the previous response is finished. If several were processed at once,
+   * only the first would notice that the connection has closed, and the others would keep their files open.
+   */
+  handle(exchange: Exchange): void {
+    if (!this.current || this.current.response.closed) this.start(exchange);
+    else if (this.queue.push(exchange) === MAX_PIPELINED_REQUESTS) this.abort();
+  }
+
+  abort(): void {
+    // Ignores further requests that are already in the received data.
+    const { parser } = this.socket as SocketWithParser;
+    if (parser) parser.onIncoming = () => 0;
+    this.socket.destroy();
+  }
+
+  private start(exchange: Exchange): void {
+    const { request, response } = exchange;
+    this.current = exchange;
+    this.bufferedResponse = undefined;
+    const end = (): void => {
+      this.previousBytes = this.socket.bytesRead;
+      // When the client has closed the connection, the next request must not start, because nothing would report its
+      // end.
+      if (this.current !== exchange || !this.socket.writable) return;
+      this.current = undefined;
+      const next = this.queue.shift();
+      if (next) this.start(next);
+    };
+    // The rest of a refused body can still arrive after the response.
+    response.once('close', () => (request.complete ? end() : request.once('close', end)));
+    if (request.headers.expect === undefined) this.listener(request, response);
+    else this.answerWithoutContinue(exchange);
+  }
+
+  /**
+   * Processes a request with the header "Expect: 100-continue", but never sends "100 Continue": some proxies, such as
+   * Caddy 2.6, crash when it arrives after their client has disconnected. Clients send the body anyway after a moment.
+   * The request isn't processed before its body begins, because a proxy could otherwise reuse the connection, and the
+   * next request would be read as the body.
+   */
+  private answerWithoutContinue({ request, response }: Exchange): void {
+    // Otherwise Node closes the connection after the response, which is lost if more of the body arrives.
+    if (response.shouldKeepAlive) response.setHeader('Connection', 'keep-alive');
+    request.onceBodyStarted(() => this.listener(request, response));
+  }
+}

@@ -1,0 +1,149 @@
+/**
+ * Messages to the support team. Each is stored before the device gets a response, then sent by e-mail to the admins.
+ */
+import type { FastifyRequest } from 'fastify';
+import { type Static, Type } from 'typebox';
+import { DAY } from '../../src/foundation/time/durations';
+import type { AccountServices } from '../accounts/services';
+import { createValidator, OptionalOrNull, withErrorCode } from '../requests/kit/body';
+import { getClientNetwork } from '../requests/kit/client-info';
+import { isJpeg } from '../media/jpeg';
+import { HttpError } from '../requests/kit/http-error';
+import { hashSecret } from '../secrets';
+import { RateLimiter } from '../requests/kit/rate-limiter';
+import { runDetached } from '../requests/waiting/work';
+
+const KEEP_SENT_MS = 90 * DAY;
+/** Longer texts are shortened. They aren't refused, because the device would then try to send them again and again. */
+const MAX_LENGTHS = { text: 50_000, aside: 4000 };
+/**
+ * The limit for all stored messages together. The oldest are deleted first, so that nobody can fill the server's disk.
+ */
+const MAX_STORED_BYTES = 500 * 1024 * 1024;
+
+const MessageBody = Type.Object({
+  clientId: Type.String({ minLength: 1, maxLength: 128 }),
+  createdAt: OptionalOrNull(Type.String()),
+  topic: OptionalOrNull(Type.Enum(['bug', 'question', 'idea', 'other'])),
+  title: OptionalOrNull(Type.String()),
+  text: Type.String(),
+  contact: OptionalOrNull(Type.String()),
+  diagnostics: OptionalOrNull(Type.Object({})),
+  images: Type.Optional(
+    Type.Array(Type.Object({ data: Type.String() }), { maxItems: 4, ...withErrorCode('bad_image') }),
+  ),
+});
+const validateMessage = createValidator(MessageBody);
+
+interface Ticket {
+  id: string;
+  subject: string;
+  text: string;
+}
+
+function decodePictures({ images = [] }: Static<typeof MessageBody>): Buffer[] {
+  const pictures = images.map(({ data }) => Buffer.from(data, 'base64'));
+  if (pictures.every(isJpeg)) return pictures;
+  throw new HttpError(400, 'bad_image', 'Pictures must be JPEG');
+}
+
+/**
+ * Creates the text of the e-mail. Facts that the server knows come first, so that the sender's text can't imitate them.
+ */
+function createTicketText(message: Static<typeof MessageBody>, mail: string | undefined): string {
+  const facts = {
+    Account: mail ?? 'not signed in',
+    Contact: message.contact,
+    Written: message.createdAt,
+    Title: message.title,
+    Device: message.diagnostics && JSON.stringify(message.diagnostics),
+  };
+  const lines = Object.entries(facts).flatMap(([name, value]) =>
+    value ? [`${name}: ${value.slice(0, MAX_LENGTHS.aside).replace(/\s+/g, ' ')}`] : [],
+  );
+  const cut = message.text.length > MAX_LENGTHS.text ? '\n[…]' : '';
+  return `${lines.join('\n')}\n\n${message.text.slice(0, MAX_LENGTHS.text)}${cut}`;
+}
+
+export class SupportTickets {
+  /**
+   * Limits the messages per client and day. The status isn't 429, because a device then deletes the pictures of its
+   * message.
+   */
+  private readonly dailyLimiter: RateLimiter;
+  private currentRun = Promise.resolve();
+
+  constructor(
+    private readonly services: AccountServices,
+    private readonly maxBytes = MAX_STORED_BYTES,
+  ) {
+    this.dailyLimiter = new RateLimiter(services.settings.unlimited ? Infinity : 20, DAY, {
+      status: 403,
+      code: 'too_soon',
+    });
+  }
+
+  /** Stores the message in a request's body. A repeated message is accepted but stored only once. */
+  receive(request: FastifyRequest, defaultTopic: string): object {
+    const { db, sql, auth } = this.services;
+    const message = validateMessage(request.body);
+    const { text } = message;
+    // The device's id is hashed, because SQLite doesn't return every text unchanged.
+    const id = hashSecret(message.clientId);
+    if (sql('SELECT 1 FROM tickets WHERE id = ?').get(id)) return {};
+    if (!text.trim()) throw new HttpError(400, 'text_required', 'The message is empty');
+    const pictures = decodePictures(message);
+    this.dailyLimiter.take(getClientNetwork(request.ip));
+
+    const account = auth.findSignedIn(request)?.account;
+    const subject = `Jovimar support: ${message.topic ?? defaultTopic}`;
+    db.transaction(() => {
+      this.deleteOldest();
+      const row = [id, account?.id ?? null, Date.now(), subject, createTicketText(message, account?.mail)];
+      sql('INSERT INTO tickets (id, account, at, subject, text) VALUES (?, ?, ?, ?, ?)').run(...row);
+      for (const picture of pictures) sql('INSERT INTO ticket_pictures VALUES (?, ?)').run(id, picture);
+    })();
+    // Also sends the messages of other users that are still waiting.
+    void runDetached(() => this.sendPending());
+    return {};
+  }
+
+  /** Sends all waiting messages to the admins, and deletes old ones that were sent. */
+  sendPending(): Promise<void> {
+    this.currentRun = this.currentRun.then(() => this.sendAllPending()).catch((error: unknown) => console.error(error));
+    return this.currentRun;
+  }
+
+  /** Waits until no message is being sent. */
+  waitUntilSent(): Promise<void> {
+    return this.currentRun;
+  }
+
+  /**
+   * Deletes old messages if the limit is exceeded. Messages that weren't sent yet are never deleted; a new one is then
+   * refused and stays on its device.
+   */
+  private deleteOldest(): void {
+    const { sql } = this.services;
+    const size = sql<{ bytes: number }>(
+      `SELECT (SELECT total(octet_length(text)) FROM tickets) + (SELECT total(octet_length(jpeg)) FROM ticket_pictures) AS bytes`,
+    );
+    const oldest = sql('DELETE FROM tickets WHERE id = (SELECT id FROM tickets WHERE passed_on ORDER BY at LIMIT 1)');
+    while ((size.get()?.bytes ?? 0) > this.maxBytes) {
+      if (oldest.run().changes === 0) throw new HttpError(507, 'no_space', 'Too many messages wait already');
+    }
+  }
+
+  private async sendAllPending(): Promise<void> {
+    const { sql, mailer } = this.services;
+    sql('DELETE FROM tickets WHERE passed_on AND at < ?').run(Date.now() - KEEP_SENT_MS);
+    // A message that couldn't be sent goes to the end of the queue, so that it doesn't delay the others.
+    const next = sql<Ticket>('SELECT id, subject, text FROM tickets WHERE NOT passed_on ORDER BY tries, at LIMIT 1');
+    for (let ticket = next.get(); ticket; ticket = next.get()) {
+      const pictures = sql<{ jpeg: Buffer }>('SELECT jpeg FROM ticket_pictures WHERE ticket = ?').all(ticket.id);
+      const wasSent = await mailer.sendToAdmins({ ...ticket, pictures: pictures.map(({ jpeg }) => jpeg) });
+      sql('UPDATE tickets SET passed_on = ?, tries = tries + 1 WHERE id = ?').run(Number(wasSent), ticket.id);
+      if (!wasSent) return;
+    }
+  }
+}

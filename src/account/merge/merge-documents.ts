@@ -1,0 +1,119 @@
+/** Merges the documents of one portfolio from two devices. */
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { createDayMergeRule } from './merge-closed-days';
+import { type UnknownRecord } from './backup-data';
+import { dropDuplicateCategoryDeletions, restoreUsedCategories } from './deleted-categories';
+import { keepStakesEnded } from './ended-stakes';
+import { VOLATILE_DOCUMENT_FIELDS } from './fingerprint';
+import { mergeAlertHistory, pickLaterFiring, getTimestamp } from './alert-history';
+import { applyCategoryRenames, restoreReferencedAssets } from './restore-references';
+import { unifyCategoryNames } from './renamed-categories';
+import {
+  takeChangedSide,
+  createKeyGetter,
+  pickMoreDetailed,
+  mergeRecordWithList,
+  createListMerger,
+  mergeListsById,
+  mergeKeys,
+  preferLocal,
+  mergeNested,
+  allowDeletion,
+  preferUserChanges,
+  type MergeRule,
+  mergeAsWhole,
+} from './merge-rules';
+import { mergeSettings } from './merge-settings';
+import {
+  extractUserAlertData,
+  extractUserAssetData,
+  extractLinkIdentity,
+  extractUserOpData,
+  extractUserStakeData,
+} from './user-data';
+
+const getId = createKeyGetter('id');
+const getDay = createKeyGetter('d');
+
+function compareDays(a: unknown, b: unknown): number {
+  const [one, other] = [getDay(a) ?? '', getDay(b) ?? ''];
+  return Number(one > other) - Number(one < other);
+}
+
+function createSortedListRule(
+  list: ReturnType<typeof createListMerger>,
+  order: (a: unknown, b: unknown) => number,
+): MergeRule {
+  return (base, local, remote) => list(base, local, remote).toSorted(order);
+}
+
+/** The same category name can be used and deleted several times. */
+const getDeletionKey = (gone: unknown): string => `${getTimestamp(gone)}:${String(recordOrEmpty(gone)['name'])}`;
+
+const defaultRule = allowDeletion(mergeNested(2));
+/** Merges a category field by field, so its target share may come from one side and its colour from the other. */
+const mergeFields = mergeNested(1);
+
+/** The correction of a linked account's day grows with each reading, so the later one includes the earlier one. */
+function pickLaterReading(one: unknown, other: unknown): unknown {
+  const [a, b] = [recordOrEmpty(one), recordOrEmpty(other)];
+  const later = a['type'] === 'adjust' ? getTimestamp(a) - getTimestamp(b) : 0;
+  return later ? (later > 0 ? one : other) : pickMoreDetailed(one, other);
+}
+
+/** Two readings of the same linked account aren't edits by the user, so the later or more detailed one wins. */
+const mergeReadings: MergeRule = (_, local, remote) =>
+  recordOrEmpty(local)['api'] && recordOrEmpty(remote)['api'] ? pickLaterReading(local, remote) : local;
+const mergeLinkedAccountOps = allowDeletion(
+  createListMerger(getId, preferUserChanges(extractUserOpData, mergeReadings, pickLaterReading)),
+);
+
+const TWO_SIDED_RULES: Readonly<Record<string, MergeRule>> = {
+  settings: mergeSettings,
+  ops: mergeListsById,
+  alerts: createListMerger(getId, preferUserChanges(extractUserAlertData, undefined, pickLaterFiring)),
+  assets: createListMerger(getId, preferUserChanges(extractUserAssetData, mergeReadings)),
+  stakes: createListMerger(getId, preferUserChanges(extractUserStakeData)),
+  categories: createListMerger(createKeyGetter('name'), {
+    both: (base = { plan: 0 }, local, remote) => mergeFields(base, local, remote),
+  }),
+  formerCats: createSortedListRule(
+    createListMerger(getDeletionKey),
+    (a, b) => compareDays(a, b) || getTimestamp(a) - getTimestamp(b),
+  ),
+  alertLog: mergeAlertHistory,
+  // The baseline's day, units and categories belong together.
+  baseline: mergeAsWhole,
+  inflowEdits: mergeRecordWithList('extra', mergeListsById, mergeNested(1)),
+};
+
+const FIELD_RULES = new Map<string, MergeRule>([
+  ...Object.entries(TWO_SIDED_RULES).map(([key, rule]) => [key, allowDeletion(rule)] as const),
+  ...VOLATILE_DOCUMENT_FIELDS.map((key) => [key, preferLocal] as const),
+  // If the user has unlinked the account on one device, the portfolio stays unlinked, even if another device has read
+  // the account since.
+  ['api', allowDeletion(mergeNested(2), preferUserChanges(extractLinkIdentity).untouched)],
+]);
+
+export function mergeDocuments(
+  agreedDocument: unknown,
+  localDocument: UnknownRecord,
+  remoteDocument: UnknownRecord,
+): UnknownRecord {
+  const [base, local, remote] = unifyCategoryNames([recordOrEmpty(agreedDocument), localDocument, remoteDocument]);
+  const isLinked = local['api'] && remote['api'];
+  const days = allowDeletion(
+    createSortedListRule(
+      createListMerger(getDay, { both: takeChangedSide(createDayMergeRule(local, remote)) }),
+      compareDays,
+    ),
+  );
+  const ruleOf = (key: string): MergeRule => {
+    if (key === 'days') return days;
+    return key === 'ops' && isLinked ? mergeLinkedAccountOps : (FIELD_RULES.get(key) ?? defaultRule);
+  };
+  const merged = mergeKeys(base, local, remote, ruleOf);
+  const withEnds = keepStakesEnded(dropDuplicateCategoryDeletions(merged, base, local, remote), base, local, remote);
+  const withAssets = restoreReferencedAssets(withEnds, local, remote);
+  return applyCategoryRenames(restoreUsedCategories(withAssets, local, remote));
+}

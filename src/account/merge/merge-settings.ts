@@ -1,0 +1,74 @@
+/** Merges the settings of two devices. */
+import { mergeExchangerQuotes } from '../../diary/rates/exchanger-history';
+import { CURRENT_RATE_SETTINGS } from '../../diary/registry/data-ownership';
+import type { Settings } from '../../diary/settings';
+import type { ExchangerQuotesByDay } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+import { type UnknownRecord } from './backup-data';
+import {
+  mergeListEntries,
+  takeChangedSide,
+  createKeyGetter,
+  mergeRecordWithList,
+  createListMerger,
+  mergeListsById,
+  mergeKeys,
+  preferLocal,
+  mergeNested,
+  allowDeletion,
+  preferUserChanges,
+  type MergeRule,
+} from './merge-rules';
+import { extractUserDrawingData, getLastManualActionTime } from './user-data';
+
+/** The cash, positions and orders of a demo account belong together, so the account that was used last is kept. */
+const mergeDemoAccounts: MergeRule = (base, local, remote) => {
+  const [last, other] =
+    getLastManualActionTime(remote) > getLastManualActionTime(local) ? [remote, local] : [local, remote];
+  return QZ.paper?.joined(base, last, other) ?? last;
+};
+const demoAccountRule = preferUserChanges(getLastManualActionTime, mergeDemoAccounts).both;
+
+const mergeDrawings = createListMerger(createKeyGetter('id'), preferUserChanges(extractUserDrawingData));
+
+/** An instrument's entry is removed with its last drawing, so an empty list is stored as a missing one. */
+const instrumentDrawingsRule = takeChangedSide((base, local, remote) => {
+  const drawings = mergeDrawings(base, local, remote);
+  return drawings.length > 0 ? drawings : undefined;
+});
+const drawingsRule = takeChangedSide((base, local, remote) =>
+  mergeKeys(base, local, remote, () => instrumentDrawingsRule),
+);
+
+const watchlistRule = mergeRecordWithList(
+  'groups',
+  createListMerger(createKeyGetter('id'), { both: mergeRecordWithList('items', mergeListsById) }),
+);
+
+/** The list of quotes can contain the same instrument from several data sources. */
+const quotesRule = mergeListEntries(
+  (quote) => `${String(recordOrEmpty(quote)['src'])}:${String(recordOrEmpty(quote)['sym'])}`,
+);
+
+const SETTING_RULES: ReadonlyMap<string, MergeRule> = new Map<keyof Settings, MergeRule>([
+  ['server', preferLocal],
+  ...CURRENT_RATE_SETTINGS.map((key) => [key, preferLocal] as const),
+  // Quotes of the same day are merged so that both devices get the same result; the account's copy wins.
+  [
+    'heard',
+    (_, local, remote) =>
+      mergeExchangerQuotes(recordOrEmpty(remote) as ExchangerQuotesByDay, recordOrEmpty(local) as ExchangerQuotesByDay),
+  ],
+  ['paper', allowDeletion(demoAccountRule)],
+  ['chartDraw', allowDeletion(drawingsRule)],
+  ['watchlist', allowDeletion(watchlistRule)],
+  ['quotes', allowDeletion(quotesRule)],
+]);
+const defaultRule = allowDeletion(mergeNested(2));
+
+export function mergeSettings(base: unknown, local: unknown, remote: unknown): UnknownRecord {
+  // If there was no demo account before, each device may have created one since.
+  const agreed = isRecord(base) ? { paper: {}, ...base } : base;
+  return mergeKeys(agreed, local, remote, (key) => SETTING_RULES.get(key) ?? defaultRule);
+}

@@ -1,0 +1,109 @@
+/**
+ * Repairs references after a merge: an entry from one device may refer to an asset or a category that the other device
+ * has deleted or renamed.
+ */
+import { ASSET_FIELDS, CATEGORY_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
+import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
+import { getOwnProperty } from './canonical-json';
+import { type UnknownRecord } from './backup-data';
+import { createKeyGetter } from './merge-rules';
+
+const getId = createKeyGetter('id');
+const MAX_RENAMES = 10;
+
+/** Whether an operation or a stake refers to the asset. */
+export function hasAssetReference(value: unknown, assetId: string): boolean {
+  const record = recordOrEmpty(value);
+  return (
+    ASSET_FIELDS.some((field) => record[field] === assetId) ||
+    UNIT_FIELDS.some((field) => Object.hasOwn(recordOrEmpty(record[field]), assetId))
+  );
+}
+
+function listReferences(doc: UnknownRecord, id: string): unknown[] {
+  return [...arrayOrEmpty(doc['ops']), ...arrayOrEmpty(doc['stakes'])].filter((record) =>
+    hasAssetReference(record, id),
+  );
+}
+
+/**
+ * Returns the assets that one side deleted and the other side's entries need. Entries that the deleting side had don't
+ * count, because the user deleted the asset in spite of them.
+ */
+function findNeededAssets(
+  merged: UnknownRecord,
+  sideWithAsset: UnknownRecord,
+  sideWithoutAsset: UnknownRecord,
+): unknown[] {
+  const kept = new Set(arrayOrEmpty(merged['assets']).map(getId));
+  return arrayOrEmpty(sideWithAsset['assets']).filter((asset) => {
+    const id = getId(asset);
+    if (id === undefined || kept.has(id)) return false;
+    const known = new Set(listReferences(sideWithoutAsset, id).map(getId));
+    return listReferences(merged, id).some((record) => !known.has(getId(record)));
+  });
+}
+
+/** Restores deleted assets to which an operation or a stake refers. */
+export function restoreReferencedAssets(
+  merged: UnknownRecord,
+  local: UnknownRecord,
+  remote: UnknownRecord,
+): UnknownRecord {
+  const needed = [...findNeededAssets(merged, local, remote), ...findNeededAssets(merged, remote, local)];
+  return needed.length > 0 ? { ...merged, assets: [...arrayOrEmpty(merged['assets']), ...needed] } : merged;
+}
+
+/**
+ * Returns a function that gives the current name for an old name of a category, or undefined if there is no such
+ * category. Deleted categories keep their names.
+ */
+export function createCategoryNameLookup(doc: UnknownRecord): (oldName: string) => string | undefined {
+  const aliases = recordOrEmpty(doc['catAlias']);
+  const names = new Set<unknown>(
+    [...arrayOrEmpty(doc['categories']), ...arrayOrEmpty(doc['formerCats'])].map(createKeyGetter('name')),
+  );
+  return (oldName) => {
+    let name: unknown = oldName;
+    for (let step = 0; step < MAX_RENAMES && !names.has(name); step++) name = getOwnProperty(aliases, String(name));
+    return names.has(name) ? String(name) : undefined;
+  };
+}
+
+/** Maps the old names of renamed categories to their current names. */
+function mapOldToCurrentNames(doc: UnknownRecord): Map<unknown, string> {
+  const getCurrentName = createCategoryNameLookup(doc);
+  const renamed = new Map<unknown, string>();
+  for (const former of Object.keys(recordOrEmpty(doc['catAlias']))) {
+    const name = getCurrentName(former);
+    if (name !== undefined && name !== former) renamed.set(former, name);
+  }
+  return renamed;
+}
+
+/**
+ * Replaces old names of categories in all entries. Without this, units bought under an old name would belong to no
+ * category.
+ */
+export function applyCategoryRenames(merged: UnknownRecord): UnknownRecord {
+  const renamed = mapOldToCurrentNames(merged);
+  if (renamed.size === 0) return merged;
+  const follow = (given: unknown): unknown => {
+    const record = recordOrEmpty(given);
+    const stale = CATEGORY_FIELDS.filter((key) => renamed.has(record[key]));
+    return stale.length > 0
+      ? { ...record, ...Object.fromEntries(stale.map((key) => [key, renamed.get(record[key])])) }
+      : given;
+  };
+  const inherit = (given: unknown): unknown => {
+    const gone = recordOrEmpty(given);
+    const heir = renamed.get(gone['heir']);
+    return heir === undefined ? given : { ...gone, heir };
+  };
+  return {
+    ...merged,
+    ops: arrayOrEmpty(merged['ops']).map(follow),
+    assets: arrayOrEmpty(merged['assets']).map(follow),
+    ...(merged['formerCats'] !== undefined && { formerCats: arrayOrEmpty(merged['formerCats']).map(inherit) }),
+  };
+}

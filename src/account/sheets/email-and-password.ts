@@ -1,0 +1,119 @@
+/** Sheets that change the account's email address and password. */
+import { T } from '../../foundation/i18n';
+import { html, type MarkupPart } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { user } from '../client/account-record';
+import { getRequestErrorCode } from '../server-error';
+import { changeMail, changePassword } from '../session/account-changes';
+import { FormSheet } from './form-sheet';
+import { requestEmailCode } from './email-code';
+import {
+  infoNote,
+  emailCodeField,
+  leadParagraph,
+  emailField,
+  newPasswordFields,
+  passwordField,
+  hintParagraph,
+  totpField,
+} from './form-parts';
+import {
+  findEmailCodeProblem,
+  findMissingPasswordProblem,
+  mailProblem,
+  findNewPasswordProblem,
+  findTotpCodeProblem,
+} from './validation';
+import { toast } from '../../foundation/ui/toasts';
+
+function newEmailStep(): MarkupPart {
+  const mail = user()?.mail;
+  return [
+    mail && infoNote('mail', html`<b>${mail}</b><br>${T('Вход и восстановление пароля')}`),
+    leadParagraph(T('Новая почта заменит эту: входить и получать коды вы будете с неё. На старую придёт уведомление.')),
+    emailField(T('Новая почта')),
+  ];
+}
+
+export function mailSheet(): Sheet {
+  let isCodeSent = false;
+  const requestCode = (form: FormSheet): Promise<void> => requestEmailCode(form, 'change', () => (isCodeSent = true));
+  return new FormSheet({
+    title: T('Почта аккаунта'),
+    label({ isBusy }) {
+      if (isCodeSent) return isBusy ? T('Проверяю пароль…') : T('Сменить почту');
+      return isBusy ? T('Отправляю код…') : T('Получить код');
+    },
+    body: (form) =>
+      isCodeSent
+        ? [emailCodeField(form.value('mail').trim()), passwordField('pw', T('Пароль аккаунта'))]
+        : newEmailStep(),
+    async onSubmit(form) {
+      const [mail, code, password] = [form.value('mail').trim(), form.value('code'), form.value('pw')];
+      if (!isCodeSent) {
+        const same = mail.toLowerCase() === user()?.mail ? T('Это и есть почта аккаунта') : '';
+        if (!form.showProblem(mailProblem(mail) || same)) await requestCode(form);
+      } else if (!form.showProblem(findEmailCodeProblem(code) || findMissingPasswordProblem(password)))
+        await form.run(async () => {
+          await changeMail(mail, code, password);
+          form.sheet.close();
+          toast(T('Почта аккаунта: {m}', { m: mail }), 'ok');
+        });
+    },
+    clickHandlers: {
+      resend: requestCode,
+      other(form) {
+        isCodeSent = false;
+        form.setValue('code', '');
+        form.showStep('mail');
+      },
+    },
+  }).sheet;
+}
+
+function findChangeProblem(current: string, next: string, again: string): string {
+  if (!current) return T('Введите текущий пароль');
+  return (
+    findNewPasswordProblem(next, again, user()?.mail) || (next === current ? T('Новый пароль совпадает со старым') : '')
+  );
+}
+
+export function changePasswordSheet(): Sheet {
+  /** Whether the server has asked for the authenticator's code. */
+  let isTotpStep = false;
+  return new FormSheet({
+    title: T('Сменить пароль'),
+    label: ({ isBusy }) => (isBusy ? T('Проверяю пароль…') : T('Сменить пароль')),
+    body: ({ arePasswordsVisible: shown }) =>
+      isTotpStep
+        ? totpField()
+        : [
+            passwordField('current', T('Текущий пароль'), { isVisible: shown }),
+            newPasswordFields(T('Новый пароль'), T('Новый пароль ещё раз'), shown),
+            hintParagraph(
+              T('Копия данных в аккаунте останется как есть. На других устройствах нужно будет войти заново.'),
+            ),
+          ],
+    autoSubmitFields: ['totp'],
+    explainError: (error) => getRequestErrorCode(error) === 'bad_password' && T('Текущий пароль неверный'),
+    async onSubmit(form) {
+      const [current, next, totp] = [form.value('current'), form.value('pw'), form.value('totp').trim()];
+      if (
+        form.showProblem(isTotpStep ? findTotpCodeProblem(totp) : findChangeProblem(current, next, form.value('pw2')))
+      )
+        return;
+      await form.run(async () => {
+        try {
+          await changePassword(current, next, totp);
+        } catch (error) {
+          if (getRequestErrorCode(error) === 'bad_password') isTotpStep = false;
+          if (getRequestErrorCode(error) !== 'totp_required') throw error;
+          isTotpStep = true;
+          return form.showStep('totp');
+        }
+        form.sheet.close();
+        toast(T('Пароль изменён'), 'ok');
+      });
+    },
+  }).sheet;
+}

@@ -1,0 +1,218 @@
+/**
+ * The sheet for a sign-in through an OAuth provider. The provider's page opens in the browser, and the sheet waits for
+ * its code.
+ */
+import { translateWithMarkup, T } from '../../foundation/i18n';
+import { openLink } from '../../foundation/network/open-link';
+import { QZ } from '../../foundation/qz';
+import { html, type MarkupPart } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
+import { getRequestErrorCode, createError, type ServerError } from '../server-error';
+import { server } from '../server';
+import { oauthBegin, oauthCancel, oauthFinish, oauthFlow, oauthRegister, oauthUnlock } from '../session/oauth-sign-in';
+import { isSession } from '../session/sign-in';
+import { type AfterSignInOptions, finishSignIn } from './after-sign-in';
+import { askToRestoreAccount } from './restore-account';
+import { FormSheet } from './form-sheet';
+import {
+  formButtonRow,
+  infoNote,
+  digitsField,
+  heading,
+  leadParagraph,
+  newPasswordFields,
+  passwordField,
+  hintParagraph,
+  smallButton,
+  totpField,
+} from './form-parts';
+import { oauthName } from './oauth-providers';
+import { resetSheet } from './password-reset';
+import { findMissingPasswordProblem, findNewPasswordProblem, findTotpCodeProblem } from './validation';
+
+interface OAuthSheetOptions extends Pick<AfterSignInOptions, 'done'> {
+  /** A code that came in a link while this sheet was closed. It completes the running sign-in. */
+  resumeCode?: string;
+}
+
+interface OAuthSignInState extends AfterSignInOptions {
+  /** The provider's name. */
+  providerName: string;
+  step: 'wait' | 'totp' | 'unlock' | 'new';
+  /** The address of the provider's page. */
+  pageUrl: string | null;
+  mail: string;
+  /** Whether the user wants to restore an account that is about to be deleted. */
+  shouldRestore: boolean;
+}
+
+function stepMarkup(
+  { providerName: p, step, mail }: OAuthSignInState,
+  { arePasswordsVisible: shown, isBusy }: FormSheet,
+): MarkupPart {
+  const named = { p, m: html`<b>${mail}</b>` };
+  switch (step) {
+    case 'wait':
+      return [
+        heading(T('Подтвердите вход в браузере')),
+        leadParagraph(
+          T(
+            'Открылась страница {p}: войдите там и разрешите доступ к почте. Вход в Jovimar завершится сам — или введите код, который покажет страница.',
+            { p },
+          ),
+        ),
+        digitsField('page', T('Код со страницы'), 8),
+        formButtonRow(smallButton('again', T('Открыть страницу ещё раз'), isBusy)),
+        hintParagraph(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
+      ];
+    case 'totp':
+      return totpField();
+    case 'unlock':
+      return [
+        heading(T('Введите пароль аккаунта')),
+        leadParagraph(
+          translateWithMarkup(
+            '{p} подтвердил вход в аккаунт {m}. Копия его данных защищена сквозным шифрованием — сервер не хранит ключ к ней. Пароль аккаунта откроет её на этом устройстве.',
+            named,
+          ),
+        ),
+        passwordField('pw', T('Пароль'), { isVisible: shown, hasToggle: true }),
+        formButtonRow(smallButton('forgot', T('Забыли пароль?'))),
+      ];
+    case 'new':
+      return [
+        heading(T('Создайте аккаунт')),
+        leadParagraph(
+          translateWithMarkup(
+            '{p} подтвердил почту {m}. Аккаунта Jovimar с ней ещё нет — придумайте пароль, и он будет создан. Код из письма не нужен.',
+            named,
+          ),
+        ),
+        newPasswordFields(T('Пароль'), T('Пароль ещё раз'), shown),
+        infoNote(
+          'lock',
+          T('Пароль шифрует копию ваших данных в аккаунте и нужен для входа по почте. Входить можно и через {p}.', {
+            p,
+          }),
+        ),
+      ];
+  }
+}
+
+function showStep(
+  signInState: OAuthSignInState,
+  form: FormSheet,
+  step: OAuthSignInState['step'],
+  mail?: unknown,
+): void {
+  signInState.step = step;
+  signInState.mail = stringOrEmpty(mail);
+  form.showStep();
+}
+
+async function finishOAuth(signInState: OAuthSignInState, form: FormSheet): Promise<void> {
+  const restoring = signInState.shouldRestore ? { mail: signInState.mail, password: form.value('pw') } : null;
+  try {
+    const outcome = await oauthFinish(form.value('page'), form.value('totp').trim(), restoring);
+    if (isSession(outcome)) await finishSignIn(outcome, 'login', signInState.providerName, signInState, form.sheet);
+    else if (form.sheet.closed) await oauthCancel();
+    else if (outcome.deleting) {
+      if (!(await askToRestoreAccount(outcome))) return;
+      signInState.shouldRestore = true;
+      await finishOAuth(signInState, form);
+    } else if (outcome.pending)
+      form.showProblem(T('Сначала подтвердите вход на странице {p}', { p: signInState.providerName }));
+    else showStep(signInState, form, outcome.totpRequired ? 'totp' : 'unlock', outcome.mail);
+  } catch (error) {
+    // The authenticator's code has expired while the user was typing the password.
+    if (signInState.step === 'unlock' && getRequestErrorCode(error)?.startsWith('totp_'))
+      showStep(signInState, form, 'totp', signInState.mail);
+    if (getRequestErrorCode(error) !== 'no_account') throw error;
+    const said = (error as ServerError).body;
+    showStep(signInState, form, 'new', isRecord(said) && said['email']);
+  }
+}
+
+function findProblem({ step, mail }: OAuthSignInState, form: FormSheet): string {
+  if (step === 'unlock') return findMissingPasswordProblem(form.value('pw'));
+  if (step === 'new') return findNewPasswordProblem(form.value('pw'), form.value('pw2'), mail);
+  if (step === 'totp') return findTotpCodeProblem(form.value('totp'));
+  return form.value('page').replace(/\D/g, '').length === 8 ? '' : T('Введите 8 цифр со страницы входа');
+}
+
+async function submitStep(signInState: OAuthSignInState, form: FormSheet): Promise<void> {
+  const { step, mail } = signInState;
+  if (step === 'unlock' && !signInState.shouldRestore)
+    return finishSignIn(await oauthUnlock(form.value('pw')), 'login', mail, signInState, form.sheet);
+  if (step !== 'new') return finishOAuth(signInState, form);
+  return finishSignIn(
+    await oauthRegister(form.value('page'), form.value('pw')),
+    'register',
+    mail,
+    signInState,
+    form.sheet,
+  );
+}
+
+async function openProviderPage(provider: string, signInState: OAuthSignInState, form: FormSheet): Promise<void> {
+  const { url } = await oauthBegin(provider);
+  if (!/^https?:\/\//i.test(url)) throw createError('oauth_off', T('Этот способ входа пока не настроен на сервере'));
+  signInState.pageUrl = url;
+  if (!form.sheet.closed) openLink(url);
+}
+
+function getButtonLabel({ step, pageUrl: url }: OAuthSignInState, { isBusy }: FormSheet): string {
+  if (isBusy && url) return T('Проверяю…');
+  return step === 'new' ? T('Создать аккаунт') : T('Войти');
+}
+
+export function oauthSheet(provider: string, { done, resumeCode }: OAuthSheetOptions = {}, parent?: Sheet): Sheet {
+  const signInState: OAuthSignInState = {
+    done,
+    parent,
+    providerName: oauthName(provider),
+    step: 'wait',
+    pageUrl: null,
+    mail: '',
+    shouldRestore: false,
+  };
+  const useCode = (code: unknown): void => {
+    opened.setValue('page', String(code));
+    if (signInState.step === 'wait') opened.submit();
+  };
+  const opened = new FormSheet({
+    title: T('Вход через {p}', { p: signInState.providerName }),
+    label: (form) => getButtonLabel(signInState, form),
+    body: (form) => stepMarkup(signInState, form),
+    onSubmit: (form) =>
+      form.showProblem(findProblem(signInState, form)) || form.run(() => submitStep(signInState, form)),
+    autoSubmitFields: ['page', 'totp'],
+    explainError: (error) =>
+      signInState.step === 'new' &&
+      (error as ServerError).status === 404 &&
+      getRequestErrorCode(error) !== 'no_account' &&
+      T('Сервер пока не создаёт аккаунт таким способом — зарегистрируйтесь по почте и паролю'),
+    clickHandlers: {
+      again(form) {
+        if (signInState.pageUrl && oauthFlow()) return openLink(signInState.pageUrl);
+        form.setValue('page', '');
+        return form.run(() => openProviderPage(provider, signInState, form));
+      },
+      forgot(form) {
+        form.sheet.close();
+        resetSheet({ email: signInState.mail, done, parent });
+      },
+    },
+    onClose() {
+      QZ.off('server:oauth', useCode);
+      server.oauthWaiting = false;
+      void oauthCancel();
+    },
+  });
+  server.oauthWaiting = true;
+  QZ.on('server:oauth', useCode);
+  if (resumeCode) useCode(resumeCode);
+  else void opened.run(() => openProviderPage(provider, signInState, opened));
+  return opened.sheet;
+}

@@ -1,0 +1,265 @@
+/** Keeps this device's diary and the account's copy synchronised. It uses the app only through the given ports. */
+import { SECOND } from '../../foundation/time/durations';
+import { hasDiaryContent } from '../merge/backup-data';
+import { publishLocalDiary, restoreFromAccount } from './resolve-conflict';
+import type { CloudRevision } from './sync-outcome';
+import { CloudError, getErrorDetails } from './cloud-error';
+import { handleSyncFailure, canRetryWithMerge, getUploadRetryDelay } from './sync-failure';
+import { InitialSyncGate } from './initial-sync-gate';
+import { runSyncPass } from './sync-pass';
+import type { CancelTimer, SyncPorts } from './ports';
+import { type SyncJob, SyncSession } from './sync-session';
+import { type RevisionInfo, parseRevisionInfo, type SyncState } from './sync-state';
+import { type UploadResult, type UploadOptions, uploadIfNeeded } from './transfer';
+
+/** The delay in milliseconds after the last change before the diary is checked. */
+export const SETTLE = 1200;
+const ANNOUNCEMENT_DELAY_MS = 80;
+/** How long a sign-out waits at most if the server limits the rate of uploads. */
+const MAX_SIGN_OUT_WAIT = 20 * SECOND;
+
+export interface SyncStatus {
+  signed: boolean;
+  rev: number;
+  at: number | null;
+  savedAt: number | null;
+  size: number;
+  dirty: boolean;
+  busy: boolean;
+  conflict: RevisionInfo | null;
+  newer: RevisionInfo | null;
+  error: string | null;
+  errorCode: string | null;
+  skipped: 'empty' | null;
+}
+
+export type SignInResult = 'restored' | 'ask' | 'uploaded' | 'none';
+
+/** The state of a diary that was never synchronised with this account. */
+const INITIAL_STATE: SyncState = {
+  rev: 0,
+  hash: null,
+  hand: null,
+  conflict: null,
+  newer: null,
+  dirty: false,
+  legacy: false,
+  unrelated: false,
+  fromNothing: false,
+  skipped: null,
+  placing: null,
+  sent: [],
+  marks: [],
+};
+
+export class DiarySynchroniser {
+  readonly session: SyncSession;
+  readonly initialSync: InitialSyncGate;
+  private pendingPass: Promise<void> | null = null;
+  /** Cancels the check of a reported change. Null if none is waiting. */
+  private cancelChangeCheck: CancelTimer | null = null;
+
+  /** `check` starts a scheduled pass. */
+  constructor(
+    private readonly ports: SyncPorts,
+    check: () => unknown = () => this.check(),
+  ) {
+    this.session = new SyncSession(ports, () => void check());
+    this.initialSync = new InitialSyncGate(ports, () => this.runNewPass());
+  }
+
+  private canWork(): boolean {
+    return this.session.getOwnerId() !== '';
+  }
+
+  getStatus(): SyncStatus {
+    this.checkPendingChange();
+    const { state, openJobs: jobs } = this.session;
+    const { savedAt = null, conflict = null, newer = null, error = null, errorCode = null, skipped = null } = state;
+    const flags = { signed: this.ports.account.getSessionId() !== '', dirty: Boolean(state.dirty), busy: jobs > 0 };
+    return { ...parseRevisionInfo(state), ...flags, savedAt, conflict, newer, error, errorCode, skipped };
+  }
+
+  /** Called when the diary may have changed. */
+  handleDiaryChange(): void {
+    const { clock } = this.ports;
+    this.session.local.invalidateHash();
+    if (this.session.runningReplacements > 0 || !this.canWork()) return;
+    this.cancelChangeCheck?.();
+    this.cancelChangeCheck = clock.startTimer(SETTLE, () => {
+      this.cancelChangeCheck = clock.runWhenIdle(() => this.checkPendingChange());
+    });
+  }
+
+  checkPendingChange(): void {
+    const { session } = this;
+    if (!this.cancelChangeCheck) return;
+    this.cancelChangeCheck();
+    this.cancelChangeCheck = null;
+    if (session.runningReplacements > 0 || !this.canWork()) return;
+    if (session.local.getHash() === session.state.hash) return session.updateState({ dirty: false });
+    session.updateState({ dirty: true, dirtyAt: this.ports.clock.now() });
+    session.schedulePass();
+  }
+
+  /**
+   * Called when a new diary is started. It has no common history with the merge base, so the first difference from the
+   * account is a conflict.
+   */
+  startNewDiary(): void {
+    const { session } = this;
+    if (!this.ports.account.getSessionId()) return;
+    session.cancelJobs();
+    session.mergeBase.deleteAll();
+    const { rev } = session.state;
+    session.updateState({
+      sent: [],
+      marks: [],
+      placing: null,
+      fromNothing: false,
+      ...(rev ? { unrelated: true } : { dirty: false }),
+    });
+  }
+
+  /**
+   * Called when the server announces a revision. It ends the back-off, because the cause of the failures may be gone.
+   */
+  handleAnnouncedRevision(rev: number): void {
+    if (rev <= (this.session.state.rev ?? 0)) return;
+    this.session.backoff.until = 0;
+    this.session.schedulePass(ANNOUNCEMENT_DELAY_MS);
+  }
+
+  isBackingOff(): boolean {
+    return this.session.getRemainingBackoff() > 0;
+  }
+
+  private runPass(job: SyncJob): Promise<void> {
+    return runSyncPass(job, () => this.checkPendingChange());
+  }
+
+  /** Runs a job. If it fails, the error is recorded in the state and thrown. */
+  private runJob<Value>(work: (job: SyncJob) => Promise<Value>): Promise<Value | undefined> {
+    return this.session.runInQueue((job) =>
+      work(job).catch((error: unknown) => {
+        handleSyncFailure(job, error);
+        throw error;
+      }),
+    );
+  }
+
+  /** Runs one sync pass or waits for the running one. Never fails. */
+  check(): Promise<void> {
+    if (!this.canWork()) return Promise.resolve();
+    return (this.pendingPass ??= this.runJob((job) => this.runPass(job))
+      .catch(() => {})
+      .finally(() => (this.pendingPass = null)));
+  }
+
+  /** Runs a new pass, because a running one may have missed the latest changes. */
+  private async runNewPass(): Promise<void> {
+    await this.pendingPass;
+    await this.check();
+  }
+
+  private async uploadOrMerge(job: SyncJob, options: UploadOptions): Promise<UploadResult | undefined> {
+    const isOrdinary = !options.resolve && !options.force;
+    try {
+      // An unanswered upload or an interrupted replacement must be resolved before the next upload. The account's copy
+      // must be checked first if it is newer or has no common history with the diary.
+      const { sent, placing, unrelated, newer, conflict } = job.state;
+      const mustFirstSync = sent?.length || placing || unrelated || (newer && !conflict);
+      if (!isOrdinary || !mustFirstSync) return await uploadIfNeeded(job, options);
+    } catch (error) {
+      const isRefused = getErrorDetails(error).code === 'conflict' && !(error instanceof CloudError);
+      if (!isOrdinary || !isRefused || !canRetryWithMerge(job)) throw error;
+    }
+    await this.runPass(job);
+    const { rev, at } = parseRevisionInfo(job.state);
+    return rev ? { rev, at } : undefined;
+  }
+
+  async upload(options: UploadOptions = {}): Promise<UploadResult | undefined> {
+    if (!this.canWork()) return undefined;
+    const done = this.runJob((job) => this.uploadOrMerge(job, options));
+    return options.throw ? done : done.catch(() => undefined);
+  }
+
+  /** Whether the diary has changes that the account lacks, as of the last reported change. */
+  hasUnsentChanges(): boolean {
+    const { state, local } = this.session;
+    if (state.dirty) return true;
+    // An empty device must not create the account's first copy, because another device would then have a conflict.
+    return local.getHash() !== state.hash && (Boolean(state.rev) || hasDiaryContent(local.getLiveData()));
+  }
+
+  /**
+   * Uploads all changes at once, including unreported ones. Called when the app becomes inactive or the user signs out.
+   */
+  async flush(): Promise<UploadResult | undefined> {
+    const { session } = this;
+    if (!this.canWork()) return undefined;
+    session.local.invalidateHash();
+    if (!this.hasUnsentChanges()) return undefined;
+    session.unschedulePass();
+    return this.uploadWithRetry(this.ports.clock.now() + MAX_SIGN_OUT_WAIT);
+  }
+
+  /** Repeats the upload if the server limits its rate, because no later pass would run after a sign-out. */
+  private async uploadWithRetry(deadline: number): Promise<UploadResult | undefined> {
+    const { clock } = this.ports;
+    try {
+      return await this.runJob((job) => this.uploadOrMerge(job, {}));
+    } catch (error) {
+      const retryDelay = getUploadRetryDelay(error);
+      if (retryDelay === null || clock.now() + retryDelay > deadline) return undefined;
+      await new Promise<void>((begin) => clock.startTimer(retryDelay, begin));
+      return this.uploadWithRetry(deadline);
+    }
+  }
+
+  /** Replaces the diary with a revision of the account. */
+  restore(rev?: number, expectedRev?: number): Promise<CloudRevision | undefined> {
+    return this.runJob((job) => restoreFromAccount(job, { rev, expectedRev }));
+  }
+
+  /** Replaces the account's copy with this device's diary. */
+  keepLocal(expectedRev?: number): Promise<UploadResult | undefined> {
+    return this.runJob((job) => publishLocalDiary(job, expectedRev));
+  }
+
+  /**
+   * Runs the first synchronisation after a sign-in. `backup` is the account's latest revision as the sign-in returned
+   * it.
+   */
+  afterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
+    return this.syncAfterSignIn(backup).finally(() => this.initialSync.finish());
+  }
+
+  private async syncAfterSignIn(backup?: Partial<RevisionInfo> | null): Promise<SignInResult> {
+    const { session } = this;
+    const account = parseRevisionInfo(backup);
+    // The same account has signed in again with the same data key, so the merge base can still be used.
+    const hasAgreedCopy = session.state.hash && (await session.mergeBase.readAgreedCopy());
+    // With another data key the merge base can't be decrypted, but the fingerprints and marks still show whether a copy
+    // includes this diary.
+    const { hash = null, hand = null, marks = [] } = session.state;
+    if (!hasAgreedCopy) session.updateState({ ...INITIAL_STATE, hash, hand, marks, initialized: true });
+    const hasData = hasDiaryContent(session.local.getLiveData());
+    if (hasAgreedCopy || (hasData && account.rev > 0)) {
+      // Without a common history there is a conflict only if the data differ.
+      if (!hasAgreedCopy) session.updateState({ dirty: true, unrelated: true });
+      await this.check();
+      return session.state.conflict ? 'ask' : 'none';
+    }
+    if (!hasData && account.rev === 0) {
+      session.updateState({ fromNothing: true });
+      return 'none';
+    }
+    const result = await (hasData
+      ? this.upload({ throw: true })
+      : this.runJob((job) => restoreFromAccount(job, { keepsNonDiaryData: true })));
+    if (!result) throw new CloudError('cancelled');
+    return hasData ? 'uploaded' : 'restored';
+  }
+}

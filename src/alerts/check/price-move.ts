@@ -1,0 +1,93 @@
+/** Sharp moves: records the values that rules watch, and calculates how far they have moved within a rule's window. */
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { LiveView, EpochMilliseconds } from '../../diary/types';
+import { MINUTE } from '../../foundation/time/durations';
+import { candles } from '../../market/candles';
+import { list } from '../rules/rule-list';
+import { active } from '../rules/held-asset-moves';
+import { getRuleAssetIdInOpenDiary, getWindowMinutes } from '../rules/rule-subject';
+import {
+  addWatchedValueSample,
+  saveWatchedValueSamplesIfDue,
+  clearWatchedValueSamples,
+  startOfMinute,
+  loadWatchedValueSamples,
+  hasLoadedWatchedValueSamples,
+  getWatchedValueSamples,
+} from './watched-value-samples';
+import { memoizePerMinute } from './memoize-per-minute';
+import type { PriceMove } from './types';
+import { type WatchedValue, getWatchedValue } from './watched-value';
+
+interface PriceRange {
+  lo: number;
+  hi: number;
+  /** The number of samples and candles from which the range was made. */
+  count: number;
+}
+
+const getCachedRange = memoizePerMinute<PriceRange>();
+const getCachedInstrumentKey = memoizePerMinute<string>();
+
+export function sample(live: LiveView | null): void {
+  if (list().length === 0) return clearWatchedValueSamples();
+  const rules = active().filter(({ type, enabled }) => enabled && type === 'jump');
+  if (rules.length === 0) return;
+  if (!hasLoadedWatchedValueSamples()) return void loadWatchedValueSamples();
+  const now = Date.now();
+  const rulesByValue = new Map(
+    rules.map((rule) => [`${rule.target}:${getRuleAssetIdInOpenDiary(rule)}:${rule.quote}`, rule]),
+  );
+  for (const rule of rulesByValue.values()) {
+    const watchedValue = getWatchedValue(rule, live);
+    if (watchedValue) addWatchedValueSample(watchedValue.key, watchedValue.source, watchedValue.value, now);
+  }
+  saveWatchedValueSamplesIfDue();
+}
+
+function extendRange(range: PriceRange, low: number, high: number): void {
+  range.lo = Math.min(range.lo, low);
+  range.hi = Math.max(range.hi, high);
+  range.count++;
+}
+
+function readMinuteCandles({ market, source }: WatchedValue, from: EpochMilliseconds): ReturnType<typeof candles.rows> {
+  if (!market) return [];
+  try {
+    const key = getCachedInstrumentKey(source, () => candles.instrument(market.src, market.sym).key);
+    return candles.rows(key, '1m', from);
+  } catch {
+    // Without candles the recorded samples are used alone.
+    return [];
+  }
+}
+
+/** The range of the rule's window without the current minute. */
+function findRangeBeforeCurrentMinute(watchedValue: WatchedValue, windowMinutes: number): PriceRange {
+  const currentMinute = startOfMinute(Date.now());
+  const from = currentMinute - windowMinutes * MINUTE;
+  const range = { lo: Infinity, hi: 0, count: 0 };
+  for (const [start, low, high] of getWatchedValueSamples(watchedValue.key, watchedValue.source))
+    if (start >= from && start < currentMinute) extendRange(range, low, high);
+  for (const [, , high, low] of readMinuteCandles(watchedValue, from + 1)) extendRange(range, low, high);
+  return range;
+}
+
+/** Returns null without a current value, or with less than two minutes to compare. */
+export function move(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
+  const watchedValue = getWatchedValue(rule, live);
+  if (!watchedValue) return null;
+  const { key, source, value: cur } = watchedValue;
+  const windowMinutes = getWindowMinutes(rule);
+  const series = getWatchedValueSamples(key, source);
+  const range = {
+    ...getCachedRange(`${key} ${source} ${windowMinutes} ${series[0]?.[0]}`, () =>
+      findRangeBeforeCurrentMinute(watchedValue, windowMinutes),
+    ),
+  };
+  const currentMinute = series.at(-1);
+  if (currentMinute?.[0] === startOfMinute(Date.now())) extendRange(range, currentMinute[1], currentMinute[2]);
+  if (range.count < 2 || !(range.lo > 0)) return null;
+  const [lo, hi] = [Math.min(range.lo, cur), Math.max(range.hi, cur)];
+  return { up: cur / lo - 1, down: cur / hi - 1, cur, lo, hi };
+}

@@ -1,0 +1,102 @@
+/**
+ * The values that rules on sharp moves watch, with one sample for each minute of the last 25 hours. They are stored as
+ * a big record.
+ */
+import type { EpochMilliseconds } from '../../diary/types';
+import { store } from '../../foundation/store';
+import { isOlderThan } from '../../foundation/time/age';
+import { HOUR, MINUTE } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/type-guards';
+
+export type WatchedValueSample = [start: EpochMilliseconds, low: number, high: number, last: number];
+
+interface StoredSamples {
+  v: 1;
+  /** The samples of each watched value, oldest first. */
+  s: Record<string, WatchedValueSample[] | undefined>;
+  /** What the samples were taken from: the portfolio's holdings, and the source of each other value. */
+  pfSig: string | null;
+  of: Record<string, string | undefined>;
+}
+
+export const PORTFOLIO_SERIES_KEY = 'pf';
+export const RUBLE_SERIES_KEY = 'fx';
+
+const RECORD_NAME = 'qz-jump';
+const MAX_SAMPLE_AGE = 25 * HOUR;
+const SAVE_INTERVAL = 2 * MINUTE;
+
+let samples: StoredSamples | null = null;
+let loading: Promise<void> | undefined;
+let savedAt = 0;
+
+const isSample = (value: unknown): boolean =>
+  Array.isArray(value) && value.length === 4 && value.every(Number.isFinite);
+
+async function readSamples(): Promise<void> {
+  const storedRecord = await store.loadBig<Partial<StoredSamples>>(RECORD_NAME);
+  const { s, pfSig = null, of }: Partial<StoredSamples> = storedRecord?.v === 1 ? storedRecord : {};
+  const validSeries = Object.entries(isRecord(s) ? s : {}).filter(
+    ([, list]) => Array.isArray(list) && list.every(isSample),
+  );
+  samples = { v: 1, s: Object.fromEntries(validSeries), pfSig, of: isRecord(of) ? of : {} };
+}
+
+/** Reads the stored samples once; later calls return the same promise. */
+export function loadWatchedValueSamples(): Promise<void> {
+  return (loading ??= readSamples());
+}
+
+export function hasLoadedWatchedValueSamples(): boolean {
+  return samples !== null;
+}
+
+/**
+ * Returns no samples that were taken from another source: another exchange's price, or other holdings of the portfolio.
+ */
+export function getWatchedValueSamples(seriesKey: string, source: string): readonly WatchedValueSample[] {
+  const storedSource = seriesKey === PORTFOLIO_SERIES_KEY ? samples?.pfSig : (samples?.of[seriesKey] ?? source);
+  return (storedSource === source && samples?.s[seriesKey]) || [];
+}
+
+export function startOfMinute(time: EpochMilliseconds): EpochMilliseconds {
+  return time - (time % MINUTE);
+}
+
+export function addWatchedValueSample(seriesKey: string, source: string, value: number, now: EpochMilliseconds): void {
+  if (!samples || !Number.isFinite(value) || value <= 0) return;
+  const series = getWatchedValueSamples(seriesKey, source) as WatchedValueSample[];
+  samples.s[seriesKey] = series;
+  if (seriesKey === PORTFOLIO_SERIES_KEY) samples.pfSig = source;
+  else samples.of[seriesKey] = source;
+
+  const start = startOfMinute(now);
+  // Removes later samples, because the device's clock was set back.
+  while ((series.at(-1)?.[0] ?? 0) > start) series.pop();
+  const last = series.at(-1);
+  if (last?.[0] === start)
+    series[series.length - 1] = [start, Math.min(last[1], value), Math.max(last[2], value), value];
+  else series.push([start, value, value, value]);
+  while ((series[0]?.[0] ?? now) < now - MAX_SAMPLE_AGE) series.shift();
+}
+
+/** Keeps the values of a deleted portfolio from being stored again. */
+export function clearWatchedValueSamples(): void {
+  if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
+}
+
+/** Every tab records samples, because any tab can become the leader. Only the leader tab stores them. */
+export function flush(): void {
+  if (!samples || !store.leads()) return;
+  savedAt = Date.now();
+  for (const [key, series] of Object.entries(samples.s)) {
+    if (!isOlderThan(series?.at(-1)?.[0], MAX_SAMPLE_AGE)) continue;
+    delete samples.s[key];
+    delete samples.of[key];
+  }
+  void store.saveBig(RECORD_NAME, samples);
+}
+
+export function saveWatchedValueSamplesIfDue(): void {
+  if (isOlderThan(savedAt, SAVE_INTERVAL)) flush();
+}

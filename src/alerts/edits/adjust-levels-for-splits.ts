@@ -1,0 +1,104 @@
+/**
+ * Converts price levels of rules and drawings after a share's split: after a split of ten to one, a level of 650 $
+ * becomes 65 $.
+ */
+import { isUnadjustedPrice } from '../../app/days/split-adjustment';
+import { isValidDrawing, setDrawings, getStoredDrawings } from '../../charts/drawings/store/drawing-store';
+import {
+  type Drawing,
+  getDrawingEnds,
+  adjustPriceForSplit,
+  adjustPointsForSplit,
+  copyDrawingPoints,
+} from '../../charts/drawings/tools/drawing';
+import { readSettingsRecord } from '../../charts/model/chart-settings';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import type { EpochMilliseconds } from '../../diary/types';
+import { parseIdTimestamp } from '../../foundation/helpers';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { getSplitTime, getSplitFactorSince } from '../../market/archive/splits';
+import { candles } from '../../market/candles';
+import { getFreshPrice } from '../check/fresh-prices';
+import { list } from '../rules/rule-list';
+import { getRuleAsset, getWatchedShare } from '../rules/rule-subject';
+
+interface PriceLevel {
+  id: string;
+  setAt?: EpochMilliseconds;
+}
+
+/**
+ * Returns how many units one has become since the level was set. Null when there was no split, or when this can't be
+ * decided yet.
+ */
+function findUnadjustedSplitFactor(
+  { id, setAt }: PriceLevel,
+  instrumentKey: string,
+  level: number,
+  getPrice: () => number | null,
+): number | null {
+  const splitFactor = getSplitFactorSince(candles.splits(instrumentKey), setAt ?? parseIdTimestamp(id));
+  if (splitFactor === 1) return null;
+  if (setAt !== undefined) return splitFactor;
+  // Without a stored time, the current price shows whether the level was set before the split.
+  const now = getPrice();
+  return now && (isUnadjustedPrice(level, now, splitFactor) ? splitFactor : 1);
+}
+
+/** The time is never before the split, since a device whose clock is slow would convert the level again and again. */
+function getAdjustmentTime(instrumentKey: string): EpochMilliseconds {
+  return Math.max(Date.now(), ...candles.splits(instrumentKey).map(getSplitTime));
+}
+
+/**
+ * A level with `asSet`, its original value, was converted by an older method and is converted again from that value.
+ */
+function adjustRuleLevel(rule: StoredAlertRule): boolean {
+  const share = rule.type === 'price' && getWatchedShare(rule);
+  const level = rule.asSet ?? rule.value;
+  if (!share || !level) return false;
+  const instrumentKey = `${TRADINGVIEW}:${share}`;
+  const splitFactor = findUnadjustedSplitFactor(rule, instrumentKey, level, () => getFreshPrice(getRuleAsset(rule)));
+  if (!splitFactor) return false;
+  delete rule.asSet;
+  Object.assign(rule, {
+    value: adjustPriceForSplit(level, splitFactor),
+    setAt: getAdjustmentTime(instrumentKey),
+    units: (rule.units ?? 1) * splitFactor,
+  });
+  return true;
+}
+
+function adjustDrawing({ asSet, ...drawing }: Drawing, instrumentKey: string): Drawing | null {
+  const points = asSet ?? copyDrawingPoints(drawing);
+  const [{ v: level }] = getDrawingEnds({ type: drawing.type, ...points });
+  const splitFactor = findUnadjustedSplitFactor(
+    drawing,
+    instrumentKey,
+    level,
+    () => candles.rows(instrumentKey, '1D').at(-1)?.[4] ?? null,
+  );
+  if (!splitFactor) return null;
+  return {
+    ...drawing,
+    ...adjustPointsForSplit(points, splitFactor),
+    setAt: getAdjustmentTime(instrumentKey),
+    units: (drawing.units ?? 1) * splitFactor,
+  };
+}
+
+function adjustDrawingsOfInstrument(instrumentKey: string): boolean {
+  const before = getStoredDrawings(instrumentKey);
+  const after = before.map((drawing) => (isValidDrawing(drawing) && adjustDrawing(drawing, instrumentKey)) || drawing);
+  const isChanged = after.some((drawing, i) => drawing !== before[i]);
+  if (isChanged) setDrawings(instrumentKey, after);
+  return isChanged;
+}
+
+/** Returns whether any level was changed. */
+export function adjustLevelsForSplits(): boolean {
+  const split = Object.keys(readSettingsRecord('chartDraw')).filter(
+    (instrumentKey) => candles.splits(instrumentKey).length > 0,
+  );
+  return [...list().map(adjustRuleLevel), ...split.map(adjustDrawingsOfInstrument)].includes(true);
+}

@@ -1,0 +1,82 @@
+/** The alert history, newest first, and the number on the bell icon. */
+import { updateBell } from '../../app/frame/bell';
+import { save, saveImmediately } from '../../app/save';
+import type { AlertLogEntry, StoredAlertRule, AlertType } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import { uid } from '../../foundation/helpers';
+import { isoDate } from '../../foundation/time/days';
+import { hashText } from '../rules/hash';
+import { findAlertRule } from '../rules/rule-list';
+import { myMoves } from '../rules/held-asset-moves';
+
+const MAX_ENTRIES = 100;
+
+export function log(): AlertLogEntry[] {
+  const doc = engine.get();
+  return doc ? ((doc.alertLog ??= []) as AlertLogEntry[]) : [];
+}
+
+/** Rules of these types can fire several times on a day. */
+const REPEATABLE_TYPES = new Set<AlertType>(['jump', 'draw', 'liq']);
+
+/** Several devices detect the same event, some minutes apart. The text of the alert identifies the event. */
+const MARKET_EVENT_TYPES = new Set<AlertType>(['mkDiff', 'mkEtf']);
+
+type NewHistoryEntry = Omit<AlertLogEntry, 'id' | 'read'>;
+
+/**
+ * Creates the id of a history entry, or returns null when the event is in the history already. Several devices may fire
+ * the same rule, so the id is made from the event, the day or the previous firing, and all devices create the same one.
+ * It must be created before the rule is marked as fired.
+ */
+function createEntryId(
+  { id, type, repeat, lastFired = 0 }: StoredAlertRule,
+  { t, body }: NewHistoryEntry,
+): string | null {
+  const usedIds = new Set(log().map((entry) => entry.id));
+  const day = isoDate(new Date(t));
+  if (MARKET_EVENT_TYPES.has(type)) {
+    const eventId = `${id}-${hashText(day.slice(0, 4) + body).toString(36)}`;
+    return usedIds.has(eventId) ? null : eventId;
+  }
+  let entryId = `${id}-${repeat === 'once' || REPEATABLE_TYPES.has(type) ? lastFired.toString(36) : day}`;
+  while (usedIds.has(entryId)) entryId += '+';
+  return entryId;
+}
+
+/**
+ * Returns whether the entry is new. `rule` is null when the background job reports a rule that has been deleted since.
+ */
+export function addToAlertHistory(rule: StoredAlertRule | null, entry: NewHistoryEntry): boolean {
+  const id = rule ? createEntryId(rule, entry) : uid();
+  if (id === null) return false;
+  log().unshift({ id, ...entry, read: false });
+  log().splice(MAX_ENTRIES);
+  return true;
+}
+
+/** Whether the entry reports a sharp move. If the entry doesn't say so, the type of its rule decides. */
+export function isVol({ vol, alert }: Pick<AlertLogEntry, 'vol' | 'alert'>): boolean {
+  if (vol !== undefined || !alert) return Boolean(vol);
+  const rule = findAlertRule(alert);
+  if (rule) return rule.type === 'jump' || rule.type === 'myMoves';
+  const setting = myMoves();
+  return setting !== null && alert.startsWith(`${setting.id}_`);
+}
+
+export function unread(): number {
+  return log().filter((entry) => !entry.read && !isVol(entry)).length;
+}
+
+export function markRead(): void {
+  if (log().every(({ read }) => read)) return;
+  for (const entry of log()) entry.read = true;
+  save();
+  updateBell();
+}
+
+export function clearLog(): void {
+  log().splice(0);
+  void saveImmediately();
+  updateBell();
+}

@@ -1,0 +1,29 @@
+/**
+ * Continuous monitoring on Android, where the background job checks rules without a pause, and the signal that the app
+ * is in the foreground.
+ */
+import { state } from '../../app/state';
+import { engine } from '../../diary/engine';
+import { native } from '../../foundation/native';
+import { QZ } from '../../foundation/qz';
+
+/** The native host writes this file when the user stops the monitoring from its notification. */
+export const MONITORING_STOPPED_FILE = 'watch-off.json';
+
+export function isAndroidApp(): boolean {
+  return native.available && !native.desktop;
+}
+
+/** Writes the current time. As long as it is recent, the background job leaves the checks to the app. */
+export function heartbeat(): void {
+  // A check that is still running when the app goes to the background must not stop the job.
+  if (isAndroidApp() && !state.paused) native.sync('writeFile', 'fg.json', String(Date.now()));
+}
+
+export function watchAvailable(): boolean {
+  return isAndroidApp() && Boolean(QZ.server?.enabled());
+}
+
+export function watchOn(): boolean {
+  return watchAvailable() && engine.get()?.settings.alertWatch2 === true;
+}

@@ -1,0 +1,34 @@
+/**
+ * Sends the rules to the native host's background job and to the server. A browser without a native host does neither.
+ */
+import { runOrLogError } from '../../app/run-or-log-error';
+import { saveImmediately } from '../../app/save';
+import { engine } from '../../diary/engine';
+import { native } from '../../foundation/native';
+import { loadWatchedValueSamples, hasLoadedWatchedValueSamples } from '../check/watched-value-samples';
+import { listEnabledRules } from '../rules/rule-list';
+import { createJobDescription } from './job-description';
+import { scheduleRulesUpload } from './server-rules';
+import { MONITORING_STOPPED_FILE } from './continuous-monitoring';
+
+export function syncServer(): void {
+  scheduleRulesUpload(sync);
+}
+
+/** Never throws, because it is called with every change of the diary. */
+export function sync(): void {
+  if (!native.available || !engine.get()) return;
+  syncServer();
+  runOrLogError('alerts', () => native.sync('syncAlerts', JSON.stringify(createJobDescription())));
+  // The description of the rules contains the ruble's recent rates, which have to be loaded first.
+  if (!hasLoadedWatchedValueSamples() && listEnabledRules('jump').some(({ target }) => target === 'fx'))
+    void loadWatchedValueSamples().then(sync);
+}
+
+export function setWatch(isEnabled: boolean): void {
+  const settings = engine.get()?.settings;
+  if (settings) settings.alertWatch2 = Boolean(isEnabled);
+  if (isEnabled) native.sync('deleteFile', MONITORING_STOPPED_FILE);
+  void saveImmediately();
+  sync();
+}

@@ -1,0 +1,37 @@
+/** Finds the chart that opens when the user clicks an alert rule or an entry of the alert history. */
+import type { AlertTarget } from '../../charts/widgets/notes/reference-lines';
+import type { AlertLogEntry, StoredAlertRule } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import { findAlertRule } from './rule-list';
+import { expand } from './held-asset-moves';
+import { getRuleAssetIdInOpenDiary, parseSourceAndSymbol } from './rule-subject';
+import { jumpName } from './rule-texts';
+
+type AlertSource = Pick<AlertLogEntry, 'alert' | 'asset' | 'key' | 'level'>;
+
+/** Returns the price level of a rule on a price, for a line on the chart. */
+export function getPriceLevel({ type, value = 0, cond }: StoredAlertRule): NonNullable<AlertLogEntry['level']> | null {
+  return type === 'price' && value > 0 ? { v: value, cond } : null;
+}
+
+function getTargetLevel({ level }: AlertSource, rule: StoredAlertRule | null): AlertTarget['level'] {
+  if (level) return { ...level, fired: true };
+  const ruleLevel = rule && getPriceLevel(rule);
+  return ruleLevel && { ...ruleLevel, fired: !rule.enabled && Boolean(rule.lastFired) };
+}
+
+/** Returns null when there is no chart. For a rule the argument is `{ alert: id }`. */
+export function chartOf(source: AlertSource): AlertTarget | null {
+  const rule =
+    findAlertRule(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;
+  const isAssetOfRule = !source.asset || source.asset === rule?.asset;
+  const assetId = isAssetOfRule ? rule && getRuleAssetIdInOpenDiary(rule) : source.asset;
+  if (assetId && engine.asset(assetId)) {
+    const level = getTargetLevel(source, rule);
+    return level ? { a: assetId, level } : { a: assetId };
+  }
+  const market = parseSourceAndSymbol(source.key || (rule?.type === 'draw' ? rule.key : null));
+  if (market) return { q: { ...market, name: rule?.title || market.sym } };
+  if (rule?.type !== 'jump' || rule.target !== 'index' || !rule.quote) return null;
+  return { q: { src: 'tv', sym: rule.quote, name: jumpName(rule) } };
+}

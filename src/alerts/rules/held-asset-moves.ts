@@ -1,0 +1,88 @@
+/**
+ * The rule "Sharp moves of my assets" is stored once. From it one rule is generated for each held asset and window
+ * whenever rules are checked.
+ */
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import type { EpochMilliseconds } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
+import { DAY } from '../../foundation/time/durations';
+import { hashText } from './hash';
+import { list, rules } from './rule-list';
+
+const MOVE_WINDOWS = [
+  { mark: 'h', window: 60, threshold: 'h1' },
+  { mark: 'd', window: 1440, threshold: 'h24' },
+] as const;
+
+/** Returns the stored rule on all held assets, or null. */
+export function myMoves(): StoredAlertRule | null {
+  return list().find(({ type }) => type === 'myMoves') ?? null;
+}
+
+function listHeldMarketAssetIds(): string[] {
+  const held = engine.qtyNow();
+  return Object.keys(held).filter((id) => {
+    const assetId = Number(held[id]) > 0 ? engine.asset(id) : null;
+    return assetId?.kind === 'market' && !assetId.archived && !engine.isStable(assetId);
+  });
+}
+
+/**
+ * Creates a part of a rule's id from the id of its asset. A number is added when nothing is left of the asset's id, or
+ * when another asset has the same letters.
+ */
+function createAssetKey(assetId: string, usedKeys: Set<string>): string {
+  const alphanumericId = assetId.replace(/[^A-Za-z\d]/g, '').slice(0, 12);
+  const assetKey =
+    alphanumericId && !usedKeys.has(alphanumericId) ? alphanumericId : alphanumericId + hashText(assetId).toString(36);
+  usedKeys.add(assetKey);
+  return assetKey;
+}
+
+export function expand(): StoredAlertRule[] {
+  const parentRule = myMoves();
+  if (!parentRule?.enabled) return [];
+  const { id: parent, dir = 'any', fired } = parentRule;
+  const generatedRules: StoredAlertRule[] = [];
+  const usedKeys = new Set<string>();
+  for (const asset of listHeldMarketAssetIds()) {
+    const assetKey = createAssetKey(asset, usedKeys);
+    for (const { mark: idSuffix, window, threshold } of MOVE_WINDOWS) {
+      const [id, value = 0] = [`${parent}_${assetKey}_${idSuffix}`, parentRule[threshold]];
+      if (!(value > 0)) continue;
+      const lastFired = fired?.[id] ?? 0;
+      generatedRules.push({
+        id,
+        type: 'jump',
+        target: 'asset',
+        asset,
+        window,
+        value,
+        dir,
+        repeat: 'each',
+        enabled: true,
+        parent,
+        lastFired,
+      });
+    }
+  }
+  return generatedRules;
+}
+
+/** All rules that are checked, stored and generated ones. */
+export function active(): StoredAlertRule[] {
+  return [...rules(), ...expand()];
+}
+
+/**
+ * Stores when a generated rule has fired. Times of assets that aren't held are kept for a day, because the user may
+ * switch back to the portfolio that holds them.
+ */
+export function saveGeneratedRuleFiring({ id, parent }: StoredAlertRule, firedAt: EpochMilliseconds): void {
+  const parentRule = myMoves();
+  if (!parent || !parentRule) return;
+  const current = new Set(expand().map((rule) => rule.id));
+  const firedTimes = Object.entries({ ...parentRule.fired, [id]: firedAt });
+  parentRule.fired = Object.fromEntries(firedTimes.filter(([one, at]) => current.has(one) || !isOlderThan(at, DAY)));
+}

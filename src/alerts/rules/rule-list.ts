@@ -1,0 +1,38 @@
+/** The stored alert rules of the open diary. Changes of the array change the diary. */
+import type { StoredAlertRule, AlertType } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+
+export function list(): StoredAlertRule[] {
+  const doc = engine.get();
+  return doc ? ((doc.alerts ??= []) as StoredAlertRule[]) : [];
+}
+
+export function findAlertRule(ruleId: string | null | undefined): StoredAlertRule | null {
+  return list().find((rule) => rule.id === ruleId) ?? null;
+}
+
+/** The rules that the lists show. The rule on all held assets is left out, because it has a switch of its own. */
+export function rules(): StoredAlertRule[] {
+  return list().filter(({ type }) => type !== 'myMoves');
+}
+
+export function activeRules(): StoredAlertRule[] {
+  return rules().filter(({ enabled }) => enabled);
+}
+
+export function listEnabledRules(...types: AlertType[]): StoredAlertRule[] {
+  return list().filter(({ type, enabled }) => enabled && types.includes(type));
+}
+
+/** The rules on the value of one portfolio. */
+export function listPortfolioRules(portfolioId: string): StoredAlertRule[] {
+  return list().filter(({ type, pf }) => type === 'value' && pf === portfolioId);
+}
+
+/** Changes the array in place, because all open portfolios share it. Returns the removed rules. */
+export function removeRules(shouldRemove: (rule: StoredAlertRule) => boolean): StoredAlertRule[] {
+  const rules = list();
+  const removedRules = rules.filter(shouldRemove);
+  for (const rule of removedRules) rules.splice(rules.indexOf(rule), 1);
+  return removedRules;
+}

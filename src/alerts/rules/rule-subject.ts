@@ -1,0 +1,126 @@
+/** What a rule watches: an asset, an index, a portfolio or a drawing. */
+import { quoteList } from '../../app/quotes/quote-list';
+import { pf } from '../../app/pf';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { getPortfolioId } from '../../foundation/storage/diary-port';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import type { QuoteItem } from '../../market/types';
+import { list } from './rule-list';
+
+const DEFAULT_WINDOW = 15;
+
+/** The window of a rule on sharp moves, in minutes. */
+export function getWindowMinutes({ window }: Pick<StoredAlertRule, 'window'>): number {
+  return window || DEFAULT_WINDOW;
+}
+
+export function getRuleAssetId({ type, target, asset }: StoredAlertRule): string | null {
+  return type === 'draw' || (type === 'jump' && target !== 'asset') ? null : (asset ?? null);
+}
+
+/** The details of its asset that a rule stores, so that the asset is known in portfolios without it. */
+export function createRuleAssetFields(
+  asset: Asset | null,
+): Pick<StoredAlertRule, 'ticker' | 'sym' | 'source' | 'tv' | 'cur'> {
+  return { ticker: asset?.ticker, sym: asset?.sym, source: asset?.source, tv: asset?.tv, cur: asset?.cur };
+}
+
+/**
+ * Whether the rule was made for this asset. With several portfolios an id such as "T" may be a share in one and a coin
+ * in another; the rule's stored details tell them apart.
+ */
+export function isRuleAboutAsset({ sym, tv }: StoredAlertRule, asset: Asset): boolean {
+  if (pf.count() < 2 || !(tv || sym)) return true;
+  return engine.isTv(asset) ? tv === asset.tv : !tv;
+}
+
+/**
+ * Returns the asset from the open diary, or else one made from the details that the rule has stored. That one gets an
+ * id that the open diary doesn't use.
+ */
+export function getRuleAsset(rule: StoredAlertRule): Asset | null {
+  const id = getRuleAssetId(rule);
+  const openDiaryAsset = id ? engine.asset(id) : null;
+  const { ticker, sym = null, source, tv, cur } = rule;
+  if (!id || !ticker || (openDiaryAsset && isRuleAboutAsset(rule, openDiaryAsset))) return openDiaryAsset;
+  const marketFields = { ticker, sym, source, tv, cur };
+  const unusedId = openDiaryAsset ? `${id} ${tv ?? sym}` : id;
+  return {
+    id: unusedId,
+    ...marketFields,
+    name: ticker,
+    cat: '',
+    color: '',
+    kind: 'market',
+    createdAt: 0,
+    archived: false,
+  };
+}
+
+/** The id of the rule's asset in the open portfolio. */
+export function getRuleAssetIdInOpenDiary(rule: StoredAlertRule): string | null {
+  return getRuleAsset(rule)?.id ?? getRuleAssetId(rule);
+}
+
+export function getRuleTicker(rule: StoredAlertRule): string {
+  return getRuleAsset(rule)?.ticker || rule.asset || '';
+}
+
+/** The assets of all enabled rules. Their prices are polled, too. */
+export function listWatchedAssets(): Asset[] {
+  const assets = new Map<string, Asset>();
+  for (const rule of list()) {
+    const asset = rule.enabled ? getRuleAsset(rule) : null;
+    if (asset && !assets.has(asset.id)) assets.set(asset.id, asset);
+  }
+  return [...assets.values()];
+}
+
+/** Whether TradingView quotes the asset in another currency than the dollar, in which the app shows its price. */
+export function isQuotedInForeignCurrency(asset: Asset): boolean {
+  return engine.isTv(asset) && (asset.cur || 'USD') !== 'USD';
+}
+
+export function indexList(): QuoteItem[] {
+  return quoteList().filter(({ src }) => src === 'tv');
+}
+
+export function findMarketIndex({ quote }: Pick<StoredAlertRule, 'quote'>): QuoteItem | null {
+  return indexList().find(({ sym }) => sym === quote) ?? null;
+}
+
+export function getOpenPortfolioId(): string {
+  const doc = engine.get();
+  return doc ? getPortfolioId(doc) : '';
+}
+
+/** A rule on a portfolio's value applies to one portfolio only. */
+export function isRuleForOtherPortfolio(
+  { type, pf: rulePortfolioId }: StoredAlertRule,
+  openPortfolioId = getOpenPortfolioId(),
+): boolean {
+  return type === 'value' && Boolean(rulePortfolioId) && rulePortfolioId !== openPortfolioId;
+}
+
+/** Splits an instrument's key such as "tv:NASDAQ:AAPL" at the first colon. */
+export function parseSourceAndSymbol(key: string | null | undefined): { src: string; sym: string } | null {
+  const colon = key?.indexOf(':') ?? -1;
+  return key && colon > 0 ? { src: key.slice(0, colon), sym: key.slice(colon + 1) } : null;
+}
+
+/** Returns the TradingView ticker of the share whose price the rule watches, since a split changes that price. */
+export function getWatchedShare(rule: StoredAlertRule): string | null {
+  if (rule.type === 'draw') {
+    const { src, sym } = parseSourceAndSymbol(rule.key) ?? {};
+    return (src === TRADINGVIEW && sym) || null;
+  }
+  const asset = getRuleAsset(rule);
+  return (asset && engine.isTv(asset) && asset.tv) || null;
+}
+
+/** The shares that enabled rules watch. Their daily candles are stored, from which splits are detected. */
+export function listWatchedShares(): string[] {
+  return list().flatMap((rule) => (rule.enabled && getWatchedShare(rule)) || []);
+}

@@ -1,0 +1,190 @@
+/**
+ * The alerts board with all rules, the history and the settings. It can be shown in any element, such as a sheet or a
+ * side panel.
+ */
+import type { AlertTarget } from '../../charts/widgets/notes/reference-lines';
+import type { StoredAlertRule } from '../../diary/document/alert-records';
+import { NumberFields } from '../../forms/fields/number-field';
+import { on } from '../../foundation/bus';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { remove, setAlertRuleEnabled } from '../edits/save-rules';
+import { addStorm, setMyMoves } from '../edits/presets';
+import { clearLog, log, markRead } from '../firing/alert-history';
+import { requestNotificationPermissionIfNeeded, requestPermission } from '../firing/notification-permission';
+import { setWatch } from '../host-job/sync-rules';
+import { watchOn } from '../host-job/continuous-monitoring';
+import { chartOf } from '../rules/alert-chart';
+import { activeRules, findAlertRule } from '../rules/rule-list';
+import { myMoves } from '../rules/held-asset-moves';
+import { describe } from '../rules/rule-texts';
+import { renderHistoryList, renderRulesList } from './board-lists';
+import { AlertSetupTab } from './board-setup';
+import { drawForm } from './drawing-alert-form';
+import { alertForm } from './rule-form';
+import { haptic, el } from '../../foundation/ui/elements';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { seg } from '../../foundation/ui/choices';
+
+export type BoardTab = 'active' | 'history' | 'setup';
+
+export interface BoardOptions {
+  tab?: BoardTab;
+  /** Shows only the two lists, and marks the history as read shortly after it is shown. */
+  compact?: boolean;
+  /** Opens a chart. Without this option, rules and entries aren't links. */
+  open?(chart: AlertTarget, event: MouseEvent): void;
+  /** Adds a rule. With this option, the list of rules ends with a button for it. */
+  add?(redraw: () => void): void;
+  onTab?(tab: BoardTab): void;
+  /** Called after the user has enabled, disabled or deleted a rule. */
+  changed?(): void;
+}
+
+const REDRAW_DELAY = 120;
+const MARK_READ_DELAY = 1500;
+
+const formatWithCount = (name: string, count: number): string => (count > 0 ? `${name} · ${count}` : name);
+
+function getTabLabel(tab: BoardTab): string {
+  if (tab === 'active') return formatWithCount(T('Активные'), activeRules().length);
+  return tab === 'history' ? formatWithCount(T('История'), log().filter(({ read }) => !read).length) : T('Настройка');
+}
+
+function openRuleForm({ id, type }: StoredAlertRule, onDone: () => void): void {
+  if (type === 'liq') QZ.liq?.ruleForm?.(id, onDone);
+  else if (type === 'mkDiff' || type === 'mkEtf') QZ.mkAlerts?.form(type, onDone);
+  else if (type === 'draw') drawForm(id, onDone);
+  else alertForm(id, onDone);
+}
+
+export class AlertBoard {
+  private readonly tabs: readonly BoardTab[];
+  private currentTab: BoardTab;
+  /** The board has an element of its own, because the owner of `root` may replace its content. */
+  private readonly element = el(html`<div class="alert-board"></div>`);
+  private readonly numberFields = new NumberFields(this.element, () => this.draw());
+  private readonly setupTab = new AlertSetupTab(this.numberFields);
+  private readonly stopListening = on(
+    'alerts:changed',
+    () => (this.redrawTimer ??= setTimeout(this.draw, REDRAW_DELAY)),
+  );
+  private readonly eventsController = new AbortController();
+  private redrawTimer: ReturnType<typeof setTimeout> | undefined;
+  private markReadTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly root: HTMLElement,
+    private readonly options: BoardOptions = {},
+  ) {
+    this.tabs = options.compact ? ['active', 'history'] : ['active', 'history', 'setup'];
+    this.currentTab = this.tabs.find((tab) => tab === options.tab) ?? 'active';
+    const { signal } = this.eventsController;
+    this.element.addEventListener('click', (event) => void this.handleClick(event), { signal });
+    this.element.addEventListener(
+      'change',
+      ({ target }) => this.setupTab.saveThreshold((target as Element).id) && this.draw(),
+      {
+        signal,
+      },
+    );
+    root.replaceChildren(this.element);
+    this.draw();
+  }
+
+  tab = (): BoardTab => this.currentTab;
+
+  draw = (): void => {
+    this.stopTimers();
+    if (!this.element.isConnected || this.eventsController.signal.aborted) return;
+    const tabs = seg(
+      this.tabs.map((tab) => [tab, getTabLabel(tab)]),
+      this.currentTab,
+      'tab',
+    );
+    this.numberFields.draw(
+      html`<div class="alert-tabs">${tabs}</div><div data-shown="${this.currentTab}">${this.renderBody()}</div>`,
+    );
+    if (this.options.compact && this.currentTab === 'history')
+      this.markReadTimer = setTimeout(markRead, MARK_READ_DELAY);
+  };
+
+  /** Stops all updates. The content stays in the page. */
+  destroy = (): void => {
+    this.stopListening();
+    this.eventsController.abort();
+    this.stopTimers();
+  };
+
+  private stopTimers(): void {
+    clearTimeout(this.markReadTimer);
+    clearTimeout(this.redrawTimer);
+    this.redrawTimer = undefined;
+  }
+
+  private renderBody(): Markup {
+    if (this.currentTab === 'active') return renderRulesList(this.options.add !== undefined);
+    return this.currentTab === 'history' ? renderHistoryList(this.options.open !== undefined) : this.setupTab.render();
+  }
+
+  private async handleClick(event: MouseEvent): Promise<void> {
+    const button = (event.target as Element).closest('button');
+    const { tab, alert } = button?.dataset ?? {};
+    const row = button?.closest<HTMLElement>('.alert-row')?.dataset;
+    const rule = row?.['rule'] ? findAlertRule(row['rule']) : null;
+    const entry = log().find(({ id }) => id === row?.['entry']);
+    if (tab) return this.showTab(tab as BoardTab);
+    if (!alert) return;
+    if (rule) await this.runRuleAction(alert, rule, event);
+    else if (row) this.openChart(entry ? chartOf(entry) : null, event);
+    else await this.runAction(alert);
+    this.draw();
+  }
+
+  private showTab(tab: BoardTab): void {
+    haptic();
+    this.currentTab = tab;
+    this.root.scrollTop = 0;
+    this.draw();
+    this.options.onTab?.(tab);
+  }
+
+  private openChart(chart: AlertTarget | null, event: MouseEvent): boolean {
+    if (!chart || !this.options.open) return false;
+    haptic();
+    this.options.open(chart, event);
+    return true;
+  }
+
+  private async runRuleAction(action: string, rule: StoredAlertRule, event: MouseEvent): Promise<void> {
+    if (action === 'open' && this.openChart(chartOf({ alert: rule.id }), event)) return;
+    if (action === 'open' || action === 'edit') return openRuleForm(rule, this.draw);
+    if (action === 'switch') setAlertRuleEnabled(rule.id, !rule.enabled);
+    else if (await askToConfirm(T('Удалить оповещение?'), describe(rule), T('Удалить'), true)) remove(rule.id);
+    else return;
+    this.options.changed?.();
+  }
+
+  private async runAction(action: string): Promise<void> {
+    switch (action) {
+      case 'clear':
+        if (await askToConfirm(T('Очистить историю оповещений?'), T('Сами оповещения останутся.'), T('Очистить'), true))
+          clearLog();
+        return;
+      case 'add':
+        haptic();
+        return this.options.add?.(this.draw);
+      case 'watch':
+        return setWatch(!watchOn());
+      case 'moves':
+        if (myMoves()?.enabled) return void setMyMoves(false);
+        setMyMoves(true, null, null, T('Оповещение сохранено'));
+        return void requestNotificationPermissionIfNeeded();
+      case 'storm':
+        return void addStorm();
+      case 'allow':
+        await requestPermission();
+    }
+  }
+}

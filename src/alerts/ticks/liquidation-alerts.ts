@@ -1,0 +1,78 @@
+/** Checks the server's feed of liquidations for those that match an alert rule. */
+import { waitUntilAutomaticEditsAllowed } from '../../app/automatic-edits';
+import { save } from '../../app/save';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { isOlderThan } from '../../foundation/time/age';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { liq } from '../../market/liq';
+import type { LiquidationFeed } from '../../market/liquidations/types';
+import { fire } from '../firing/fire';
+import { lastSeenLiquidation } from '../host-job/last-seen';
+import { listEnabledRules } from '../rules/rule-list';
+import { createTickTimer } from './tick-timer';
+
+const COOLDOWN = 30 * SECOND;
+const MAX_EVENT_AGE = 10 * MINUTE;
+const MAX_PAGES = 5;
+
+let runningChecks: Promise<unknown> = Promise.resolve();
+
+const getLastSeenId = (): number => Math.max(0, Number(lastSeenLiquidation.read()) || 0);
+
+/** Returns the liquidations after the given id, oldest first. While the market falls, they may need several pages. */
+async function fetchLiquidationsAfter(lastSeenId: number, min: number): Promise<LiquidationFeed> {
+  let feed = await liq.feed([`after=${lastSeenId}`, 'limit=200', `min=${min}`]);
+  for (let page = 1; feed.more && page < MAX_PAGES; page++) {
+    const nextPage = await liq.feed([`after=${feed.items.at(-1)?.id ?? lastSeenId}`, 'limit=200', `min=${min}`]);
+    feed = { ...nextPage, items: [...feed.items, ...nextPage.items] };
+  }
+  return feed;
+}
+
+async function checkNewLiquidations(): Promise<number> {
+  await waitUntilAutomaticEditsAllowed();
+  if (!store.leads()) return 0;
+  const rules = listEnabledRules('liq');
+  if (rules.length === 0) lastSeenLiquidation.clear();
+  if (rules.length === 0 || !QZ.server?.enabled()) return 0;
+  // While a rule is cooling down, new liquidations stay on the server. The next check then reports them in one alert.
+  if (rules.some(({ lastFired }) => !isOlderThan(lastFired, COOLDOWN))) return 0;
+
+  const lastSeenId = getLastSeenId();
+  const lowestMinimum = Math.min(...rules.map(({ min }) => Number(min) || 0));
+  const feed = await (lastSeenId ? fetchLiquidationsAfter(lastSeenId, lowestMinimum) : liq.feed(['limit=1']));
+  // Another tab or the background job has checked the feed in the meantime.
+  if (!store.leads() || getLastSeenId() !== lastSeenId) return 0;
+  const { items = [], last, more, gap, now = Date.now() } = feed;
+  // Nothing is reported by the first check, after a long interruption, or when the server's ids have started again.
+  // Only the last id is stored.
+  if (!lastSeenId || gap || last < lastSeenId) {
+    lastSeenLiquidation.write(last || 0);
+    return 0;
+  }
+
+  const recentEvents = items.filter(({ at }) => now - at <= MAX_EVENT_AGE);
+  let firedCount = 0;
+  for (const rule of listEnabledRules('liq')) {
+    const events = recentEvents.filter((event) => liq.matches(rule, event));
+    if (events.length === 0) continue;
+    const { title, body } = liq.alertText(rule, events);
+    fire(rule, title, body);
+    rule.lastFired = Date.now();
+    firedCount++;
+  }
+  // If there are more liquidations than the maximum number of pages holds, the rest are skipped.
+  lastSeenLiquidation.write((!more && items.at(-1)?.id) || last || lastSeenId);
+  if (firedCount > 0) save();
+  return firedCount;
+}
+
+/** Checks run one after another. Returns how many rules have fired; never fails. */
+export function liqTick(): Promise<number> {
+  const firedCount = runningChecks.then(checkNewLiquidations).catch(() => 0);
+  runningChecks = firedCount;
+  return firedCount;
+}
+
+export const startLiq = createTickTimer(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);

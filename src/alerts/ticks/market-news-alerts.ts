@@ -1,0 +1,119 @@
+/** Checks whether Bitcoin's mining difficulty was adjusted, and whether the funds' flows of another day are known. */
+import { waitUntilAutomaticEditsAllowed } from '../../app/automatic-edits';
+import { save } from '../../app/save';
+import type { NotificationText, StoredAlertRule } from '../../diary/document/alert-records';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { store } from '../../foundation/store';
+import { MINUTE } from '../../foundation/time/durations';
+import { isRecord } from '../../foundation/type-guards';
+import { fM } from '../../market/documents/texts';
+import { markets } from '../../market/markets';
+import { fire } from '../firing/fire';
+import { lastSeenMarketNews, type LastSeenMarketNews } from '../host-job/last-seen';
+import { listEnabledRules } from '../rules/rule-list';
+import { createTickTimer } from './tick-timer';
+import { fmtDate } from '../../foundation/time/date-text';
+import { pct, num } from '../../foundation/text/numbers';
+
+/**
+ * The fields that are used from the summaries of two data sources: the mining difficulty and the flows of Bitcoin
+ * funds.
+ */
+interface MarketNewsSummary {
+  last?: { height?: number | null; d?: string | null; change?: number | null; difficulty?: number | null } | null;
+  difficulty?: number | null;
+  d?: string | null;
+  /** In millions of dollars. */
+  total?: number | null;
+}
+
+type MarketNewsSources = readonly { id: string; summary?: unknown }[];
+
+let runningCheck: Promise<number> | null = null;
+
+function findSummary(sources: MarketNewsSources, sourceId: string): MarketNewsSummary {
+  return sources.find(({ id }) => id === sourceId)?.summary ?? {};
+}
+
+export function mkMarks(sources: MarketNewsSources): LastSeenMarketNews {
+  const { last } = findSummary(sources, 'difficulty');
+  const { d, total } = findSummary(sources, 'etf');
+  return { diff: last ? String(last.height || last.d || '') : null, etf: d && total != null ? d : null };
+}
+
+export function mkEtfMatches(
+  { dir, min }: Pick<StoredAlertRule, 'dir' | 'min'>,
+  { total }: MarketNewsSummary,
+): boolean {
+  if (total == null || !Number.isFinite(total)) return false;
+  return (dir !== 'in' || total > 0) && (dir !== 'out' || total < 0) && Math.abs(total) >= (min ?? 0);
+}
+
+function createFundFlowText({ d, total }: MarketNewsSummary): NotificationText {
+  const flow = total ?? 0;
+  const v = fM(Math.abs(flow), false);
+  return {
+    title: flow < 0 ? T('Bitcoin-ETF: отток {v} за день', { v }) : T('Bitcoin-ETF: приток {v} за день', { v }),
+    body: T('{d} · итог по спотовым фондам США', { d: fmtDate(d, 'short') }),
+  };
+}
+
+function createDifficultyText({ last, difficulty }: MarketNewsSummary): NotificationText {
+  const v = num((last?.difficulty || difficulty || 0) / 1e12, 2);
+  return {
+    title: T('Сложность сети пересчитана: {c}', { c: pct(last?.change) }),
+    body: T('Новая сложность {v} T · {d}', { v, d: fmtDate(last?.d, 'short') }),
+  };
+}
+
+export function mkText(kind: 'mkDiff' | 'mkEtf', summary: MarketNewsSummary): NotificationText {
+  return kind === 'mkEtf' ? createFundFlowText(summary) : createDifficultyText(summary);
+}
+
+async function checkMarketNews(): Promise<number> {
+  await waitUntilAutomaticEditsAllowed();
+  if (!store.leads()) return 0;
+  const hasRules = listEnabledRules('mkDiff', 'mkEtf').length > 0;
+  if (!hasRules) lastSeenMarketNews.clear();
+  if (!hasRules || !QZ.server?.enabled()) return 0;
+
+  const { items } = await markets.fetchList();
+  if (!store.leads()) return 0;
+  const [latest, seen] = [mkMarks(items), lastSeenMarketNews.read()];
+  if (!isRecord(seen)) {
+    lastSeenMarketNews.write(latest);
+    return 0;
+  }
+
+  const [difficulty, flows] = [findSummary(items, 'difficulty'), findSummary(items, 'etf')];
+  const isDifficultyAdjusted = Boolean(latest.diff && seen.diff && latest.diff !== seen.diff);
+  const hasNewFundDay = latest.etf !== null && latest.etf > (seen.etf ?? '');
+  const matchingRules = [
+    ...(isDifficultyAdjusted ? listEnabledRules('mkDiff') : []),
+    ...(hasNewFundDay ? listEnabledRules('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
+  ];
+  for (const rule of matchingRules) {
+    const { title, body } = rule.type === 'mkEtf' ? createFundFlowText(flows) : createDifficultyText(difficulty);
+    fire(rule, title, body);
+    rule.lastFired = Date.now();
+  }
+  lastSeenMarketNews.write({ diff: latest.diff || seen.diff, etf: hasNewFundDay ? latest.etf : seen.etf });
+  if (matchingRules.length > 0) save();
+  return matchingRules.length;
+}
+
+/** A call while a check is running returns the same promise. Returns how many rules have fired; never fails. */
+export function mkTick(): Promise<number> {
+  runningCheck ??= checkMarketNews()
+    .catch(() => 0)
+    .finally(() => (runningCheck = null));
+  return runningCheck;
+}
+
+const startTimer = createTickTimer(mkTick, 'QZ_MK_ALERT_MS', 10 * MINUTE);
+
+export function startMk(): void {
+  void mkTick();
+  startTimer();
+}

@@ -1,0 +1,53 @@
+/**
+ * What a share cost before its stored candles begin. Only a share that has been held for longer needs this price, for
+ * the day of its last purchase.
+ */
+import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { TRADINGVIEW } from '../../market/archive/instruments';
+import { candles } from '../../market/candles';
+import { yahoo } from '../../market/shares/yahoo';
+import type { ShareSplit } from '../../market/types';
+
+/** The longest time that an exchange stays closed. */
+const LONGEST_CLOSURE = 10 * DAY;
+const RETRY_INTERVAL = 10 * MINUTE;
+
+interface OldClose {
+  /** In the share's own currency and today's units. */
+  p: number;
+  /** The share's splits since that day. */
+  splits: readonly ShareSplit[];
+}
+
+/** Null when the source has no price of that day, undefined when the source didn't answer. */
+type OldCloseResult = OldClose | null | undefined;
+
+const cachedResults = new Map<string, { at: EpochMilliseconds; answer: Promise<OldCloseResult> }>();
+QZ.on('net:online', () => cachedResults.forEach((one) => (one.at = 0)));
+
+async function fetchOldClose(ticker: string, day: Day): Promise<OldCloseResult> {
+  const { yf } = candles.instrument(TRADINGVIEW, ticker);
+  if (!yf) return null;
+  const end = Date.parse(day) + DAY;
+  try {
+    const rows = await yahoo.history(yf, '1D', end - LONGEST_CLOSURE);
+    const p = rows.findLast(([t]) => t < end)?.[4];
+    return p ? { p, splits: rows.splits ?? [] } : null;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Fetches the close of a day that is older than the share's stored candles. Answers are cached. */
+export async function fetchCloseBeforeStoredCandles({ tv }: Asset, day: Day): Promise<OldCloseResult> {
+  if (!tv) return null;
+  const cacheKey = `${tv} ${day}`;
+  const cached = cachedResults.get(cacheKey);
+  if (cached && (!isOlderThan(cached.at, RETRY_INTERVAL) || (await cached.answer) !== undefined)) return cached.answer;
+  const result = fetchOldClose(tv, day);
+  cachedResults.set(cacheKey, { at: Date.now(), answer: result });
+  return result;
+}

@@ -1,0 +1,131 @@
+/** Finds the price of each market at the last midnight: in the device's candles, else at the source. */
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { engine } from '../../diary/engine';
+import type { Asset, EpochMilliseconds } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { DAY, HOUR, MINUTE } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { ignoreFailure } from '../../foundation/time/waiting';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { pool } from '../../market/requests/job-pool';
+import type { Instrument, MarketKey } from '../../market/types';
+import { findPriceAtMoment, dayOpen, storeMidnightPrice, getLastMidnight } from './day-change';
+import { isMidnightPriceMissing, fetchMidnightPrices } from './fetch-midnight-prices';
+
+/** How soon a source is asked again for the same market: after an answer without a candle, and after no answer. */
+const RETRY_INTERVAL = 10 * MINUTE;
+const NO_ANSWER_RETRY_INTERVAL = MINUTE;
+/** How soon the stored candles are searched again. */
+const SEARCH_INTERVAL = MINUTE / 2;
+const MAX_PARALLEL_REQUESTS = 2;
+
+/**
+ * Candle lengths, the longest first. Exchanges count in UTC, so the longest one that can begin at the local midnight is
+ * requested.
+ */
+const CANDLE_LENGTHS = [
+  ['1D', DAY],
+  ['1h', HOUR],
+  ['15m', 15 * MINUTE],
+] as const;
+
+const requestedAt = new Map<MarketKey, EpochMilliseconds>();
+const searchedAt = new Map<MarketKey, EpochMilliseconds>();
+const unanswered = new Set<MarketKey>();
+
+/** The price at midnight from stored candles; 0 when there is none. */
+function findStoredPrice({ key }: Instrument, midnight: EpochMilliseconds): number {
+  try {
+    for (const [tf, length] of [
+      ['1D', DAY],
+      ['1h', HOUR],
+      ['1m', MINUTE],
+    ] as const) {
+      // A candle that was stored while it was still open has no close.
+      const from = candles.settledTo(key, tf) >= midnight ? midnight - length : midnight;
+      const rows = candles.rows(key, tf, from, midnight + length);
+      const base = findPriceAtMoment(
+        rows.map(([t, o, , , c]) => ({ t, o, c })),
+        midnight,
+        length,
+      );
+      if (base) return base;
+    }
+  } catch {
+    // an archive that can't be read has no candles
+  }
+  return 0;
+}
+
+function getInstrument(key: MarketKey): Instrument {
+  const market = ex.parse(key);
+  return candles.instrument(market.ex, market.sym);
+}
+
+async function fetchMidnightPriceOfMarket(key: MarketKey, midnight: EpochMilliseconds): Promise<boolean> {
+  requestedAt.set(key, Date.now());
+  unanswered.add(key);
+  await candles.calm();
+  const [tf, length] = CANDLE_LENGTHS.find((one) => midnight % one[1] === 0) ?? CANDLE_LENGTHS[2];
+  const end = Math.min(Date.now() + 1, midnight + length);
+  const rows = await candles.direct(getInstrument(key), tf, midnight - length, end);
+  unanswered.delete(key);
+  const base = findPriceAtMoment(rows, midnight, length);
+  if (base) storeMidnightPrice(key, midnight, base);
+  return base > 0;
+}
+
+/** Finds the markets' prices at the last midnight. Returns how many had to be fetched and were found. */
+export async function pullDayOpens(keys: readonly MarketKey[]): Promise<number> {
+  const midnight = getLastMidnight();
+  const unknown: MarketKey[] = [];
+  for (const key of keys) {
+    if (dayOpen(key) !== null) continue;
+    const base = findStoredPrice(getInstrument(key), midnight);
+    if (base) storeMidnightPrice(key, midnight, base);
+    else if (isOlderThan(requestedAt.get(key), unanswered.has(key) ? NO_ANSWER_RETRY_INTERVAL : RETRY_INTERVAL))
+      unknown.push(key);
+  }
+  const answers = await pool(unknown, MAX_PARALLEL_REQUESTS, (key) => fetchMidnightPriceOfMarket(key, midnight));
+  const found = answers.filter((answer) => answer === true).length;
+  if (found > 0) QZ.emit('quotes:heard');
+  return found;
+}
+
+function isMidnightPriceUnknown(asset: Asset): boolean {
+  if (engine.isTv(asset)) return !getHeldFiatCode(asset) && isMidnightPriceMissing(asset, getLastMidnight());
+  const key = isExchangePriced(asset) ? engine.mk(asset) : null;
+  return key !== null && dayOpen(key) === null;
+}
+
+/**
+ * Held assets whose price at the last midnight isn't known. It is only needed on a diary's first day, because later
+ * days count from the last close.
+ */
+export function listAssetsWithoutMidnightPrice(): Asset[] {
+  if (engine.lastClosed()) return [];
+  const held = [...engine.idsNow()].flatMap((id) => engine.asset(id) ?? []);
+  return held.filter(isMidnightPriceUnknown);
+}
+
+export async function fetchMidnightPricesOfHoldings(): Promise<void> {
+  const unknown = listAssetsWithoutMidnightPrice();
+  if (unknown.length === 0) return;
+  const [shares, coins] = [unknown.filter(engine.isTv), unknown.filter(isExchangePriced)];
+  const day = addDays(dayNow(), -1);
+  await Promise.all([
+    pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
+    fetchMidnightPrices(shares.map((share) => ({ share, day }))),
+  ]);
+  if (listAssetsWithoutMidnightPrice().length < unknown.length) QZ.emit('quotes:heard');
+}
+
+/** Looks for missing prices at once when there is a new market or a new day, without waiting for the slow loop. */
+export function requestMissingMidnightPrices(keys: readonly MarketKey[]): void {
+  const due = keys.filter((key) => dayOpen(key) === null && isOlderThan(searchedAt.get(key), SEARCH_INTERVAL));
+  for (const key of due) searchedAt.set(key, Date.now());
+  if (due.length > 0) ignoreFailure(pullDayOpens(due));
+}

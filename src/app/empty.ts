@@ -1,6 +1,0 @@
-import type { Diary } from '../diary/types';
-
-/** Whether a diary has neither days nor operations. Notes don't count. */
-export function isEmpty({ days, ops }: Diary): boolean {
-  return days.length === 0 && ops.every(({ type }) => type === 'note');
-}

@@ -1,0 +1,45 @@
+/** Selects the return that is shown for a period, and explains it. */
+import type { PeriodStats } from '../../diary/figures/returns';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { haptic } from '../../foundation/ui/elements';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
+
+/** The return on invested money if it is known, else the time-weighted return. */
+export function retOf(stats: Pick<PeriodStats, 'mwr' | 'twr'> | null | undefined): number | null {
+  if (!stats) return null;
+  return stats.mwr != null && Number.isFinite(stats.mwr) ? stats.mwr : stats.twr;
+}
+
+/** A button that opens the explanation of returns. */
+export function retInfoBtn(): Markup {
+  return html`<button type="button" class="icon-btn sm" data-ret-info aria-label="${T('Как считается доходность')}">${icon('info')}</button>`;
+}
+
+/** Explains how returns are calculated. */
+export function retInfo(): void {
+  const invested = T(
+    'Доходность на вложения — доход за период, делённый на капитал, который в нём работал: стоимость в начале плюс пополнения минус выводы, с учётом того, сколько дней они были в портфеле. У неё всегда тот же знак, что у дохода в деньгах.',
+  );
+  const assets = T(
+    'TWR — доходность самих активов: дни периода перемножены друг на друга, и неважно, когда пришли деньги. Так считают фонды, чтобы сравнивать управляющих. TWR бывает ниже нуля при доходе в плюсе: портфель падал, пока был небольшим, а рос — когда стал больше после пополнений.',
+  );
+  void showAlert(T('Как считается доходность'), `${invested}\n\n${assets}`);
+}
+
+/** Handles the click before other elements do, because the button often stands on a clickable card. */
+export function handleReturnInfoClicks(): void {
+  document.addEventListener(
+    'click',
+    (event) => {
+      if (!(event.target instanceof Element) || !findClosestTarget(event, '[data-ret-info]')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      haptic();
+      retInfo();
+    },
+    true,
+  );
+}

@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import { engine } from '../../diary/engine';
+import { html } from '../../foundation/text/markup';
+import { QZ } from '../../foundation/qz';
+import { state } from '../state';
+import { views } from '../views';
+import { go } from '../pages/navigation';
+import { applyFeatureAccess, recordDisplayedFeatures } from './apply-feature-access';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+
+type Conditions = NonNullable<typeof QZ.cond>;
+
+const closed = new Set<string>();
+let drawn: string[] = [];
+
+const toasts = (): string[] =>
+  [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent?.trim() ?? '');
+
+/** The owner opens or closes something, and the app hears of it. */
+function change(id: string, open: boolean): void {
+  if (open) closed.delete(id);
+  else closed.add(id);
+  document.querySelector('#toast-root')?.replaceChildren();
+  drawn = [];
+  applyFeatureAccess();
+}
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="app"><main id="view"></main></div><div id="toast-root"></div>';
+  closed.clear();
+  for (const id of ['overview', 'markets', 'themes'] as const) {
+    views[id] = { render: () => drawn.push(id), update() {}, destroy() {} };
+  }
+  QZ.cond = {
+    season: () => 'winter',
+    seasonal: (id): boolean => id === 'winter',
+    skinOpen: (id) => !closed.has(id),
+    skinVisible: (id) => !closed.has(id),
+    feature: (id) => ({ visible: !closed.has(id) }),
+    mountBanner: (_place) => void drawn.push('banner'),
+  } as Conditions;
+  const doc = engine.newDb();
+  Object.assign(doc.settings, {
+    skin: 'football',
+    seasonSeen: 'winter',
+    autumnIntro: '1',
+    spbIntro: '1',
+    fbIntro: '1',
+    wsIntro: '1',
+  });
+  engine.set(doc);
+  go('markets', { noHash: true });
+  recordDisplayedFeatures();
+});
+
+test('a skin that the owner closes gives way, and comes back', () => {
+  change('football', false);
+  expect([document.documentElement.dataset['skin'], drawn]).toEqual(['standard', ['markets']]);
+  expect(toasts()).toEqual(['Тема «Футбол» сейчас недоступна — включена «Стандартная»']);
+  change('football', true);
+  expect([document.documentElement.dataset['skin'], toasts()]).toEqual(['football', ['Тема «Футбол» снова с вами']]);
+  change('spb', false);
+  expect([drawn, toasts()]).toEqual([[], []]);
+});
+
+test('a page that the owner closes is left for the overview', () => {
+  change('markets', false);
+  expect([state.view, document.querySelector('[data-nav=markets]')]).toEqual(['overview', null]);
+  change('spb', false);
+  expect(drawn).toEqual(['banner']);
+});
+
+test('the gallery is drawn anew, but not under an open sheet', () => {
+  go('themes', { noHash: true });
+  change('spb', false);
+  expect(drawn).toEqual(['themes']);
+  const sheet = openSheet({ title: 'mood', body: html`` });
+  change('spb', true);
+  expect(drawn).toEqual([]);
+  sheet.close();
+});

@@ -1,0 +1,57 @@
+/**
+ * Updates the frame, the page and the theme after the server's owner has changed which features and themes are
+ * available.
+ */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { redrawAll } from '../frame/redraw';
+import { renderShell } from '../frame/shell';
+import { seasonCheck } from '../look/season';
+import { applySettings } from '../look/settings';
+import { displayedSkin } from '../look/displayed-skin';
+import { chosenSkin, skin } from '../look/skins';
+import { featureOk, getFeatureSignature } from '../pages/feature-access';
+import { go } from '../pages/navigation';
+import { state } from '../state';
+import { refreshLive } from './refresh-live';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { $ } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+
+/** The features that were available when the frame was last drawn. */
+let shownFeatures: string | null = null;
+
+/** Remembers what is on the screen, to detect the next change. */
+export function recordDisplayedFeatures(): void {
+  displayedSkin.update();
+  shownFeatures = getFeatureSignature();
+}
+
+function explainThemeChange(season: string | null): void {
+  const chosen = chosenSkin();
+  const name = { n: T(chosen.name) };
+  if (season) toast(season, 'ok', 5200);
+  else if (skin().id !== chosen.id) toast(T('Тема «{n}» сейчас недоступна — включена «Стандартная»', name), '', 4200);
+  else toast(T('Тема «{n}» снова с вами', name), 'ok', 3200);
+}
+
+export function applyFeatureAccess(): void {
+  if (!engine.get() || !$('#app')) return;
+  const season = seasonCheck();
+  if (displayedSkin.id !== null && displayedSkin.id !== skin().id) {
+    applySettings();
+    redrawAll();
+    refreshLive();
+    explainThemeChange(season);
+  } else if (shownFeatures !== getFeatureSignature()) {
+    renderShell();
+    const { view } = state;
+    go(view !== null && featureOk(view) ? view : 'overview', { noHash: true });
+  } else if (state.view === 'overview') {
+    QZ.cond?.mountBanner($('#ov-banner'));
+  } else if (state.view === 'themes' && !sheetOpen()) {
+    go('themes', { noHash: true });
+  }
+  recordDisplayedFeatures();
+}

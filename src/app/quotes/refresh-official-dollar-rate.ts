@@ -1,0 +1,39 @@
+import { isOlderThan } from '../../foundation/time/age';
+import { HOUR } from '../../foundation/time/durations';
+import { QZ } from '../../foundation/qz';
+import { cbr } from '../../market/rates/cbr';
+import {
+  storeOfficialDollarRate,
+  recordDollarRateError,
+  getOfficialDollarRate,
+  type OfficialDollarRate,
+} from '../rates/official-dollar-rate';
+import { quoteList } from './quote-list';
+import { getErrorMessage } from '../../foundation/helpers';
+
+const RETRY_INTERVAL = 300_000;
+const MAX_AGE = HOUR;
+
+let isRunning = false;
+
+function isDue(quote: OfficialDollarRate | null): boolean {
+  if (!quote) return true;
+  return quote.err ? isOlderThan(quote.errTs ?? quote.ts, RETRY_INTERVAL) : isOlderThan(quote.ts, MAX_AGE);
+}
+
+/** Updates the official exchange rate if the quote list contains it. Never fails. */
+export async function refreshCbr(): Promise<OfficialDollarRate | null> {
+  const known = getOfficialDollarRate();
+  if (isRunning || !isDue(known) || !quoteList().some(({ src }) => src === 'cbr')) return known;
+  isRunning = true;
+  try {
+    storeOfficialDollarRate(await cbr.quote());
+  } catch (error) {
+    recordDollarRateError(getErrorMessage(error));
+    return getOfficialDollarRate();
+  } finally {
+    isRunning = false;
+  }
+  QZ.emit('quotes:heard');
+  return getOfficialDollarRate();
+}

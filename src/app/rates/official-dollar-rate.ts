@@ -1,0 +1,31 @@
+/** Stores the official exchange rate of the dollar in rubles. */
+import type { EpochMilliseconds } from '../../diary/types';
+import { store } from '../../foundation/store';
+import type { OfficialRubleRate } from '../../market/rates/cbr';
+import { state } from '../state';
+
+const FILE = 'qz-cbr';
+
+/** `err` and `errTs` are the reason and the time of the last failure. `v` is null until a rate has been received. */
+export type OfficialDollarRate = Omit<OfficialRubleRate, 'v' | 'src'> & {
+  v: number | null;
+  src?: OfficialRubleRate['src'];
+  err?: string;
+  errTs?: EpochMilliseconds;
+};
+
+export function getOfficialDollarRate(): OfficialDollarRate | null {
+  state.cbrq ??= store.loadAux<OfficialDollarRate>(FILE);
+  return state.cbrq;
+}
+
+export function storeOfficialDollarRate(quote: OfficialRubleRate): void {
+  state.cbrq = quote;
+  store.saveAux(FILE, quote);
+}
+
+export function recordDollarRateError(reason: string): void {
+  const now = Date.now();
+  const known = getOfficialDollarRate() ?? { v: null, date: '', prev: null, prevDate: null, hist: null, ts: now };
+  state.cbrq = { ...known, err: reason, errTs: now };
+}

@@ -1,0 +1,94 @@
+/** Whether exchange rates of the dollar are still missing. Today's change needs those of midnight and of now. */
+import { isReportedDay } from '../../diary/days/day-views';
+import { getKnownRate } from '../../diary/days/merge-day-records';
+import { fxLive, getLatestRate, QUOTE_MAX_AGE } from '../../diary/document/currencies';
+import { engine } from '../../diary/engine';
+import { isAwaitingMidnightRate } from '../../diary/rates/exchanger-history';
+import type { Diary, EpochMilliseconds } from '../../diary/types';
+import { isOlderThan } from '../../foundation/time/age';
+import { addDays, dayNow, dayStartMs } from '../../foundation/time/days';
+import { MINUTE } from '../../foundation/time/durations';
+import { shouldKeepWaitingFor } from '../keep-waiting';
+import { fxError } from './fx-errors';
+import { findFirstDayNeedingRate } from './fx-history';
+import { createRateUpdateCheck, hasNewerBankRate } from './past-rates';
+import { MARKET_RATE_SOURCE } from './rate-source';
+
+/** How long to wait for a better rate. The known one is about right meanwhile. */
+const BETTER_RATE_TIMEOUT = MINUTE / 4;
+
+/**
+ * Whether the rate dates from today or shortly before midnight. A rate that was never received doesn't count as
+ * missing.
+ */
+function isRateFromToday({ settings }: Diary, currency: string): boolean {
+  const { at } = getLatestRate(settings, currency);
+  return !at || at >= dayStartMs(dayNow()) || !isOlderThan(at, QUOTE_MAX_AGE);
+}
+
+/**
+ * Whether the rate is some hours old, as after a start in the afternoon. A rate that a bank has set doesn't become
+ * outdated.
+ */
+function isRateHoursOld({ settings }: Diary, currency: string): boolean {
+  const { source: by, at } = getLatestRate(settings, currency);
+  const isSet = by === 'cbr' && fxLive(settings, currency).cb?.src !== MARKET_RATE_SOURCE;
+  return Boolean(at) && !isSet && isOlderThan(at, QUOTE_MAX_AGE);
+}
+
+/** Whether the rate has to be fetched again before it is used for a payment. */
+export function isRateStale(currency: string): boolean {
+  const doc = engine.get();
+  return (
+    doc !== null &&
+    (!getLatestRate(doc.settings, currency).at || !isRateFromToday(doc, currency) || isRateHoursOld(doc, currency))
+  );
+}
+
+/** Whether the rate at the last midnight is known, or isn't needed because nothing in that currency was held then. */
+function isMidnightRateKnown(doc: Diary, currency: string): boolean {
+  const quote = doc.settings.heard?.[addDays(dayNow(), -1)]?.[currency];
+  if (quote) return !isAwaitingMidnightRate(quote);
+  const last = doc.days.at(-1);
+  return (
+    !last ||
+    isReportedDay(last) ||
+    getKnownRate(last, currency) !== null ||
+    last.d < findFirstDayNeedingRate(doc, currency)
+  );
+}
+
+/**
+ * Whether a better rate for the last midnight is available. It was estimated from exchangers' quotes of other days, and
+ * there are closer ones now; or the bank has published its rate only now.
+ */
+function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
+  const last = days.at(-1);
+  if (!last) return false;
+  return (
+    ((last.fxAway?.[currency] ?? 0) >= 2 && createRateUpdateCheck(currency)(last)) || hasNewerBankRate(currency, last)
+  );
+}
+
+/** Whether a rate for today's change is missing that may arrive in a moment. */
+export function isRatePending(doc: Diary, currency: string): boolean {
+  const refused = (since: EpochMilliseconds): boolean =>
+    [fxError(currency, 'cb', since), engine.fiatCfg(currency).src === 'cbr' || fxError(currency, 'best', since)].every(
+      Boolean,
+    );
+  const isMissing = !isRateFromToday(doc, currency) || !isMidnightRateKnown(doc, currency);
+  return [
+    shouldKeepWaitingFor(currency, isMissing, { hasFailedSince: refused }),
+    shouldKeepWaitingFor(`${currency} now`, isRateHoursOld(doc, currency), {
+      timeout: BETTER_RATE_TIMEOUT,
+      hasFailedSince: refused,
+    }),
+  ].includes(true);
+}
+
+/**
+ * Whether a better rate for the last midnight will follow in a moment. Until then it doesn't fit the new current rate,
+ * and their difference would appear as a change.
+ */
+export const isMidnightRateUpdatePending = (doc: Diary, currency: string): boolean =>
+  shouldKeepWaitingFor(`${currency} then`, hasBetterMidnightRate(doc, currency), { timeout: BETTER_RATE_TIMEOUT });

@@ -1,0 +1,13 @@
+/** Runs a step whose failure must not stop the next ones. An error is logged under `name`. */
+export function runOrLogError(name: string, step: () => unknown): void {
+  try {
+    step();
+  } catch (error) {
+    console.error(name, error);
+  }
+}
+
+/** Runs independent steps in their order, also when one of them fails. */
+export function runAllOrLogErrors(name: string, steps: readonly (() => unknown)[]): void {
+  for (const step of steps) runOrLogError(name, step);
+}

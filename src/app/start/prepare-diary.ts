@@ -1,0 +1,112 @@
+/**
+ * Prepares the diary before the first screen: imports a history that is included in the build, or converts a diary of
+ * the first version.
+ */
+import { engine } from '../../diary/engine';
+import type { ImportResult } from '../../diary/opening/import';
+import type { Diary } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { isDiaryEmpty } from '../is-diary-empty';
+import { loop } from '../live/loop';
+import { go } from '../pages/navigation';
+import { save } from '../save';
+import { state } from '../state';
+import { migrateFirstVersion } from './migrate-first-version';
+import {
+  checkPreload,
+  markPreloadedHistoryImported,
+  isPreloadedHistoryImported,
+  readPreloadedHistory,
+} from './preloaded-history';
+import { toast } from '../../foundation/ui/toasts';
+import { fmtDate } from '../../foundation/time/date-text';
+
+const IMPORTED_MESSAGE = 'Загружены ваши данные из Excel: {a} — {b}. Сегодня считается онлайн по живым котировкам';
+
+/** The first and the last day as texts. */
+function formatSpan(days: ImportResult['days']): { a: string; b: string } {
+  return { a: fmtDate(days[0]?.d, 'num'), b: fmtDate(days.at(-1)?.d, 'num') };
+}
+
+function importHistory(shipped: ImportResult): void {
+  engine.applyImport(shipped);
+  markPreloadedHistoryImported();
+}
+
+/** The imported days that are older than the diary, with their notes and reports; null when there are none. */
+function selectOlderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
+  const first = doc.days
+    .filter(({ src }) => !src || src === 'excel')
+    .map(({ d }) => d)
+    .toSorted()[0];
+  const days = first ? shipped.days.filter(({ d }) => d < first) : [];
+  if (!first || days.length === 0) return null;
+  const months = new Set(days.map(({ d }) => d.slice(0, 7)));
+  return {
+    days,
+    assets: [],
+    plan: null,
+    subPlans: null,
+    notes: shipped.notes?.filter(({ d }) => d < first) ?? [],
+    report: shipped.report?.filter(({ month }) => months.has(String(month))) ?? [],
+  };
+}
+
+/** Runs once for each version of the app. If the file couldn't be read, the next start tries again. */
+async function importOlderDays(doc: Diary): Promise<void> {
+  if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
+  let shipped: ImportResult | null;
+  try {
+    shipped = await readPreloadedHistory();
+  } catch {
+    return;
+  }
+  if (engine.get() !== doc) return;
+  doc.settings.preloadSeen = state.version;
+  const older = shipped && selectOlderPart(doc, shipped);
+  if (older) {
+    engine.applyImport(older);
+    state.firstRunToast = T('Добавлена прошлая отчётность: {a} — {b} ({n} дн.)', {
+      ...formatSpan(older.days),
+      n: older.days.length,
+    });
+  }
+  save();
+}
+
+export async function prepareDiaryAtStart(): Promise<void> {
+  const doc = engine.get();
+  if (!doc || (doc.pfId && doc.pfId !== 'main')) return;
+  if (!doc.needsReimport && !(isDiaryEmpty(doc) && !isPreloadedHistoryImported())) {
+    await importOlderDays(doc);
+    return;
+  }
+  const shipped = await checkPreload();
+  if (engine.get() !== doc) return;
+  const reimport = doc.needsReimport;
+  if (shipped) importHistory(shipped);
+  else if (reimport) migrateFirstVersion(doc);
+  else return;
+  if (shipped && !reimport) {
+    doc.settings.preloadSeen = state.version;
+    doc.settings.setup = 'done';
+    state.firstRunToast = T(IMPORTED_MESSAGE, formatSpan(shipped.days));
+  }
+  save();
+}
+
+/** Imports the included history after a click on the button of an empty overview. */
+export async function applyPreload(): Promise<boolean> {
+  const shipped = await checkPreload();
+  if (!shipped) {
+    toast(T('В приложении нет встроенных данных'), 'err');
+    return false;
+  }
+  importHistory(shipped);
+  for (const id of Object.keys(state.prices)) delete state.prices[id];
+  const written = loop.afterDataChange();
+  go('overview');
+  if (!(await written)) return false;
+  toast(T(IMPORTED_MESSAGE, formatSpan(shipped.days)), 'ok', 4200);
+  return true;
+}

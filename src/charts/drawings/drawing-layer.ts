@@ -1,0 +1,140 @@
+/**
+ * The drawings of one chart: the chart's kit creates one layer and forwards painting, pointer events and keys to it.
+ */
+import { on } from '../../foundation/bus';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import type { Chart, ValueFormatter, ChartLayout, Point } from '../model/types';
+import { addLevelWithAlert, getDrawingAlert, toggleDrawingAlert } from './edits/drawing-alerts';
+import { DrawingBoard, type DrawingBoardHost } from './edits/drawing-board';
+import {
+  addDrawing,
+  addHorizontalLine,
+  removeAllDrawings,
+  duplicateDrawing,
+  pasteDrawing,
+  removeDrawing,
+  applyDrawingPatch,
+  undoOrRedo,
+  checkAndApplyPatch,
+} from './edits/edit-drawings';
+import { handleDrawingKey } from './gestures/keyboard-shortcuts';
+import {
+  handleDoubleClick,
+  handlePointerHover,
+  handlePointerMove,
+  handlePointerDown,
+  handlePointerUp,
+  handleRightClick,
+  handlePinchStart,
+} from './gestures/pointer-events';
+import { paintDrawings } from './paint/paint-drawings';
+import { getDrawingScaleTags, paintScaleTags, type ScaleTag } from './paint/scale-tags';
+import { type LevelAlertOptions, levelAlertSheet } from './sheets/level-alert-sheet';
+import { openDrawingSettings } from './sheets/drawing-settings-sheet';
+import { onDrawingsChange } from './store/drawing-store';
+import { DrawingFloatingBar } from './toolbar/floating-bar';
+import { DrawingToolbar, type DrawingToolbarOptions } from './toolbar/toolbar';
+import { UndoButton } from './toolbar/undo-button';
+import type { Drawing, DrawingPatch, DrawingSketch } from './tools/drawing';
+
+export type { DrawingBoardHost, LevelAlertOptions, ScaleTag, DrawingToolbarOptions };
+
+export class DrawingLayer extends DrawingBoard {
+  private readonly floatingBar = new DrawingFloatingBar(this);
+  private readonly undoButton = new UndoButton(this);
+  private drawingToolbar: DrawingToolbar | null = null;
+  private readonly unsubscribers = [
+    onDrawingsChange(this.key, () => {
+      this.show();
+      this.host.onChange?.();
+    }),
+    on('alerts:changed', () => this.show()),
+  ];
+
+  override show(): void {
+    if (this.chart.dead) return;
+    if (!this.selected()) this.sel = this.pop = null;
+    this.floatingBar.sync();
+    this.undoButton.sync();
+    this.syncBar();
+    super.show();
+  }
+
+  protected override notifyToolChange(): void {
+    this.drawingToolbar?.handleToolChange();
+    super.notifyToolChange();
+  }
+
+  /** Paints the drawings over everything else on the price plot. */
+  paint(ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
+    // A backup or the cloud copy may have replaced the diary, and the selected drawing is gone.
+    if (this.sel && !this.selected()) this.show();
+    paintDrawings(this, ctx, layout);
+    this.floatingBar.place();
+  }
+
+  /**
+   * Paints the coloured labels on the price scale: first those of the indicators, then those of drawings where there is
+   * room. Returns the vertical centres of the labels.
+   */
+  drawAxis(
+    ctx: CanvasRenderingContext2D,
+    layout: ChartLayout,
+    label: ValueFormatter,
+    studies: readonly ScaleTag[],
+  ): number[] {
+    return paintScaleTags(ctx, layout, label, [...studies, ...getDrawingScaleTags(this, layout)]);
+  }
+
+  onDown = (point: Point, how?: { touch?: boolean }): boolean => handlePointerDown(this, point, how?.touch === true);
+  onMove = (point: Point): void => handlePointerMove(this, point);
+  onUp = (point: Point): void => handlePointerUp(this, point);
+  onCancel = (point: Point): void => handlePointerUp(this, point, true);
+  onPinch = (point: Point): void => handlePinchStart(this, point);
+  onHover = (point: Point | null): string | null => handlePointerHover(this, point);
+  /** Returns false if no drawing is there; the double click then opens an indicator's settings. */
+  onDbl = (point: Point): boolean => handleDoubleClick(this, point);
+  onContext = (point: Point): boolean => handleRightClick(this, point);
+  /** Handles a key that was pressed anywhere on the page while this chart is the active one. */
+  onKey = (event: KeyboardEvent): boolean => handleDrawingKey(this, event);
+
+  add = (sketch: DrawingSketch): Drawing => addDrawing(this, sketch);
+  addLine = (price: number): Drawing | null => addHorizontalLine(this, price);
+  remove = (id: string): void => removeDrawing(this, id);
+  clear = (): void => removeAllDrawings(this);
+  paste = (drawing: Drawing | null): Drawing | null => pasteDrawing(this, drawing);
+  duplicate = (id: string): void => duplicateDrawing(this, id);
+  restyle = (id: string, patch: DrawingPatch): void => applyDrawingPatch(this, id, patch);
+  updateDrawing = (id: string, patch: DrawingPatch): boolean => checkAndApplyPatch(this, id, patch);
+  undoLast = (): boolean => undoOrRedo(this, 'undo');
+  redoLast = (): boolean => undoOrRedo(this, 'redo');
+  editDrawing = (id: string): Sheet | null => openDrawingSettings(this, id);
+
+  alertOf = (id: string): object | null => getDrawingAlert(this, id);
+  toggleAlert = (id: string): void => toggleDrawingAlert(this, id);
+  addLevelAlert = (price: number): Drawing | null => addLevelWithAlert(this, price);
+  levelAlertSheet = (fmt: ValueFormatter | null, options?: LevelAlertOptions): Sheet | null =>
+    levelAlertSheet(this, fmt, options);
+
+  /** Creates the toolbar, which the caller adds to the page. Only the toolbar that was created last is updated. */
+  toolbar(options: DrawingToolbarOptions = {}): HTMLElement {
+    this.drawingToolbar = new DrawingToolbar(this, options);
+    return this.drawingToolbar.element;
+  }
+
+  syncBar(): void {
+    this.drawingToolbar?.sync();
+  }
+
+  destroy(): void {
+    for (const stop of this.unsubscribers) stop();
+    this.cancelGesture();
+    this.drawingToolbar?.closeMenu();
+    this.floatingBar.remove();
+    this.undoButton.remove();
+  }
+}
+
+export function createDrawingLayer(chart: Chart, host: DrawingBoardHost): DrawingLayer {
+  return new DrawingLayer(chart, host);
+}

@@ -1,0 +1,186 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Settings } from '../../../diary/settings';
+import { type Namespace, QZ } from '../../../foundation/qz';
+import { store } from '../../../foundation/store';
+import { DAY, HOUR, MINUTE } from '../../../foundation/time/durations';
+import { toast } from '../../../foundation/ui/toasts';
+import {
+  drawings,
+  MONTH_TIMEFRAME,
+  onDrawingsChange,
+  setDrawings,
+  isShownOnTimeframe,
+  getStoredDrawings,
+} from '../store/drawing-store';
+import type { Drawing, DrawingPatch } from '../tools/drawing';
+import { getDrawingAlert, toggleDrawingAlert } from './drawing-alerts';
+import {
+  addDrawing,
+  addHorizontalLine,
+  removeAllDrawings,
+  duplicateDrawing,
+  pasteDrawing,
+  removeDrawing,
+  applyDrawingPatch,
+  undoOrRedo,
+  checkAndApplyPatch,
+} from './edit-drawings';
+import { KEY, createTestBoard, openTestDiary, createPoint } from './fixture';
+
+vi.mock('../../../foundation/ui/toasts');
+vi.mock('../../../app/frame/bell');
+
+const TREND = { type: 'trend', a: createPoint(10, 100), b: createPoint(20, 200) } as const;
+const level = (v: number): Drawing => ({ id: `l${v}`, type: 'hline', a: createPoint(0, v) });
+const prices = (): unknown[] => drawings(KEY).map(({ a }) => a?.v);
+
+let settings: Settings;
+beforeEach(() => {
+  settings = openTestDiary();
+  delete QZ.alerts;
+  vi.clearAllMocks();
+});
+
+describe('the store', () => {
+  test('tells every listener of the instrument, and forgets an instrument without drawings', () => {
+    const [ours, theirs] = [vi.fn<() => void>(), vi.fn<() => void>()];
+    const stops = [onDrawingsChange(KEY, ours), onDrawingsChange('tv:SPX', theirs)];
+    setDrawings(KEY, [level(1)]);
+    setDrawings(KEY, []);
+    for (const stop of stops) stop();
+    expect([ours.mock.calls.length, theirs.mock.calls.length, settings.chartDraw]).toEqual([2, 0, {}]);
+    expect(store.save).toHaveBeenCalledTimes(2);
+  });
+
+  test('passes over what is damaged, and no edit loses it', () => {
+    const damaged = [
+      null,
+      { id: 'x', type: 'trend', a: createPoint(0, 1) },
+      { id: 'y', type: 'constructor', a: createPoint(0, 1) },
+    ];
+    settings.chartDraw = { [KEY]: [...damaged, level(5)] };
+    const board = createTestBoard();
+    addHorizontalLine(board, 6);
+    expect(prices()).toEqual([5, 6]);
+    removeAllDrawings(board);
+    expect(getStoredDrawings(KEY)).toEqual(damaged);
+  });
+
+  test.each([
+    [{ minTf: HOUR }, [false, true, true, true]],
+    [{ maxTf: HOUR }, [true, true, false, false]],
+    [{ minTf: MONTH_TIMEFRAME, maxTf: MONTH_TIMEFRAME }, [false, false, true, false]],
+  ])('shows %o on its timeframes; 30 days are the monthly candle', (bounds, shown) => {
+    const drawing = { ...level(1), ...bounds };
+    expect([15 * MINUTE, HOUR, 31 * DAY, 366 * DAY].map((tf) => isShownOnTimeframe(drawing, tf))).toEqual(shown);
+    expect(isShownOnTimeframe(drawing, null)).toBe(true);
+  });
+});
+
+describe('undo', () => {
+  test('leaves alone what another chart of the instrument drew meanwhile', () => {
+    const [one, other] = [createTestBoard(), createTestBoard()];
+    addHorizontalLine(one, 1);
+    addHorizontalLine(other, 2);
+    undoOrRedo(one, 'undo');
+    expect(prices()).toEqual([2]);
+    undoOrRedo(one, 'redo');
+    removeAllDrawings(one);
+    addHorizontalLine(other, 3);
+    undoOrRedo(one, 'undo');
+    expect(prices()).toEqual([1, 2, 3]);
+  });
+
+  test('puts a drawing back in its place, also the one that a full list let go', () => {
+    const full = Array.from({ length: 150 }, (_, at) => level(at + 1));
+    setDrawings(KEY, full);
+    const board = createTestBoard();
+    addHorizontalLine(board, 151);
+    expect([prices().length, prices()[0]]).toEqual([150, 2]);
+    removeDrawing(board, 'l70');
+    applyDrawingPatch(board, 'l3', { w: 4 });
+    const changed = drawings(KEY);
+    while (undoOrRedo(board, 'undo'));
+    expect(drawings(KEY)).toEqual(full);
+    while (undoOrRedo(board, 'redo'));
+    expect(drawings(KEY)).toEqual(changed);
+  });
+
+  test('goes back forty steps, and a new change ends the way forward', () => {
+    const board = createTestBoard();
+    removeAllDrawings(board);
+    expect(undoOrRedo(board, 'undo')).toBe(false);
+    for (let price = 1; price <= 41; price++) addHorizontalLine(board, price);
+    while (undoOrRedo(board, 'undo'));
+    expect([prices(), board.sel]).toEqual([[1], null]);
+    addHorizontalLine(board, 7);
+    expect(undoOrRedo(board, 'redo')).toBe(false);
+  });
+});
+
+test('a copy steps aside from its original, stands in place on another instrument, and is never locked', () => {
+  const board = createTestBoard();
+  const original = addDrawing(board, { ...TREND, lock: true });
+  duplicateDrawing(board, original.id);
+  expect(board.selected()).toEqual({ type: 'trend', id: board.sel, a: createPoint(12, 80), b: createPoint(22, 180) });
+  expect(pasteDrawing(createTestBoard('mexc:SOLUSDT'), original)).toEqual({
+    ...TREND,
+    id: expect.not.stringMatching(original.id),
+  });
+});
+
+test('a look is remembered for its own tool', () => {
+  const board = createTestBoard();
+  applyDrawingPatch(board, addDrawing(board, TREND).id, { color: '#FF0000', dash: 1 });
+  expect(addDrawing(board, TREND)).toEqual({ ...TREND, id: board.sel, color: '#FF0000', w: 2, dash: 1 });
+  expect(addHorizontalLine(board, 5)).not.toHaveProperty('color');
+});
+
+test.each<[string, DrawingPatch, DrawingPatch?]>([
+  ['a price that is no number', { a: { t: 0, v: NaN } }],
+  ['a time beyond all dates', { b: { t: 9e15, v: 1 } }],
+  ['a path of one point', { pts: [createPoint(0, 1)] }],
+  ['a colour by name', { textColor: 'red' }],
+  ['a width of 5', { w: 5 }],
+  ['a text of 73 px', { textSize: 73 }],
+  ['bounds that cross', { minTf: DAY }, { maxTf: HOUR }],
+  ['a move of what is locked', { a: createPoint(1, 1) }, { lock: true }],
+])('an update with %s is refused whole', (_, patch, before) => {
+  const board = createTestBoard();
+  const drawing = addDrawing(board, { ...TREND, ...before });
+  expect(checkAndApplyPatch(board, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
+  expect([drawings(KEY), board.history.undo.length]).toEqual([[drawing], 1]);
+});
+
+test('blanks clear a label but not a text; a locked drawing takes a look', () => {
+  const board = createTestBoard();
+  const text = addDrawing(board, { type: 'text', a: createPoint(1, 1), text: 'top' });
+  const line = addDrawing(board, { ...TREND, text: 'old', lock: true });
+  expect([text, line].map(({ id }) => checkAndApplyPatch(board, id, { text: ' \n', w: 3 }))).toEqual([false, true]);
+  expect(board.find(line.id)).toMatchObject({ text: '', w: 3 });
+});
+
+test('an alert is switched on and off, says when its line has ended, and goes with its drawing', async () => {
+  const rules = new Set<string>();
+  QZ.alerts = {
+    drawAlertOf: (_key: string, id: string) => (rules.has(id) ? { enabled: true } : null),
+    addDrawAlert: (_key: string, id: string) => rules.add(id),
+    removeDrawAlerts: (_key: string, ids: string[]) => ids.forEach((id) => rules.delete(id)),
+  } as unknown as Namespace['alerts'];
+  vi.spyOn(store, 'written').mockResolvedValue(true);
+  const board = createTestBoard();
+  const [box, ended, ray] = (['rect', 'trend', 'ray'] as const).map((type) => addDrawing(board, { ...TREND, type }).id);
+  for (const id of [box, ended, ended, ray]) toggleDrawingAlert(board, id ?? '');
+  await expect.poll(() => toast).toHaveBeenCalledTimes(4);
+  expect(vi.mocked(toast).mock.calls.map(([text, kind]) => [text.slice(0, 24), kind])).toEqual([
+    ['Оповещение можно постави', undefined],
+    ['Рисунок заканчивается в ', 'alert'],
+    ['Оповещение по рисунку вы', undefined],
+    ['Оповещение: когда цена п', 'ok'],
+  ]);
+  expect([...rules]).toEqual([ray]);
+
+  removeDrawing(board, ray ?? '');
+  undoOrRedo(board, 'undo');
+  expect([drawings(KEY).length, getDrawingAlert(board, ray ?? '')]).toEqual([3, null]);
+});

@@ -1,0 +1,86 @@
+/** Creates a drawing by a single press, by dragging, or by clicking its points one after the other. */
+import { sum } from '../../../foundation/lists';
+import { flag } from '../../model/chart-settings';
+import type { Point } from '../../model/types';
+import type { DrawingBoard, DrawingDraft } from '../edits/drawing-board';
+import { addDrawing, askForLabelText } from '../edits/edit-drawings';
+import { getDistance, toSegments } from '../geometry/segments';
+import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
+import { limitStrokePoints } from '../tools/brush';
+import { getChannelWidthAt } from '../tools/channel';
+import { getDrawingEnds, type ToolId } from '../tools/drawing';
+import { DEF } from '../tools/drawing-tools';
+
+/**
+ * Distances in pixels: a press that moves less is a click; two points that are nearer to each other count as the same.
+ */
+const CLICK_TOLERANCE = 6;
+const MIN_POINT_DISTANCE = 4;
+/** Distances in pixels: between two points of a brush stroke, and the length of the shortest stroke that is stored. */
+const MIN_STROKE_STEP = 3;
+const MIN_STROKE_LENGTH = 10;
+
+/** Returns the time and price at the pointer. If the magnet is on, it snaps to a price of the candle. */
+export function getPointAtPointer(coordinates: DrawingCoordinates, pointer: Point): TimePricePoint {
+  return flag('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
+}
+
+async function placeText(board: DrawingBoard, a: TimePricePoint): Promise<void> {
+  const text = await askForLabelText();
+  if (text) addDrawing(board, { type: 'text', a, text });
+}
+
+/** Moves the point that is being placed to the pointer. */
+export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordinates, pointer: Point): void {
+  if (draft.pts) {
+    if (getDistance(draft.from, pointer) < MIN_STROKE_STEP) return;
+    draft.pts.push(coordinates.toData(pointer));
+    draft.from = pointer;
+    return;
+  }
+  draft.moved ||= getDistance(draft.from, pointer) >= CLICK_TOLERANCE;
+  const point = getPointAtPointer(coordinates, pointer);
+  if (draft.stage === 2) draft.off = getChannelWidthAt(draft, point, coordinates);
+  else draft.b = point;
+}
+
+export function startDrawing(board: DrawingBoard, coordinates: DrawingCoordinates, type: ToolId, pointer: Point): void {
+  const a = getPointAtPointer(coordinates, pointer);
+  const { pts } = DEF[type];
+  if (board.draft?.armed) moveDraftPoint(board.draft, coordinates, pointer);
+  else if (type === 'text') void placeText(board, a);
+  else if (pts === 1) addDrawing(board, { type, a: { t: coordinates.getNearestCandleOpen(a.t), v: a.v } });
+  else {
+    const points = pts === 'path' ? { pts: [coordinates.toData(pointer)] } : { a, b: a };
+    board.draft = { type, ...points, from: pointer, stage: 1, moved: false, armed: false };
+  }
+}
+
+function finishBrushStroke(board: DrawingBoard, coordinates: DrawingCoordinates, pts: TimePricePoint[]): void {
+  board.draft = null;
+  const length = sum(toSegments(pts.map((point) => coordinates.toScreen(point))), (piece) => getDistance(...piece));
+  if (length >= MIN_STROKE_LENGTH) addDrawing(board, { type: 'brush', pts: limitStrokePoints(pts) });
+}
+
+export function finishDraftPoint(
+  board: DrawingBoard,
+  draft: DrawingDraft,
+  coordinates: DrawingCoordinates,
+  pointer: Point,
+): void {
+  if (draft.pts) return finishBrushStroke(board, coordinates, draft.pts);
+  const wasClick = !draft.armed && !draft.moved;
+  moveDraftPoint(draft, coordinates, pointer);
+  draft.armed = true;
+  const { type, stage, off } = draft;
+  const [a, b] = getDrawingEnds(draft);
+  if (stage === 1 && (wasClick || getDistance(coordinates.toScreen(a), coordinates.toScreen(b)) < MIN_POINT_DISTANCE))
+    return;
+  if (stage === 1 && DEF[type].pts === 3) {
+    draft.stage = 2;
+    draft.off = 0;
+    return;
+  }
+  board.draft = null;
+  addDrawing(board, { type, a, b, ...(off !== undefined && { off }) });
+}

@@ -1,0 +1,45 @@
+/** Moves a drawing, as a whole or by a handle. */
+import type { Point } from '../../model/types';
+import type { DrawingBoard, DrawingDrag } from '../edits/drawing-board';
+import { applyDrawingPatch } from '../edits/edit-drawings';
+import { getDistance } from '../geometry/segments';
+import type { DrawingCoordinates } from '../geometry/coordinates';
+import { shiftDrawing } from '../tools/drawing-tools';
+import { getPointAtPointer } from './create-drawing';
+
+/** The distance in pixels below which a press counts as a tap and not as a drag. */
+const TAP_TOLERANCE = 3;
+const DOUBLE_TAP_MS = 420;
+
+/**
+ * Updates the points of the dragged drawing. They are always computed from the stored drawing, so that rounding errors
+ * don't add up.
+ */
+export function dragDrawingTo(
+  board: DrawingBoard,
+  drag: DrawingDrag,
+  coordinates: DrawingCoordinates,
+  pointer: Point,
+): void {
+  const drawing = board.find(drag.id);
+  if (!drawing || (!drag.movedPoints && getDistance(drag.from, pointer) < TAP_TOLERANCE)) return;
+  const candles = coordinates.indexAt(pointer.x) - coordinates.idxOf(drag.grabbedPoint.t);
+  if (drag.kind === 'none') drag.movedPoints = {};
+  else if (drag.handle) drag.movedPoints = drag.handle.getMovedPoints(getPointAtPointer(coordinates, pointer));
+  else
+    drag.movedPoints = shiftDrawing(drawing, candles, coordinates.toData(pointer).v - drag.grabbedPoint.v, coordinates);
+}
+
+/** Stores the dragged drawing. Returns false if nothing has moved, which means that the press was a tap. */
+export function finishDrawingDrag(board: DrawingBoard, { id, kind, movedPoints }: DrawingDrag): boolean {
+  board.drag = null;
+  if (movedPoints && kind !== 'none') applyDrawingPatch(board, id, movedPoints);
+  return movedPoints !== null;
+}
+
+/** Whether this is the second of two quick taps on a drawing. */
+export function isDoubleTap(board: DrawingBoard, id: string): boolean {
+  const isSecondTap = board.lastTap?.id === id && Date.now() - board.lastTap.at < DOUBLE_TAP_MS;
+  board.lastTap = isSecondTap ? null : { id, at: Date.now() };
+  return isSecondTap;
+}

@@ -1,0 +1,83 @@
+/** Keyboard shortcuts for drawings, on the chart that was used last. */
+import { deepCopy } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { isPopoverOpen } from '../../../foundation/ui/menus/popover';
+import { getOpenSheets } from '../../../foundation/ui/sheets/stack';
+import { toast } from '../../../foundation/ui/toasts';
+import type { DrawingBoard } from '../edits/drawing-board';
+import { duplicateDrawing, pasteDrawing, removeDrawing, undoOrRedoWithHint } from '../edits/edit-drawings';
+import type { Drawing, ToolId } from '../tools/drawing';
+
+/** The tools that are selected with Alt and a letter. */
+export const HOTTOOLS: Readonly<Record<string, ToolId>> = {
+  KeyH: 'hline',
+  KeyV: 'vline',
+  KeyT: 'trend',
+  KeyF: 'fib',
+  KeyR: 'rect',
+  KeyJ: 'hray',
+};
+
+const TEXT_INPUTS = 'input:not([type="range"], [type="color"]), textarea, select';
+
+/** The copied drawing. All charts of the page share it, so that a drawing can be copied to another instrument. */
+export const drawingClipboard: { drawing: Drawing | null } = { drawing: null };
+
+type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
+
+/**
+ * Returns the key's code. A Latin letter counts by the letter that it types; on other keyboard layouts a key counts by
+ * its position.
+ */
+function getKeyCode({ key, code }: Key): string {
+  return /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code;
+}
+
+function copyDrawing(drawing: Drawing): void {
+  drawingClipboard.drawing = deepCopy(drawing);
+  toast(T('Рисунок скопирован'));
+}
+
+/**
+ * Pastes the copied drawing. The pasted copy becomes the next one to paste, so that each further copy is shifted from
+ * the one before.
+ */
+function pasteFromClipboard(board: DrawingBoard): void {
+  const pasted = pasteDrawing(board, drawingClipboard.drawing);
+  if (pasted) drawingClipboard.drawing = deepCopy(pasted);
+}
+
+/** Returns the action of a key, or null if the key isn't a shortcut for drawings. */
+function getKeyAction(board: DrawingBoard, event: Key): (() => void) | null {
+  const selected = board.selected();
+  const ctrl = event.ctrlKey || event.metaKey;
+  const letter = getKeyCode(event);
+  if (event.key === 'Delete' || event.key === 'Backspace') return selected && (() => removeDrawing(board, selected.id));
+  if (event.altKey) {
+    const tool = HOTTOOLS[letter];
+    return tool && !ctrl && !event.shiftKey ? () => board.setTool(tool) : null;
+  }
+  if (!ctrl) return null;
+  if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => undoOrRedoWithHint(board, 'redo');
+  if (letter === 'KeyZ') return () => undoOrRedoWithHint(board, 'undo');
+  if (event.shiftKey) return null;
+  if (letter === 'KeyC' && selected && !String(getSelection() ?? '')) return () => copyDrawing(selected);
+  if (letter === 'KeyV' && drawingClipboard.drawing) return () => pasteFromClipboard(board);
+  return letter === 'KeyD' && selected ? () => duplicateDrawing(board, selected.id) : null;
+}
+
+/** Whether the key belongs to a text field, an open menu or a sheet above the chart. */
+function isKeyForOtherElement(board: DrawingBoard, { target }: KeyboardEvent): boolean {
+  if (target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_INPUTS))) return true;
+  return (isPopoverOpen() && !board.pop) || getOpenSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
+}
+
+/** Runs the shortcut of a key and returns whether there was one. */
+export function handleDrawingKey(board: DrawingBoard, event: KeyboardEvent): boolean {
+  if (isKeyForOtherElement(board, event)) return false;
+  const action = getKeyAction(board, event);
+  action?.();
+  const used = action !== null || (event.key === 'Escape' && board.cancel());
+  if (used) event.preventDefault();
+  return used;
+}

@@ -1,0 +1,82 @@
+/** Paints the drawings of a chart over its candles. */
+import { flag } from '../../model/chart-settings';
+import type { ChartLayout } from '../../model/types';
+import { theme } from '../../paint/theme-colours';
+import { getDrawingAlert } from '../edits/drawing-alerts';
+import type { DrawingBoard, DrawingDraft } from '../edits/drawing-board';
+import { clipSegmentToBox } from '../geometry/segments';
+import { DrawingCoordinates } from '../geometry/coordinates';
+import { getLastStyleOfTool } from '../store/last-styles';
+import type { DrawingSketch } from '../tools/drawing';
+import { getDrawingStyle } from '../tools/drawing-style';
+import type { TextMeasurer } from '../tools/tool';
+import { DEF, createDrawingFigure } from '../tools/drawing-tools';
+import { paintShape } from './paint-shape';
+import { paintAlertBell, paintHandleDot, paintSelectionFrame, paintDrawingLabel } from './decorations';
+
+/** What the functions of this file need to paint a drawing. */
+interface PaintContext {
+  ctx: CanvasRenderingContext2D;
+  coordinates: DrawingCoordinates;
+  textMeasurer: TextMeasurer;
+}
+
+function paintDrawing(
+  { ctx, coordinates, textMeasurer }: PaintContext,
+  drawing: DrawingSketch,
+  hasAlert: boolean,
+): void {
+  const style = getDrawingStyle(drawing);
+  const { shapes, labelLine } = createDrawingFigure(drawing, coordinates, textMeasurer);
+  const visibleSpine = labelLine && clipSegmentToBox(labelLine, coordinates.plot);
+  ctx.save();
+  ctx.globalAlpha *= style.opacity;
+  for (const shape of shapes) paintShape(ctx, shape, style, coordinates.plot);
+  if (visibleSpine && drawing.text && drawing.showText !== false)
+    paintDrawingLabel(ctx, drawing.text, visibleSpine, style);
+  ctx.restore();
+  if (visibleSpine && hasAlert) paintAlertBell(ctx, visibleSpine, style.color, coordinates.plot);
+}
+
+function paintSelectionMarks(
+  { ctx, coordinates, textMeasurer }: PaintContext,
+  drawing: DrawingSketch,
+  isSelected: boolean,
+): void {
+  const { color } = getDrawingStyle(drawing);
+  const { frame, dots } = createDrawingFigure(drawing, coordinates, textMeasurer);
+  if (frame) return paintSelectionFrame(ctx, frame, color, isSelected);
+  const places =
+    dots ?? DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => coordinates.toScreen(point));
+  for (const place of places) paintHandleDot(ctx, place, color, theme().bg, isSelected);
+}
+
+/** Returns the unfinished drawing as it is painted. A channel is a single line until its width is being set. */
+function getDraftPreview(draft: DrawingDraft): DrawingSketch {
+  const type = draft.type === 'channel' && draft.stage === 1 ? 'trend' : draft.type;
+  return { ...draft, ...getLastStyleOfTool(draft.type), type };
+}
+
+export function paintDrawings(board: DrawingBoard, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
+  const shown = flag('hide') ? [] : board.visible();
+  if (shown.length === 0 && !board.draft) return;
+  const context = {
+    ctx,
+    coordinates: new DrawingCoordinates(board.chart, layout),
+    textMeasurer: board.getTextMeasurer(),
+  };
+  ctx.save();
+  ctx.lineCap = 'round';
+  ctx.lineJoin = 'round';
+  for (const drawing of shown) paintDrawing(context, drawing, getDrawingAlert(board, drawing.id) !== null);
+  for (const id of new Set([board.hover, board.sel])) {
+    const marked = shown.find((drawing) => drawing.id === id);
+    if (marked) paintSelectionMarks(context, marked, id === board.sel);
+  }
+  if (board.draft) {
+    const sketch = getDraftPreview(board.draft);
+    paintDrawing(context, sketch, false);
+    paintSelectionMarks(context, sketch, true);
+  }
+  ctx.restore();
+}

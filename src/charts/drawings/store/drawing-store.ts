@@ -1,0 +1,69 @@
+/**
+ * The drawings of all instruments, which are stored in the diary's settings. `setDrawings` makes every change and
+ * notifies the charts.
+ */
+import { save } from '../../../app/save';
+import { emit, on } from '../../../foundation/bus';
+import { DAY } from '../../../foundation/time/durations';
+import { isNumber, isRecord } from '../../../foundation/type-guards';
+import { storeForInstrument, ensureSettingsRecord, readSettingsRecord } from '../../model/chart-settings';
+import { type Drawing, isBrushPath, isTimePricePoint } from '../tools/drawing';
+import { DEF, isToolId } from '../tools/drawing-tools';
+
+/** The most drawings that are stored for an instrument. */
+const MAX_DRAWINGS = 150;
+const DRAWINGS_CHANGED = 'drawings:changed';
+/** The length of a month in the timeframe limits of a drawing. */
+export const MONTH_TIMEFRAME = 30 * DAY;
+
+/**
+ * Whether an entry has everything that its tool needs. Invalid entries aren't shown, but stay stored, because a newer
+ * version of the app may have created them.
+ */
+export function isValidDrawing(entry: unknown): entry is Drawing {
+  if (!isRecord(entry)) return false;
+  const { id, type, a, b, pts, text } = entry;
+  if (typeof id !== 'string' || !id || !isToolId(type)) return false;
+  if (type === 'brush') return isBrushPath(pts);
+  if (type === 'text' && typeof text !== 'string') return false;
+  return isTimePricePoint(a) && (DEF[type].pts === 1 || isTimePricePoint(b));
+}
+
+/** Returns the stored list with its invalid entries. */
+export function getStoredDrawings(instrumentKey: string): readonly unknown[] {
+  const list = readSettingsRecord('chartDraw')[instrumentKey];
+  return Array.isArray(list) ? list : [];
+}
+
+/** Returns the valid drawings of an instrument, the oldest first. */
+export function drawings(instrumentKey: string): Drawing[] {
+  return getStoredDrawings(instrumentKey).filter(isValidDrawing);
+}
+
+export function findDrawing(instrumentKey: string, id: string | null | undefined): Drawing | null {
+  return (
+    getStoredDrawings(instrumentKey).find((entry): entry is Drawing => isValidDrawing(entry) && entry.id === id) ?? null
+  );
+}
+
+/** Stores the drawings of an instrument. If there are too many, the oldest are removed. */
+export function setDrawings(instrumentKey: string, list: readonly unknown[]): void {
+  if (list.length > 0) storeForInstrument('chartDraw', instrumentKey, list.slice(-MAX_DRAWINGS));
+  else delete ensureSettingsRecord('chartDraw')[instrumentKey];
+  save();
+  emit(DRAWINGS_CHANGED, instrumentKey);
+}
+
+/** Calls the listener when an instrument's drawings change. Returns a function that unsubscribes it. */
+export function onDrawingsChange(instrumentKey: string, listener: () => void): () => void {
+  return on(DRAWINGS_CHANGED, (changed) => {
+    if (changed === instrumentKey) listener();
+  });
+}
+
+/** Whether a drawing is visible on a chart with this length of candles. If the length is unknown, all drawings are. */
+export function isShownOnTimeframe({ minTf, maxTf }: Drawing, candleLength: number | null | undefined): boolean {
+  if (!candleLength) return true;
+  const length = candleLength >= 28 * DAY && candleLength <= 31 * DAY ? MONTH_TIMEFRAME : candleLength;
+  return !(isNumber(minTf) && length < minTf) && !(isNumber(maxTf) && maxTf > 0 && length > maxTf);
+}

@@ -1,0 +1,30 @@
+/** The groups of drawing tools in the toolbar on a computer. A group shows the tool that was used last. */
+import { ensureSettingsRecord, readSettingsRecord } from '../../model/chart-settings';
+import type { ToolId } from '../tools/drawing';
+
+export interface ToolGroup {
+  id: string;
+  tools: readonly [ToolId, ...ToolId[]];
+}
+
+export const GROUPS: readonly ToolGroup[] = [
+  { id: 'lines', tools: ['trend', 'ray', 'xline', 'arrow', 'hline', 'hray', 'vline'] },
+  { id: 'channel', tools: ['channel'] },
+  { id: 'shapes', tools: ['rect', 'ellipse', 'brush'] },
+  { id: 'fib', tools: ['fib'] },
+  { id: 'measure', tools: ['measure'] },
+  { id: 'text', tools: ['text'] },
+];
+
+/** Returns the tool of the group that was used last. */
+export function getLastUsedTool({ id, tools }: ToolGroup): ToolId {
+  const last = readSettingsRecord('g', readSettingsRecord('chartKit'))[id];
+  return tools.find((tool) => tool === last) ?? tools[0];
+}
+
+/** Remembers the last used tool of its group. It is stored with the next save of the diary. */
+export function saveLastUsedTool(tool: string | null): void {
+  const group = GROUPS.find(({ tools }) => tools.some((own) => own === tool));
+  if (group && getLastUsedTool(group) !== tool)
+    ensureSettingsRecord('g', ensureSettingsRecord('chartKit'))[group.id] = tool;
+}

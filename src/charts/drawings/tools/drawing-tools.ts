@@ -1,0 +1,98 @@
+/** All drawing tools by their ids, and functions that work with any of them. */
+import type { DrawingCoordinates } from '../geometry/coordinates';
+import { arrow } from './arrow';
+import { brush } from './brush';
+import { channel } from './channel';
+import { getDrawingEnds, type DrawingPoints, type DrawingSketch, type ToolId, getChannelWidth } from './drawing';
+import { ellipse } from './ellipse';
+import { fib } from './fib';
+import { hline } from './hline';
+import { hray } from './hray';
+import { getDrawingStyle } from './drawing-style';
+import { measure } from './measure';
+import { ray } from './ray';
+import { rect } from './rect';
+import { text } from './text';
+import type { DrawingFigure, TextMeasurer, DrawingTool } from './tool';
+import { trend } from './trend';
+import { vline } from './vline';
+import { xline } from './xline';
+
+/** The definitions of the tools, in the order of the toolbar. */
+export const DEF: Readonly<Record<ToolId, DrawingTool>> = {
+  trend,
+  ray,
+  xline,
+  arrow,
+  hline,
+  hray,
+  vline,
+  channel,
+  rect,
+  ellipse,
+  brush,
+  fib,
+  measure,
+  text,
+};
+
+export const TOOL_IDS = Object.keys(DEF) as ToolId[];
+
+export function isToolId(id: unknown): id is ToolId {
+  return typeof id === 'string' && Object.hasOwn(DEF, id);
+}
+
+export function createDrawingFigure(
+  drawing: DrawingSketch,
+  coordinates: DrawingCoordinates,
+  textMeasurer: TextMeasurer,
+): DrawingFigure {
+  const tool = DEF[drawing.type];
+  const [from, to] = getDrawingEnds(drawing);
+  const [a, b] = [coordinates.toScreen(from, tool.centred), coordinates.toScreen(to, tool.centred)];
+  return tool.figure({
+    drawing,
+    style: getDrawingStyle(drawing),
+    a,
+    b,
+    coordinates,
+    textMeasurer,
+  });
+}
+
+/**
+ * Returns the drawing's points after moving it by a number of candles and a price difference. A centred point moves
+ * from one candle's middle to another's.
+ */
+export function shiftDrawing(
+  drawing: DrawingSketch,
+  candleCount: number,
+  priceChange: number,
+  coordinates: DrawingCoordinates,
+): DrawingPoints {
+  const { centred, pts } = DEF[drawing.type];
+  const move = ({ t, v }: { t: number; v: number }) => ({
+    t: centred
+      ? coordinates.getNearestCandleOpen(coordinates.later(coordinates.getOpenOfCandleAt(t), candleCount))
+      : coordinates.later(t, candleCount),
+    v: v + priceChange,
+  });
+  const [a, b] = getDrawingEnds(drawing);
+  if (pts === 'path') return { pts: drawing.pts?.map(move) };
+  return pts === 1 ? { a: move(a) } : { a: move(a), b: move(b) };
+}
+
+/**
+ * Returns the prices at which an alert fires at a moment: none if the drawing doesn't extend to that moment, and two
+ * for a channel.
+ */
+export function lineAt(drawing: DrawingSketch, moment: number): number[] {
+  const tool = DEF[drawing.type];
+  const [a, b] = getDrawingEnds(drawing);
+  const span = tool.getAlertTimeRange?.(a, b);
+  if (!span || moment < span[0] || moment > span[1]) return [];
+  if (tool.pts === 1) return [a.v];
+  if (a.t === b.t) return [];
+  const price = a.v + ((b.v - a.v) * (moment - a.t)) / (b.t - a.t);
+  return tool.pts === 3 ? [price, price + getChannelWidth(drawing)] : [price];
+}

@@ -1,0 +1,48 @@
+/** Finds the indicator under the pointer. */
+import type { Point } from '../model/types';
+import { getVolumeHeightShare } from './paint/paint-price-plot-studies';
+import { findPaneAt } from './pane-layout';
+import { studyKind } from './study-params';
+import type { StudyHost, StudyValue } from './types';
+import { getStudyValues } from './study-values';
+
+/** The largest distance to a line in pixels. */
+const MAX_DISTANCE = 7;
+
+function getStudyPricesAt(value: StudyValue, index: number): (number | null | undefined)[] {
+  switch (value.form) {
+    case 'line':
+      return [value.main[index]];
+    case 'band':
+      return [value.up[index], value.dn[index], value.mid[index]];
+    case 'dots':
+      return [value.at[index]?.long?.price, value.at[index]?.short?.price];
+    case 'bubbles':
+      return value.at[index]?.map(({ price }) => price) ?? [];
+    default:
+      return [];
+  }
+}
+
+export function findStudyAt(host: StudyHost, { x, y }: Point): string | null {
+  const { chart, key } = host;
+  if (!chart.layout) return null;
+  const pane = findPaneAt(host, y);
+  if (pane) return pane.id;
+  const { padL, padT, plotW, plotH, Y } = chart.layout;
+  const points = chart.points();
+  const index = chart.indexAt(x);
+  if (x < padL || x > padL + plotW || y < padT || y > padT + plotH || !points[index]) return null;
+
+  let nearest: string | null = null;
+  let distance = MAX_DISTANCE;
+  for (const [id, value] of getStudyValues(host, points)) {
+    if (studyKind(id) === 'pane') continue;
+    for (const price of getStudyPricesAt(value, index)) {
+      const difference = price == null ? Infinity : Math.abs(Y(price) - y);
+      if (difference < distance) [nearest, distance] = [id, difference];
+    }
+  }
+  const share = getVolumeHeightShare(key);
+  return nearest ?? (share > 0 && y >= padT + plotH * (1 - share) ? 'volume' : null);
+}

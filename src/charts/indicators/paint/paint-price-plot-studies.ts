@@ -1,0 +1,91 @@
+/**
+ * Paints the indicators on the price plot: the heat map and the volume under the candles, lines and events over them.
+ */
+import { clamp } from '../../../foundation/helpers';
+import { hexA } from '../../../foundation/pictures/colors';
+import type { ChartLayout } from '../../model/types';
+import { type StudyParams, studyKind, studyParams } from '../study-params';
+import { getVisibleStudies } from '../enabled-studies';
+import type { StudyFrame, StudyHost, StudyValueOf } from '../types';
+import { findLastValue, getStudyValues } from '../study-values';
+import { paintTradeBubbles, paintLiquidationDots } from './event-circles';
+import { paintHeatMap } from './paint-heat-map';
+import { createRisingTest, getDashPatternForStyle, SeriesPlotter } from './series-plotter';
+import { findVisibleExtremes } from './downsampling';
+import { createTagShifter } from '../../model/price-tag';
+
+/** Returns the fraction of the price plot's height that the volume at its bottom takes. */
+export function getVolumeHeightShare(instrumentKey: string): number {
+  return getVisibleStudies(instrumentKey).includes('volume') && studyKind('volume') === 'under'
+    ? studyParams('volume').height / 100
+    : 0;
+}
+
+function paintVolume(frame: StudyFrame, { volume, avg }: StudyValueOf<'volume'>, share: number): void {
+  const params = studyParams('volume');
+  const { hi } = findVisibleExtremes([volume, params.ma && avg], frame);
+  if (!(hi > 0)) return;
+  const { padT, plotH, slot } = frame.layout;
+  const height = plotH * share;
+  const base = padT + plotH;
+  const plot = new SeriesPlotter(frame, { top: base - height, height }, (value) => base - (value / hi) * height);
+  plot.paintClipped(() => {
+    plot.fillBars(volume, {
+      ...params,
+      width: clamp(slot * 0.68, 1, 18),
+      opacity: 0.42,
+      isRising: createRisingTest(frame),
+    });
+    if (params.ma) plot.strokeLine(avg, params);
+  });
+}
+
+export function paintStudiesUnderCandles(host: StudyHost, frame: StudyFrame): void {
+  const all = getStudyValues(host, frame.points);
+  const [heat, volume] = [all.get('liqheat'), all.get('volume')];
+  if (heat?.form === 'heat') paintHeatMap(host, frame, heat.heat);
+  const share = getVolumeHeightShare(host.key);
+  if (volume?.form === 'volume' && share > 0) paintVolume(frame, volume, share);
+}
+
+function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValueOf<'band'>, params: StudyParams): void {
+  const { ctx } = plot.frame;
+  if (params.fill) {
+    ctx.beginPath();
+    plot.addLineTo(up, plot.downsample(up).flat());
+    plot.addLineTo(dn, plot.downsample(dn).flat().toReversed());
+    ctx.fillStyle = hexA(params.color, 0.08);
+    ctx.fill();
+  }
+  for (const edge of [up, dn]) plot.strokeLine(edge, { ...params, dash: getDashPatternForStyle(params.style) });
+  if (params.mid) plot.strokeLine(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
+}
+
+export function paintStudiesOverCandles(host: StudyHost, frame: StudyFrame): void {
+  const { padT, plotH, Y } = frame.layout;
+  const plot = new SeriesPlotter(frame, { top: padT, height: plotH }, Y);
+  plot.paintClipped(() => {
+    for (const [id, value] of getStudyValues(host, frame.points)) {
+      if (studyKind(id) === 'pane') continue;
+      const params = studyParams(id);
+      if (value.form === 'line') plot.strokeLine(value.main, { ...params, dash: getDashPatternForStyle(params.style) });
+      else if (value.form === 'band') paintBollingerBands(plot, value, params);
+      else if (value.form === 'dots') paintLiquidationDots(frame, value, params);
+      else if (value.form === 'bubbles') paintTradeBubbles(frame, value, params);
+    }
+  });
+}
+
+/**
+ * Returns the labels for the price scale with the last values of the indicator lines. They are moved away from the
+ * label of the current price.
+ */
+export function getLastValueTags(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
+  const points = host.chart.points();
+  const shiftFromPriceTag = createTagShifter(points, layout);
+  return [...getStudyValues(host, points)].flatMap(([id, { main }]) => {
+    const { lastLabel, color } = studyParams(id);
+    const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;
+    return v === null ? [] : [{ v, color, y: shiftFromPriceTag(layout.Y(v)) }];
+  });
+}

@@ -1,0 +1,18 @@
+/** All charts show the same indicators. This notifies them when the indicators change. */
+import { QZ } from '../../foundation/qz';
+
+const listeners = new Set<() => void>();
+
+/** Registers a listener and returns a function that removes it. */
+export function onStudiesRefresh(refresh: () => void): () => void {
+  listeners.add(refresh);
+  return () => listeners.delete(refresh);
+}
+
+/** Updates the indicators on all charts. */
+export function refreshStudies(): void {
+  for (const refresh of listeners) refresh();
+}
+
+// The owner of the server may have allowed or closed an indicator.
+QZ.on('cond', refreshStudies);

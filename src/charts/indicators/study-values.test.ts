@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { QZ } from '../../foundation/qz';
+import { HOUR } from '../../foundation/time/durations';
+import { chartEvents, type LoadedEvents } from '../../market/chartEvents';
+import { type EventSeries, createEmptySeries } from '../../market/events/events';
+import type { Candle } from '../model/types';
+import { STUDIES } from './catalogue';
+import { createStudyHost, openTestDiary, createRandomCandles } from './fixture';
+import { setStudyParams } from './study-params';
+import { getStudyValues } from './study-values';
+
+const ALL = STUDIES.map(({ id }) => id);
+const EXPONENTIAL = {
+  rsi: { ma: true, maType: 'ema' },
+  bb: { maType: 'ema', source: 'hlc3' },
+  volume: { maType: 'ema' },
+};
+
+function eventsAt(candles: readonly Candle[]): EventSeries {
+  const events = candles.map(({ t, h }) => ({
+    id: `${t}`,
+    t: t + 1000,
+    side: 'sell' as const,
+    price: h * 1.001,
+    usd: 200_000,
+    ex: 'okx',
+    sym: '',
+  }));
+  return { ...createEmptySeries('unavailable'), state: 'partial', events };
+}
+
+/** The questions that were asked, each waiting for its answer. */
+let asked: { answer(events: LoadedEvents): void; fail(): void }[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  vi.spyOn(chartEvents, 'load').mockImplementation(() => new Promise((answer, fail) => asked.push({ answer, fail })));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  delete QZ.cond;
+});
+
+/** How often the list of candles is looked into for one live price. */
+function looksOfOneTick(length: number): number {
+  let looks = 0;
+  const candles = createRandomCandles(length);
+  const points = new Proxy(candles, { get: (list, key) => (looks++, Reflect.get(list, key)) });
+  const host = createStudyHost();
+  getStudyValues(host, points);
+  Object.assign(candles.at(-1) ?? {}, { c: 1 });
+  looks = 0;
+  getStudyValues(host, points);
+  return looks;
+}
+
+describe('live prices', () => {
+  it.each([{}, EXPONENTIAL])('leave every indicator as if it were worked out anew (%j)', (chartStudyParams) => {
+    openTestDiary({ chartStudies: ALL, chartStudyParams });
+    const coming = createRandomCandles(230);
+    const eventData = { bigtrades: eventsAt(coming), liqmap: eventsAt(coming) };
+    const points = coming.splice(0, 3);
+    const host = { ...createStudyHost(), eventData };
+    for (const [index, candle] of coming.entries()) {
+      points.push({ ...candle, h: candle.h * 2, c: candle.c * 2, v: null });
+      // Some candles come and close between two frames.
+      if (index % 3 > 0) getStudyValues(host, points);
+      points[points.length - 1] = candle;
+      if (index % 2 > 0) getStudyValues(host, points);
+    }
+    expect(getStudyValues(host, points).size).toBe(16);
+    expect(getStudyValues(host, points)).toEqual(getStudyValues({ ...createStudyHost(), eventData }, points));
+  });
+
+  it('cost the same whatever the length of the history', () => {
+    openTestDiary({ chartStudies: ALL, chartStudyParams: EXPONENTIAL });
+    expect(looksOfOneTick(20_000)).toBe(looksOfOneTick(1000));
+  });
+});
+
+it('follows the parameters, candles dropped in front, and what the owner of the server closes', () => {
+  openTestDiary({ chartStudies: ['sma20', 'liqheat'] });
+  const host = createStudyHost();
+  const points = createRandomCandles(30);
+  const firstKnown = (): number | undefined =>
+    getStudyValues(host, points)
+      .get('sma20')
+      ?.main?.findIndex((value) => value !== null);
+  expect(firstKnown()).toBe(19);
+  setStudyParams('sma20', { period: 5 });
+  expect(firstKnown()).toBe(4);
+  points.splice(0, 2);
+  expect(getStudyValues(host, points)).toEqual(getStudyValues(createStudyHost(), points));
+  QZ.cond = { feature: (id: string) => ({ visible: id !== 'ind-liqheat' }) } as NonNullable<typeof QZ.cond>;
+  expect([...getStudyValues(host, points).keys()]).toEqual(['sma20']);
+});
+
+describe('big trades and liquidations', () => {
+  it.each([
+    ['bigtrades', 12_000],
+    ['liqmap', 30_000],
+  ] as const)('%s stay through new candles and are asked for again after %i ms', async (id, every) => {
+    openTestDiary({ chartStudies: [id] });
+    const host = createStudyHost();
+    const coming = createRandomCandles(12);
+    const points = coming.splice(0, 10);
+    getStudyValues(host, points);
+    points.push(...coming.splice(0, 1));
+    getStudyValues(host, points);
+    asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(every - 1);
+    points.push(...coming);
+    expect(getStudyValues(host, points).get(id)).toMatchObject({ at: [...Array(11).fill(expect.anything()), null] });
+    expect(asked).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(1);
+    getStudyValues(host, points);
+    expect(asked).toHaveLength(2);
+    expect(host.eventData[id]?.events).toHaveLength(11);
+  });
+
+  it.each(['bigtrades', 'liqmap'])('%s of a replayed candle show only when it has ended', async (id) => {
+    openTestDiary({ chartStudies: [id] });
+    const points = createRandomCandles(3);
+    const playback = { forming: points[2]?.t ?? null, until: Date.UTC(2026, 1, 1) };
+    const host = createStudyHost({ data: { tfMs: HOUR, playback } });
+    getStudyValues(host, points);
+    expect(vi.mocked(chartEvents.load).mock.lastCall?.[2]).toBe(playback.until);
+    asked[0]?.answer({ bigtrades: eventsAt(points), liquidations: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(getStudyValues(host, points).get(id)).toMatchObject({ at: [expect.anything(), expect.anything(), null] });
+    playback.forming = null;
+    expect(getStudyValues(host, points).get(id)).toMatchObject({ at: Array(3).fill(expect.anything()) });
+  });
+
+  it('are asked for at once for older history, forgotten with other options, and never taken from a late answer', async () => {
+    openTestDiary({ chartStudies: ['bigtrades'] });
+    const host = createStudyHost();
+    const points = createRandomCandles(10);
+    getStudyValues(host, points.slice(5));
+    asked[0]?.answer({ bigtrades: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(0);
+    getStudyValues(host, points);
+    expect(chartEvents.load).toHaveBeenLastCalledWith(host.key, points[0]?.t, Number(points[9]?.t) + HOUR, {
+      bigtrades: { min: 100_000 },
+    });
+    expect(host.eventData.bigtrades).toBeDefined();
+
+    setStudyParams('bigtrades', { min: 5 });
+    getStudyValues(host, points);
+    asked[1]?.answer({ bigtrades: eventsAt(points) });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(host.eventData).toEqual({});
+    asked[2]?.fail();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(host.eventData).toMatchObject({ bigtrades: { state: 'unavailable', events: [] } });
+  });
+});

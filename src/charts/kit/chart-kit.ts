@@ -1,0 +1,245 @@
+/**
+ * Everything that a price chart has in addition to its candles: indicators and drawings. The chart calls the kit's
+ * hooks when it paints and when the pointer moves.
+ */
+import { save } from '../../app/save';
+import type { Markup } from '../../foundation/text/markup';
+import { type DrawingLayer, createDrawingLayer } from '../drawings/drawing-layer';
+import { frameStart } from '../indicators/frame-cache';
+import {
+  getVolumeHeightShare,
+  paintStudiesOverCandles,
+  paintStudiesUnderCandles,
+  getLastValueTags,
+} from '../indicators/paint/paint-price-plot-studies';
+import { paintPanes } from '../indicators/paint/paint-panes';
+import * as panes from '../indicators/pane-layout';
+import { onStudiesRefresh, refreshStudies } from '../indicators/refresh-studies';
+import { studiesSheet } from '../indicators/sheets/study-catalogue-sheet';
+import { studySettingsSheet } from '../indicators/sheets/study-settings-sheet';
+import { findStudyAt } from '../indicators/find-study-at';
+import { getVisibleStudies, studies } from '../indicators/enabled-studies';
+import type { StudyHost, StudyValue } from '../indicators/types';
+import { getStudyValues } from '../indicators/study-values';
+import type { Candle, Chart, ChartColours, ValueFormatter, ChartKitHooks, ChartLayout, Point } from '../model/types';
+import { setActive } from './active-kit';
+import { updateStudyChips } from './study-chips';
+import { renderEventLegend } from './event-legend';
+import { PaneControls } from './pane-controls';
+import { bindStudyButtons } from './study-buttons';
+import './chart-kit.css';
+import { focusStudyNameAt } from './focus-study-name';
+
+export interface ChartKitOptions {
+  /** The key of the instrument, under which its drawings, alerts and pane layout are stored. */
+  key: string;
+  /** The instrument's name in alerts. */
+  title?: string;
+  onTool?: (tool: string | null) => void;
+  /** Called when the drawings or the indicators have changed. */
+  onChange?: () => void;
+}
+
+type Canvas = CanvasRenderingContext2D;
+
+export class ChartKit implements ChartKitHooks, StudyHost {
+  readonly key: string;
+  readonly title: string;
+  readonly drawings: DrawingLayer;
+  onTool: ChartKitOptions['onTool'];
+  onChange: ChartKitOptions['onChange'];
+
+  cache: StudyHost['cache'] = null;
+  eventData: StudyHost['eventData'] = {};
+  eventVersion = 0;
+  eventRequest: StudyHost['eventRequest'] = null;
+  readonly paneScales: StudyHost['paneScales'] = new Map();
+
+  private readonly paneControls: PaneControls;
+  private readonly abortController = new AbortController();
+
+  constructor(
+    readonly chart: Chart,
+    { key, title = '', onTool, onChange }: ChartKitOptions,
+  ) {
+    this.onTool = onTool;
+    this.onChange = onChange;
+    this.key = key;
+    this.title = title;
+    this.paneControls = new PaneControls(this);
+    this.drawings = createDrawingLayer(chart, {
+      key,
+      title,
+      activate: () => setActive(this),
+      onTool: (tool) => this.onTool?.(tool),
+      onChange: () => this.onChange?.(),
+      studyCount: () => studies().length,
+      openStudies: () => studiesSheet(),
+      refreshStudies,
+    });
+    bindStudyButtons(chart.el, this.abortController.signal);
+    this.abortController.signal.addEventListener(
+      'abort',
+      onStudiesRefresh(() => this.refresh()),
+    );
+  }
+
+  destroy(): void {
+    this.abortController.abort();
+    this.drawings.destroy();
+    this.paneControls.destroy();
+  }
+
+  private refresh(): void {
+    this.cache = null;
+    this.chart.render();
+    this.syncBar();
+    this.onChange?.();
+  }
+
+  /** Returns the indicators that are visible on this chart. */
+  studies(): string[] {
+    return getVisibleStudies(this.key);
+  }
+  panes(): string[] {
+    return panes.getPaneStudies(this.key);
+  }
+  values(points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
+    return getStudyValues(this, points);
+  }
+  studyAt(point: Point): string | null {
+    return findStudyAt(this, point);
+  }
+  openStudySettings(id: string): boolean {
+    return studySettingsSheet(id) !== null;
+  }
+  onTap(point: Point): boolean {
+    return focusStudyNameAt(this.chart, point);
+  }
+  onDblStudy(point: Point): boolean {
+    return this.openStudySettings(this.studyAt(point) ?? '');
+  }
+
+  // The methods that the chart calls for each frame.
+
+  frameStart(): void {
+    frameStart();
+  }
+  eventLegend(focus: number, points: Candle[]): Markup {
+    return renderEventLegend(this, focus, points);
+  }
+  bottomShare(): number {
+    return getVolumeHeightShare(this.key);
+  }
+  drawUnder(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number): void {
+    paintStudiesUnderCandles(this, { ctx, layout, points, i0, i1 });
+  }
+  drawPrice(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number): void {
+    paintStudiesOverCandles(this, { ctx, layout, points, i0, i1 });
+    this.drawings.paint(ctx, layout);
+  }
+  drawPanes(ctx: Canvas, layout: ChartLayout, points: Candle[], i0: number, i1: number, colours: ChartColours): void {
+    paintPanes(this, { ctx, layout, points, i0, i1 }, colours);
+  }
+  syncPaneControls(layout: ChartLayout | null, points?: Candle[], focus?: number): void {
+    this.paneControls.sync(layout, points, focus);
+  }
+  syncStudies(list: HTMLElement, focus: number, points: Candle[], top: number): void {
+    updateStudyChips(this, list, focus, points, top);
+  }
+  drawAxis(ctx: Canvas, layout: ChartLayout, label: ValueFormatter): number[] {
+    return this.drawings.drawAxis(ctx, layout, label, getLastValueTags(this, layout));
+  }
+
+  paneHeight(h: number, padT?: number, padB?: number): number {
+    return panes.computePanesHeight(this.key, h, padT, padB);
+  }
+  paneGeometry(layout: ChartLayout): panes.PaneGeometry[] {
+    return panes.computePaneGeometry(this.key, layout);
+  }
+  paneAt(y: number): panes.PaneGeometry | null {
+    return panes.findPaneAt(this, y);
+  }
+  paneCross(y: number): ReturnType<typeof panes.getPaneValueAt> {
+    return panes.getPaneValueAt(this, y);
+  }
+  resizePanes(
+    index: number,
+    delta: number,
+    base?: panes.PaneResizeStart | null,
+    saved = false,
+  ): panes.PaneLayout | null {
+    return panes.resizePanes(this, index, delta, base, saved);
+  }
+  scalePaneY(y: number, delta: number, saved: boolean): void {
+    panes.scalePaneValues(this, y, delta, saved);
+  }
+  resetPaneScale(y: number): void {
+    panes.resetPaneScale(this, y);
+  }
+  resetPaneLayout(): void {
+    panes.setPaneLayout(this, {}, true);
+  }
+  savePaneLayout(): void {
+    save();
+  }
+
+  // Pointer events on the price plot are forwarded to the drawings.
+
+  get tool(): string | null {
+    return this.drawings.tool;
+  }
+  get draft(): object | null {
+    return this.drawings.draft;
+  }
+  onDown(point: Point, how?: { touch?: boolean }): boolean {
+    return this.drawings.onDown(point, how);
+  }
+  onMove(point: Point): void {
+    this.drawings.onMove(point);
+  }
+  onUp(point: Point): void {
+    this.drawings.onUp(point);
+  }
+  onCancel(point: Point): void {
+    this.drawings.onCancel(point);
+  }
+  onPinch(point: Point): void {
+    this.drawings.onPinch(point);
+  }
+  onHover(point: Point | null): string | null {
+    return this.drawings.onHover(point);
+  }
+  onContext(point: Point): boolean {
+    return this.drawings.onContext(point);
+  }
+  onDbl(point: Point): boolean {
+    return this.drawings.onDbl(point) || this.onDblStudy(point);
+  }
+  syncBar(): void {
+    this.drawings.syncBar();
+  }
+
+  // For demo trading on the chart, whose order lines can follow drawn levels.
+
+  get drag(): DrawingLayer['drag'] {
+    return this.drawings.drag;
+  }
+  set onOrder(hook: DrawingLayer['onOrder']) {
+    this.drawings.onOrder = hook;
+  }
+  get onOrder(): DrawingLayer['onOrder'] {
+    return this.drawings.onOrder;
+  }
+  readonly addLine: DrawingLayer['addLine'] = (price) => this.drawings.addLine(price);
+  readonly updateDrawing: DrawingLayer['updateDrawing'] = (id, patch) => this.drawings.updateDrawing(id, patch);
+}
+
+/** Adds indicators and drawings to a price chart and makes it the one that receives keyboard shortcuts. */
+export function attach(chart: Chart, options: ChartKitOptions): ChartKit {
+  const kit = new ChartKit(chart, options);
+  chart.kit = kit;
+  setActive(kit);
+  chart.draw();
+  return kit;
+}

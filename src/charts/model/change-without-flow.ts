@@ -1,0 +1,12 @@
+/**
+ * Returns how much a portfolio gained between two moments, without the money that was paid in or out between them.
+ * `capital` is the amount that the gain is relative to.
+ */
+export function computeChangeWithoutFlow(
+  valueBefore: number,
+  flow: number,
+  valueNow: number,
+): { change: number; capital: number } {
+  // Money that was paid out had been invested until then, so it isn't subtracted.
+  return { change: valueNow - (valueBefore + flow), capital: valueBefore + Math.max(0, flow) };
+}

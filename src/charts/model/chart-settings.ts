@@ -1,0 +1,55 @@
+/** Access to the chart settings in the open diary. Stored values may be malformed; those are read as empty. */
+import { save } from '../../app/save';
+import { engine } from '../../diary/engine';
+import type { Settings } from '../../diary/settings';
+import { isRecord, recordOrEmpty } from '../../foundation/type-guards';
+
+export type SettingsRecord = Record<string, unknown>;
+
+/** Returns the settings of the open diary, or an empty object that isn't stored if no diary is open. */
+export function getChartSettings(): Partial<Settings> {
+  return engine.get()?.settings ?? {};
+}
+
+/** Returns the object under a key for reading, or an empty object if it is missing or malformed. */
+export function readSettingsRecord(key: keyof Settings): Readonly<SettingsRecord>;
+export function readSettingsRecord(key: string, parent: SettingsRecord): Readonly<SettingsRecord>;
+export function readSettingsRecord(key: string, parent: SettingsRecord = getChartSettings()): Readonly<SettingsRecord> {
+  const found = Object.hasOwn(parent, key) ? parent[key] : null;
+  return recordOrEmpty(found);
+}
+
+/** Returns the object under a key for writing. If it is missing or malformed, an empty one is stored. */
+export function ensureSettingsRecord(key: keyof Settings): SettingsRecord;
+export function ensureSettingsRecord(key: string, parent: SettingsRecord): SettingsRecord;
+export function ensureSettingsRecord(key: string, parent: SettingsRecord = getChartSettings()): SettingsRecord {
+  const found = parent[key];
+  return isRecord(found) ? found : (parent[key] = {});
+}
+
+const MAX_INSTRUMENTS = 120;
+
+/**
+ * Sets an instrument's value without saving the diary. If there are too many instruments, the one that was stored first
+ * is removed.
+ */
+export function storeForInstrument(key: 'chartDraw' | 'chartPaneLayout', instrumentKey: string, value: unknown): void {
+  const valuesByInstrument = ensureSettingsRecord(key);
+  valuesByInstrument[instrumentKey] = value;
+  const instruments = Object.keys(valuesByInstrument);
+  const oldest = instruments.find((other) => other !== instrumentKey);
+  if (oldest !== undefined && instruments.length > MAX_INSTRUMENTS) delete valuesByInstrument[oldest];
+}
+
+/** Options of the drawing toolbar that can be on or off. */
+export type ToolFlag = 'magnet' | 'keep' | 'lock' | 'hide' | 'hideStudies';
+
+/** Whether an option of the drawing toolbar is on. */
+export function flag(name: ToolFlag): boolean {
+  return Boolean(readSettingsRecord('chartKit')[name]);
+}
+
+export function setFlag(name: ToolFlag, value: unknown): void {
+  ensureSettingsRecord('chartKit')[name] = Boolean(value);
+  save();
+}

@@ -1,8 +1,0 @@
-/**
- * Returns how much a portfolio gained between two moments, without the money that was paid in or out between them.
- * `capital` is the amount that the gain is relative to.
- */
-export function earned(valueBefore: number, flow: number, valueNow: number): { change: number; atWork: number } {
-  // Money that was paid out had been invested until then, so it isn't subtracted.
-  return { change: valueNow - (valueBefore + flow), atWork: valueBefore + Math.max(0, flow) };
-}

@@ -1,0 +1,81 @@
+import { num, getSmallNumberDecimals } from '../../foundation/text/numbers';
+
+/** The ticks of the price scale and their texts. */
+
+const ROUND_FACTORS = [1, 2, 2.5, 5];
+const MAX_TICKS = 20;
+const MAX_DECIMALS = 14;
+
+/** Returns a round step that divides the range into about `count` parts. */
+export function niceStep(range: number, count: number): number {
+  if (!(range > 0)) return 1;
+  const exact = range / Math.max(1, count);
+  const unit = 10 ** Math.floor(Math.log10(exact));
+  const factor = ROUND_FACTORS.find((round) => exact / unit <= round) ?? 10;
+  return factor * unit;
+}
+
+/** Whether a scale shows absolute values, or fractions as percentages. */
+export type ScaleMode = 'abs' | 'pct';
+
+/**
+ * Returns the multiples of the step within the range. Each is computed by multiplication, because repeated addition
+ * would fail for a very small step.
+ */
+export function getScaleTicks(lo: number, hi: number, step: number): number[] {
+  const first = Math.ceil(lo / step);
+  const count = Math.min(MAX_TICKS, Math.floor(hi / step + 1e-9) - first + 1);
+  return Array.from({ length: count > 0 ? count : 0 }, (_, k) => (first + k) * step);
+}
+
+/** Returns how many decimals are needed to write the multiples of a step exactly; for 2.5 it is one. */
+function getStepDecimals(step: number): number {
+  if (!(step > 0)) return 0;
+  const decimals = Math.max(0, Math.ceil(-Math.log10(step) - 1e-9));
+  const units = step * 10 ** decimals;
+  return Math.min(MAX_DECIMALS, Math.abs(units - Math.round(units)) < 1e-6 ? decimals : decimals + 1);
+}
+
+/**
+ * Formats a tick with as many decimals as distinguish it from the next one. Large numbers are written in thousands and
+ * millions.
+ */
+export function axisLabel(value: number, step: number, mode: ScaleMode): string {
+  const inUnits = (unit: number, least = 0): string => num(value / unit, Math.max(least, getStepDecimals(step / unit)));
+  if (mode === 'pct') return `${num(value * 100, getStepDecimals(step * 100))}%`;
+  const size = Math.max(Math.abs(value), Math.abs(step));
+  if (value === 0 && size >= 100_000) return '0';
+  if (size >= 1e6) return `${inUnits(1e6, 1)}M`;
+  return size >= 100_000 ? `${inUnits(1000)}K` : inUnits(1);
+}
+
+/** Returns the number of decimals for a price on a chart, which is higher for small prices than in lists. */
+export function priceDec(value: number): number {
+  const size = Math.abs(value);
+  if (size >= 1 || !Number.isFinite(value)) return 2;
+  return size >= 0.1 ? 4 : size >= 0.001 ? 6 : getSmallNumberDecimals(size);
+}
+
+/** Formats a price with as many decimals as the price `like` has, so that all labels of a chart look the same. */
+export function priceLabel(value: number, like: number = value): string {
+  return num(value, priceDec(like));
+}
+
+/**
+ * Returns the formatters for ticks and for labels on the scale. If `price` is set, both write full prices with its
+ * number of decimals.
+ */
+export function getScaleFormatters(
+  step: number,
+  mode: ScaleMode,
+  price: number | null,
+): Record<'tick' | 'value', (v: number) => string> {
+  if (price === null) {
+    // A label in thousands has one more decimal, because "152K" would hide the change of a day.
+    const finer = (v: number): number => (Math.abs(v) < 1e6 ? Math.min(100, step / 10) : step / 10);
+    return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
+  }
+  const decimals = Math.max(priceDec(price), getStepDecimals(step));
+  const format = (v: number): string => num(v, decimals);
+  return { tick: format, value: format };
+}

@@ -1,0 +1,111 @@
+/** Paints the frames of a chart: the legend, the picture, and the crosshair over it. */
+import { html, type Markup } from '../../foundation/text/markup';
+import type { ChartState } from '../model/chart-state';
+import { createFramePlan } from '../model/frame-plan';
+import { renderMarksLegend } from '../model/legend';
+import type { Candle, ChartKitHooks } from '../model/types';
+import { theme } from './theme-colours';
+import { type ChartElements, setVisible } from './chart-elements';
+import type { PaintFrame } from './paint-frame';
+import { LegendLine } from './legend-line';
+import { paintChart } from './paint-chart';
+import { paintCrosshair, paintMeasurement, shadeBarsAfter } from './paint-crosshair';
+import { getTopTagsHeight } from './paint-scales';
+import { CanvasSurface } from './canvas-surface';
+import { getChartFont, fontPx } from './chart-font';
+
+type PaintedChart = ChartState & { legendHtml(index: number): Markup };
+
+export class ChartPainter {
+  readonly legend: LegendLine;
+  private readonly surface: CanvasSurface;
+  /** The frame whose picture is on the canvas, or null if it must be painted again. */
+  private frame: PaintFrame | null = null;
+
+  constructor(
+    private readonly chart: PaintedChart,
+    private readonly elements: ChartElements,
+  ) {
+    this.legend = new LegendLine(elements.legend);
+    this.surface = new CanvasSurface(elements.canvas);
+  }
+
+  /** Makes the next frame paint everything, and not only the crosshair. */
+  invalidatePicture(): void {
+    this.frame = null;
+  }
+
+  paint(w: number, h: number): void {
+    const { chart, elements } = this;
+    const kit = (chart.kind === 'price' && chart.kit) || null;
+    kit?.frameStart?.();
+    // Only price charts have a kit.
+    const candles = chart.points() as Candle[];
+    const n = candles.length;
+    if (n === 0) return this.paintEmptyChart(w, h, kit);
+
+    const cross = chart.cross && chart.cross.i >= 0 && chart.cross.i < n ? chart.cross : null;
+    const focus = cross?.i ?? n - 1;
+    const measured = chart.measureInfo();
+    const legend = measured?.html ?? [
+      chart.legendHtml(focus),
+      kit?.eventLegend?.(focus, candles),
+      cross && chart.kind === 'price' && renderMarksLegend(chart.getPlotData(), focus),
+    ];
+    const frame = this.paintPicture(w, h, this.legend.write(html`${legend}`, w), kit);
+    if (!frame) return;
+
+    kit?.syncPaneControls?.(frame.layout, candles, focus);
+    const studyList = kit?.syncStudies && elements.getStudyList();
+    if (studyList) kit.syncStudies?.(studyList, focus, candles, frame.layout.padT + getTopTagsHeight(frame));
+    elements.placeButtons(frame.layout, (chart.vp?.right ?? n) < n - 2.5, chart.yManual !== null);
+
+    const picked = chart.picking?.i ?? null;
+    if (measured || picked !== null || cross) this.surface.savePicture();
+    if (measured) paintMeasurement(frame, measured);
+    if (picked !== null) shadeBarsAfter(frame, picked);
+    if (cross) paintCrosshair(frame, cross, kit);
+  }
+
+  /**
+   * Makes sure that the canvas shows the picture without the crosshair. The last picture is reused if it is still
+   * valid.
+   */
+  private paintPicture(w: number, h: number, padT: number, kit: ChartKitHooks | null): PaintFrame | null {
+    const { chart, surface, frame: last } = this;
+    const th = theme();
+    if (
+      last?.th === th &&
+      last.layout.padT === padT &&
+      last.layout.n === chart.points().length &&
+      surface.hasSize(w, h)
+    ) {
+      surface.restorePicture();
+      return last;
+    }
+    const ctx = surface.clearAndResize(w, h);
+    if (!ctx) return null;
+    ctx.font = getChartFont(500);
+    const plan = createFramePlan(chart, {
+      w,
+      h,
+      padT,
+      fontPx: fontPx(),
+      textWidth: (text) => ctx.measureText(text).width,
+    });
+    const frame = (this.frame = { ...plan, ctx, th });
+    chart.layout = plan.layout;
+    paintChart(frame, kit, chart.yManual !== null);
+    return frame;
+  }
+
+  private paintEmptyChart(w: number, h: number, kit: ChartKitHooks | null): void {
+    this.surface.clearAndResize(w, h);
+    this.chart.layout = this.frame = null;
+    kit?.syncPaneControls?.(null);
+    this.legend.write(html``, w);
+    this.elements.removeStudyList();
+    setVisible(this.elements.toEnd, false);
+    setVisible(this.elements.auto, false);
+  }
+}

@@ -1,0 +1,28 @@
+/** Paints everything that doesn't follow the pointer, from the bottom to the top. */
+import type { ChartKitHooks } from '../model/types';
+import { type PaintFrame, runOrLogOnce } from './paint-frame';
+import { paintTradeMarks } from './paint-trade-marks';
+import { paintGrid, paintLastValueTag, paintReferenceLines, paintScaleTexts } from './paint-scales';
+import { paintSeries } from './paint-series';
+import { paintInsidePlot } from './canvas-shapes';
+
+/** `isManualScale`: the user has moved the price scale, so values may be outside the plot and are clipped. */
+export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManualScale: boolean): void {
+  const { ctx, layout, plotData, i0, i1, th } = frame;
+  const candles = plotData.shape === 'candles' || plotData.shape === 'line' ? plotData.points : [];
+  const paintOnPlot = (layer: () => void): void =>
+    paintInsidePlot(ctx, layout, layout.padT, layout.plotH, () => runOrLogOnce(layer));
+
+  paintInsidePlot(ctx, layout, isManualScale ? layout.padT : 0, isManualScale ? layout.plotH : layout.h, () => {
+    paintGrid(frame);
+    if (kit) paintOnPlot(() => kit.drawUnder?.(ctx, layout, candles, i0, i1));
+    paintSeries(frame);
+    if (kit) paintOnPlot(() => kit.drawPrice?.(ctx, layout, candles, i0, i1));
+    if (plotData.data.marks?.length) paintOnPlot(() => paintTradeMarks(frame, candles));
+  });
+  if (layout.paneH > 0) runOrLogOnce(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
+  paintLastValueTag(frame);
+  paintReferenceLines(frame);
+  const kitTags = kit?.drawAxis?.(ctx, layout, frame.label) ?? [];
+  paintScaleTexts(frame, kitTags);
+}

@@ -1,0 +1,92 @@
+/** Paints what follows the pointer: the crosshair, a measurement, and the shade over the bars after a picked one. */
+import { clamp } from '../../foundation/helpers';
+import { hexA } from '../../foundation/pictures/colors';
+import type { Measurement } from '../model/measurement';
+import { isKnownValue } from '../model/points';
+import { fmtCrossTime } from '../model/time-labels';
+import type { CrosshairPosition, ChartKitHooks } from '../model/types';
+import type { PaintFrame } from './paint-frame';
+import { getSeriesLines } from './paint-series';
+import {
+  drawHorizontalLine,
+  paintInsidePlot,
+  paintCircle,
+  traceRoundRect,
+  drawScaleTag,
+  drawVerticalLine,
+  paintText,
+} from './canvas-shapes';
+import { getChartFont } from './chart-font';
+
+const PICK_LINE = '#3D8BFF';
+
+export function paintMeasurement({ ctx, layout, th }: PaintFrame, { a, b, va, vb, dv }: Measurement): void {
+  const { X, Y, padT, plotH } = layout;
+  const color = dv >= 0 ? th.pos : th.neg;
+  const paintEnd = (index: number, value: number): void => {
+    drawVerticalLine(ctx, layout, X(index), plotH, { color: hexA(color, 0.85), width: 1.2 });
+    paintCircle(ctx, X(index), Y(value), 4.5, color, { color: th.bg, width: 1.5 });
+  };
+  paintInsidePlot(ctx, layout, padT, plotH, () => {
+    ctx.fillStyle = hexA(color, 0.13);
+    ctx.fillRect(X(a), padT, X(b) - X(a), plotH);
+    paintEnd(a, va);
+    paintEnd(b, vb);
+  });
+}
+
+/** Shades the bars after this one, while the user is picking a bar. */
+export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): void {
+  const x = layout.X(clamp(index, 0, layout.n - 1)) + layout.slot / 2;
+  const height = layout.plotH + layout.paneH;
+  ctx.fillStyle = hexA(th.bg, 0.6);
+  ctx.fillRect(x, layout.padT, Math.max(0, layout.padL + layout.plotW - x), height);
+  drawVerticalLine(ctx, layout, x, height, { color: PICK_LINE, width: 1.5 });
+}
+
+/**
+ * Returns the height of the crosshair's horizontal line and the text of its label. Over an indicator pane it is that
+ * pane's value.
+ */
+function getCrosshairLevel(
+  { layout, label }: PaintFrame,
+  y: number,
+  kit: ChartKitHooks | null,
+): { y: number; text: string } | null {
+  const { padT, plotH, paneH, lo, hi } = layout;
+  if (paneH > 0 && y > padT + plotH) {
+    const pane = kit?.paneCross?.(y);
+    return pane ? { y, text: pane.text } : null;
+  }
+  const held = clamp(y, padT, padT + plotH);
+  return { y: held, text: label(hi - ((held - padT) / plotH) * (hi - lo)) };
+}
+
+function paintTimeTag({ ctx, layout: { padL, plotW, padB, h }, th }: PaintFrame, text: string, middle: number): void {
+  ctx.font = getChartFont(600);
+  const width = ctx.measureText(text).width + 12;
+  const [x, y, height] = [clamp(middle - width / 2, padL, padL + plotW - width), h - padB + 3, padB - 5];
+  traceRoundRect(ctx, x, y, width, height, 4);
+  ctx.fillStyle = th.crossBg;
+  ctx.fill();
+  paintText(ctx, text, x + 6, y + height / 2, th.crossText);
+}
+
+export function paintCrosshair(frame: PaintFrame, { i, y }: CrosshairPosition, kit: ChartKitHooks | null): void {
+  const { ctx, layout, plotData, th } = frame;
+  const pen = { color: th.cross, dash: [4, 4] };
+  const x = layout.X(i);
+  const level = y === null ? null : getCrosshairLevel(frame, y, kit);
+  if (level) {
+    drawHorizontalLine(ctx, layout, level.y, pen);
+    drawScaleTag(ctx, layout, level.text, level.y, th.crossBg, th.crossText);
+  }
+  paintTimeTag(frame, fmtCrossTime(plotData.points[i]?.t ?? 0, plotData.data.intraday, plotData.data.seconds), x);
+  paintInsidePlot(ctx, layout, layout.padT, layout.plotH + layout.paneH, () => {
+    drawVerticalLine(ctx, layout, x, layout.plotH + layout.paneH, pen);
+    for (const line of getSeriesLines(frame)) {
+      const value = line.valueAt(i);
+      if (isKnownValue(value)) paintCircle(ctx, x, layout.Y(value), 4, line.color, { color: th.bg, width: 1.5 });
+    }
+  });
+}

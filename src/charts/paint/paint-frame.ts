@@ -1,0 +1,24 @@
+import type { FramePlan } from '../model/frame-plan';
+import type { ChartColours } from '../model/types';
+
+/** Everything that is needed to paint a frame. */
+export interface PaintFrame extends FramePlan {
+  ctx: CanvasRenderingContext2D;
+  th: ChartColours;
+}
+
+const loggedErrors = new Set<string>();
+
+/**
+ * Runs a function that paints a part of the chart. If it throws, the rest is still painted, and each error is logged
+ * only once.
+ */
+export function runOrLogOnce(paint: () => void): void {
+  try {
+    paint();
+  } catch (error) {
+    const reason = String(error);
+    if (!loggedErrors.has(reason)) console.error('chart layer', error);
+    loggedErrors.add(reason);
+  }
+}

@@ -1,0 +1,129 @@
+/** Paints the grid, the texts of both scales, the last value's label, and the reference lines. */
+import { clamp } from '../../foundation/helpers';
+import { hexA } from '../../foundation/pictures/colors';
+import { isKnownValue } from '../model/points';
+import type { ChartLayout, ReferenceLine } from '../model/types';
+import type { PaintFrame } from './paint-frame';
+import { shortenLabel } from './shorten-label';
+import { drawHorizontalLine, traceRoundRect, drawScaleTag, drawVerticalLine, paintText } from './canvas-shapes';
+import { paintEmojiIcon, EMOJI_ICON_WIDTH, splitLeadingEmoji } from './emoji-icons';
+import { getChartFont } from './chart-font';
+
+/** The text colour of reference lines' labels, whose background is light in every theme. */
+const LINE_TAG_TEXT_COLOR = '#111';
+const LINE_TAG_HEIGHT = 18;
+const LINE_TAG_DISTANCE = 20;
+/** How much a label's text may be compressed, relative to its normal width. More would be hard to read. */
+const MIN_TEXT_SCALE = 0.85;
+/** The most lines out of view that have a label at the plot's edge, on each side. */
+const MAX_LINES_AT_EDGE = 3;
+
+/** Limits the vertical centre of a label, so that the whole label is inside the plot. */
+function clampToPlot({ padT, plotH }: ChartLayout, y: number): number {
+  return clamp(y, padT + 10, padT + plotH - 10);
+}
+
+export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
+  for (const { y } of ticks) drawHorizontalLine(ctx, layout, y, { color: th.grid });
+  for (const { x } of times) drawVerticalLine(ctx, layout, x, layout.plotH, { color: th.grid });
+}
+
+/** Paints the texts of both scales. `kitTags` are the vertical centres of the labels of indicators and drawings. */
+export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): void {
+  const { ctx, layout, plotData, ticks, times, tagY, th } = frame;
+  const { padL, padT, plotW, plotH, h, Y } = layout;
+  const levels = (plotData.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
+  // Texts that a label would partly cover are left out.
+  const lineTags = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => clampToPlot(layout, y));
+  const tags = [tagY ?? NaN, ...lineTags, ...kitTags];
+  ctx.font = getChartFont(500);
+  for (const { y, text } of ticks)
+    if (!tags.some((tag) => Math.abs(y - tag) <= 15)) paintText(ctx, text, padL + plotW + 8, y, th.axis);
+  ctx.fillStyle = th.axis;
+  ctx.textAlign = 'center';
+  ctx.textBaseline = 'alphabetic';
+  for (const { x, text } of times) {
+    const half = ctx.measureText(text).width / 2;
+    if (x - half >= padL && x + half <= padL + plotW) ctx.fillText(text, x, h - 6);
+  }
+}
+
+export function paintLastValueTag({ ctx, layout, plotData, last, tagY, label, th }: PaintFrame): void {
+  const point = plotData.points.at(-1);
+  if (!point || last === null || tagY === null) return;
+  const [color, ink] = last >= ('o' in point ? point.o : 0) ? [th.pos, th.onPos] : [th.neg, th.onNeg];
+  const y = layout.Y(last);
+  if (y >= layout.padT && y <= layout.padT + layout.plotH)
+    drawHorizontalLine(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });
+  drawScaleTag(ctx, layout, label(last), tagY, color, ink);
+}
+
+function paintLineTag({ ctx, layout }: PaintFrame, arrow: string, label: string, y: number, color: string): void {
+  const { padL, plotW } = layout;
+  const [emoji, whole] = splitLeadingEmoji(label);
+  ctx.font = getChartFont(600);
+  const afterArrow = ctx.measureText(arrow).width;
+  const indent = afterArrow + (emoji ? EMOJI_ICON_WIDTH : 0);
+  const words = shortenLabel(whole, (text) => ctx.measureText(text).width * MIN_TEXT_SCALE <= plotW - 24 - indent);
+  const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
+  traceRoundRect(ctx, padL + 6, y - LINE_TAG_HEIGHT / 2, width, LINE_TAG_HEIGHT, 5);
+  ctx.fillStyle = hexA(color, 0.94);
+  ctx.fill();
+  paintText(ctx, arrow, padL + 12, y + 0.5, LINE_TAG_TEXT_COLOR);
+  if (emoji) paintEmojiIcon(ctx, emoji, padL + 16.5 + afterArrow, y, LINE_TAG_TEXT_COLOR);
+  paintText(ctx, words, padL + 12 + indent, y + 0.5, LINE_TAG_TEXT_COLOR, width - 12 - indent);
+}
+
+function getLineLabel({ label = '' }: ReferenceLine, last: number | null): string {
+  return typeof label === 'function' ? label(last) : label;
+}
+
+type VisibleLine = ReferenceLine & { v: number };
+
+/**
+ * Groups the reference lines into those in view, above and below it. Of those out of view only the nearest few are
+ * returned, the nearest first.
+ */
+function groupLinesByPosition({
+  layout: { lo, hi },
+  plotData,
+}: PaintFrame): Record<'above' | 'within' | 'below', VisibleLine[]> {
+  const lines = (plotData.data.refLines ?? []).filter((line): line is VisibleLine => isKnownValue(line?.v));
+  const beyond = (edge: number, direction: 1 | -1): VisibleLine[] =>
+    lines
+      .filter(({ v }) => (v - edge) * direction > 0)
+      .toSorted((a, b) => (a.v - b.v) * direction)
+      .slice(0, MAX_LINES_AT_EDGE);
+  return { above: beyond(hi, 1), within: lines.filter(({ v }) => v >= lo && v <= hi), below: beyond(lo, -1) };
+}
+
+/** Returns the height at the plot's top that is used by the labels of lines above the view. */
+export function getTopTagsHeight(frame: PaintFrame): number {
+  return groupLinesByPosition(frame).above.length * LINE_TAG_DISTANCE;
+}
+
+function paintLineInView(frame: PaintFrame, line: VisibleLine): void {
+  const { ctx, layout, tagY } = frame;
+  const y = layout.Y(line.v);
+  const clampedY = clampToPlot(layout, y);
+  drawHorizontalLine(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
+  if (tagY === null || Math.abs(clampedY - tagY) > 17)
+    drawScaleTag(ctx, layout, frame.label(line.v), clampedY, line.color, LINE_TAG_TEXT_COLOR);
+  const label = line.noLabel ? '' : getLineLabel(line, frame.last);
+  if (label) paintLineTag(frame, '', label, clampedY, line.color);
+}
+
+/** Paints the reference lines. Lines out of view have a label with an arrow at the plot's edge, sorted by value. */
+export function paintReferenceLines(frame: PaintFrame): void {
+  const { above, within, below } = groupLinesByPosition(frame);
+  const atEdge = (lines: ReferenceLine[], arrow: string, inwards: 1 | -1): void => {
+    const edge = clampToPlot(frame.layout, -inwards * Infinity);
+    lines.toReversed().forEach((line, row) => {
+      const y = clampToPlot(frame.layout, edge + inwards * row * LINE_TAG_DISTANCE);
+      paintLineTag(frame, arrow, getLineLabel(line, frame.last), y, line.color);
+    });
+  };
+  for (const line of within) paintLineInView(frame, line);
+  atEdge(above, '▲ ', 1);
+  atEdge(below, '▼ ', -1);
+}

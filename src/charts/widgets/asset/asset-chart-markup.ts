@@ -1,0 +1,64 @@
+/** The controls above the chart of an instrument and the line below it. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { candles } from '../../../market/candles';
+import { ex } from '../../../market/ex';
+import { $, setText } from '../../../foundation/ui/elements';
+import {
+  renderFullscreenButton,
+  renderMarksButton,
+  tfButtons,
+  renderChartToolButton,
+  renderChartTypeButtons,
+} from '../chart-controls';
+import { LINE_COLOURS } from '../notes/reference-lines';
+import { hasOperationsOn } from '../notes/trade-marks';
+import { tfLabel } from '../timeframes';
+import type { AssetChart } from './asset-chart';
+
+export function renderAssetChartControls(
+  widget: AssetChart,
+  extensionButtons: readonly (Markup | undefined)[],
+): Markup {
+  const { state, source, opts } = widget;
+  const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false">${icon('bank')}<span></span>${icon('chevD')}</button>`;
+  const tools = [
+    renderChartTypeButtons(state.type, 'atype2'),
+    hasOperationsOn(widget.markIds) && renderMarksButton('amarks'),
+    widget.kit && renderChartToolButton('aalert', T('Оповещение'), icon('bell')),
+    ...extensionButtons,
+    source.average && venue,
+    !opts.fullscreen && renderFullscreenButton('afs'),
+  ];
+  const chip =
+    widget.avgFn &&
+    html`<button type="button" class="tv-avg" style="--c:${LINE_COLOURS.average}" data-aavg aria-pressed="${String(state.avg)}" hidden>${T('Средняя цена покупки')} <b class="num"></b></button>`;
+  return html`<div class="tv-bar tv-asset">${tfButtons(state.tf, 'atf', candles.TF_LIST)}<div class="tv-tools">${tools}</div>${chip}</div>`;
+}
+
+/** Shows the average purchase price on its button. The button is hidden if there is none, and during a replay. */
+export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): void {
+  const button = $('[data-aavg]', host);
+  const average = (!replay && avgFn?.()) || 0;
+  if (!button) return;
+  button.hidden = !(average > 0);
+  if (average > 0) setText($('b', button), fmt(average));
+}
+
+/**
+ * Returns the text that names the source of the candles. `tradesExchange` is the exchange whose trades make the
+ * one-second candles.
+ */
+export function getSourceText({ source, state }: AssetChart, tradesExchange: string): string {
+  const label = tfLabel(state.tf);
+  if (state.tf === '1s') return `${ex.name(tradesExchange || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
+  if (source.venue && source.shown.fallback)
+    return `${ex.geoText(source.venue.ex)}. ${T('Показана средняя цена бирж')} · ${label}`;
+  return `${source.label()} · ${label}`;
+}
+
+export function renderFootLine(text: string, hasWidgetButton: boolean): Markup {
+  const offer = hasWidgetButton && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
+  return html`${text}${offer}`;
+}

@@ -1,0 +1,130 @@
+/**
+ * Horizontal lines on an instrument's chart: the average purchase price, price alerts, and the alert or liquidation for
+ * which the chart was opened.
+ */
+import { quoteSheet } from '../../../app/quotes/quote-sheet';
+import { T } from '../../../foundation/i18n';
+import { QZ } from '../../../foundation/qz';
+import { isOlderThan } from '../../../foundation/time/age';
+import { MINUTE } from '../../../foundation/time/durations';
+import { isTradingView } from '../../../market/archive/instruments';
+import { ex } from '../../../market/ex';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../../market/exchanges/exchanges';
+import { liq } from '../../../market/liq';
+import type { Instrument, QuoteItem } from '../../../market/types';
+import type { ValueFormatter, ReferenceLine } from '../../model/types';
+import { assetForInst, getChartExchangeRate } from './find-assets';
+import { fmtTime } from '../../../foundation/time/clock';
+import { num, pct } from '../../../foundation/text/numbers';
+
+export const LINE_COLOURS = {
+  average: '#F5C451',
+  alert: '#FF9F43',
+  fired: '#FFB020',
+  off: '#8A96AD',
+  long: '#FF4D5E',
+  short: '#22C97A',
+};
+/** How long the line of an opened alert or liquidation stays on charts. */
+const FOCUS_DURATION = 30 * MINUTE;
+
+interface AlertLevel {
+  /** The price in dollars. */
+  v: number;
+  cond: unknown;
+  fired?: boolean;
+}
+
+/** The chart that an alert opens: that of an asset, with the alert's price, or that of a quote. */
+export interface AlertTarget {
+  a?: string;
+  level?: AlertLevel | null;
+  q?: QuoteItem;
+}
+
+export interface Liquidation {
+  /** The coin's ticker. */
+  sym: string;
+  price: number;
+  side: 'long' | 'short';
+  usd: number;
+  ex: string;
+  at: number;
+}
+
+let alertFocus: { asset: string; level: AlertLevel; since: number } | null = null;
+let liqFocus: { liquidation: Liquidation; since: number } | null = null;
+
+/** Highlights an alert's price on the asset's chart for a while. */
+export function setAlertFocus(target: AlertTarget | null | undefined): void {
+  alertFocus = target?.a && target.level ? { asset: target.a, level: target.level, since: Date.now() } : null;
+}
+
+/** Shows the price of a liquidation on the coin's charts for a while. */
+export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
+  liqFocus = liquidation ? { liquidation, since: Date.now() } : null;
+}
+
+/** Opens the chart of an alert. */
+export function openAlert(
+  target: AlertTarget | null | undefined,
+  event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
+): void {
+  if (!target) return;
+  setAlertFocus(target);
+  if (target.a) QZ.forms?.assetDetail?.(target.a);
+  else if (QZ.term?.enabled()) QZ.term.open(target, { newTab: Boolean(event?.ctrlKey || event?.metaKey) });
+  else quoteSheet(target.q);
+}
+
+export function createAverageLine(average: number, fmt: ValueFormatter): ReferenceLine {
+  const name = `${T('Ср. цена')} ${fmt(average)}`;
+  return {
+    v: average,
+    color: LINE_COLOURS.average,
+    label: (last) => (last && last > 0 ? `${name} · ${pct(last / average - 1, 1)}` : name),
+  };
+}
+
+function getAlertLevels(assetId: string): AlertLevel[] {
+  const { alerts } = QZ;
+  const levels = alerts
+    ?.list()
+    .filter((rule) => rule.type === 'price' && rule.enabled && alerts.idInOpen(rule) === assetId);
+  return (levels ?? []).flatMap(({ value, cond }) =>
+    typeof value === 'number' && value > 0 ? [{ v: value, cond }] : [],
+  );
+}
+
+export function alertLines(inst: Instrument | null | undefined, fmt: ValueFormatter = num): ReferenceLine[] {
+  const asset = assetForInst(inst);
+  const rate = asset && getChartExchangeRate(asset);
+  if (!asset || !rate) return [];
+  const line = ({ v, cond }: AlertLevel, name: string, color: string, focus: boolean): ReferenceLine => ({
+    v: v * rate,
+    color,
+    focus,
+    label: `🔔 ${name} ${cond === 'below' ? '≤' : '≥'} ${fmt(v * rate)}`,
+  });
+  const opened =
+    alertFocus?.asset === asset.id && !isOlderThan(alertFocus.since, FOCUS_DURATION) ? alertFocus.level : null;
+  const isOpened = ({ v }: AlertLevel): boolean =>
+    opened !== null && Math.abs(v - opened.v) <= Math.abs(opened.v) * 1e-9;
+  const lines = getAlertLevels(asset.id).map((level) =>
+    line(level, T('Оповещение'), LINE_COLOURS.alert, isOpened(level)),
+  );
+  if (!opened || lines.some(({ focus }) => focus)) return lines;
+  const [name, color] = opened.fired ? [T('Сработало'), LINE_COLOURS.fired] : [T('Выключено'), LINE_COLOURS.off];
+  return [...lines, line(opened, name, color, true)];
+}
+
+/** Returns the line of the liquidation for which the chart was opened, if it belongs to this instrument. */
+export function liqLines(inst: Instrument | null | undefined): ReferenceLine[] {
+  if (!liqFocus || isOlderThan(liqFocus.since, FOCUS_DURATION) || !inst || isTradingView(inst)) return [];
+  const { sym, price, side, usd, ex: exchange, at } = liqFocus.liquidation;
+  const coin = ex.baseOf(inst.src === AVERAGE_EXCHANGE ? DEFAULT_EXCHANGE : inst.src, inst.sym);
+  if (coin.toUpperCase() !== sym.toUpperCase()) return [];
+  const name = side === 'long' ? T('Ликвидация лонга') : T('Ликвидация шорта');
+  const label = `⚡ ${name} ${liq.usd(usd)} · ${liq.exName(exchange)} · ${fmtTime(at, false)}`;
+  return [{ v: price, color: LINE_COLOURS[side], focus: true, label }];
+}

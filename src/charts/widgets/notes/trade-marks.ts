@@ -1,0 +1,130 @@
+/** Marks for the diary's operations on charts, and the setting that shows or hides them on all charts. */
+import { save } from '../../../app/save';
+import { engine } from '../../../diary/engine';
+import type { Operation, OperationType } from '../../../diary/types';
+import { T } from '../../../foundation/i18n';
+import { getChartSettings } from '../../model/chart-settings';
+import type { TradeMark, MarkSide } from '../../model/types';
+import { toast } from '../../../foundation/ui/toasts';
+import { $$, haptic } from '../../../foundation/ui/elements';
+import { formatUsd } from '../../../foundation/text/money';
+import { fmtQty } from '../../../foundation/text/numbers';
+
+/**
+ * The kind of mark for each type of operation. A conversion is marked on the charts of both assets, but not on that of
+ * the portfolio.
+ */
+const MARK_SIDES_BY_OPERATION: Record<OperationType, MarkSide | null> = {
+  buy: 'buy',
+  sell: 'sell',
+  deposit: 'in',
+  withdraw: 'out',
+  transfer: null,
+  realloc: null,
+  income: null,
+  loss: null,
+  valuation: null,
+  compose: null,
+  adjust: null,
+  note: null,
+};
+
+type MarkWithoutTime = Omit<TradeMark, 't' | 'op'>;
+
+function getOperations(): readonly Operation[] {
+  return engine.get()?.ops ?? [];
+}
+
+function createMarks(marksOf: (op: Operation) => MarkWithoutTime[]): TradeMark[] {
+  const marks = getOperations().flatMap((op) => {
+    const own = marksOf(op);
+    const t = own.length > 0 ? engine.opMoment(op) : null;
+    return t === null ? [] : own.map((mark) => Object.assign(mark, { t, op: op.id }));
+  });
+  return marks.toSorted((a, b) => a.t - b.t);
+}
+
+function getTicker(id = ''): string {
+  return engine.asset(id)?.ticker || id;
+}
+
+function formatUnits(qty: number | undefined, id: string | undefined): string {
+  return `${fmtQty(qty ?? 0)} ${getTicker(id)}`;
+}
+
+/** Formats an operation as text, such as "Покупка 0,5 BTC", with the amount in dollars if it is known. */
+function formatOperation(op: Operation, dollars = 0): string {
+  return `${T(engine.OP_TYPES[op.type])} ${formatUnits(op.qty, op.asset)}${dollars > 0 ? ` · ${formatUsd(dollars)}` : ''}`;
+}
+
+/**
+ * Returns the trades of some assets as marks. `hasPrices`: the chart is in dollars, so that a trade's price can be
+ * marked on it.
+ */
+export function tradeMarks(assetIds: readonly string[], hasPrices: boolean): TradeMark[] {
+  const isOurs = (id: string | undefined): id is string => id !== undefined && assetIds.includes(id);
+  const getMarkPrice = (price: number | undefined): number | null => (hasPrices && price && price > 0 ? price : null);
+  return createMarks((op) => {
+    const { asset, toAsset, prices } = op;
+    const side = MARK_SIDES_BY_OPERATION[op.type];
+    if (side && isOurs(asset)) {
+      const price = side === 'buy' || side === 'sell' ? op.price : undefined;
+      return [{ side, price: getMarkPrice(price), text: formatOperation(op, price) }];
+    }
+    if (op.type !== 'transfer') return [];
+    const marks: MarkWithoutTime[] = [];
+    if (isOurs(asset))
+      marks.push({
+        side: 'sell',
+        price: getMarkPrice(prices?.[asset]),
+        text: `${formatOperation(op)} → ${getTicker(toAsset)}`,
+      });
+    if (isOurs(toAsset)) {
+      const text = `${T('Конвертация')} ${getTicker(asset)} → ${formatUnits(op.toQty ?? op.qty, toAsset)}`;
+      marks.push({ side: 'buy', price: getMarkPrice(prices?.[toAsset]), text });
+    }
+    return marks;
+  });
+}
+
+export function portfolioMarks(): TradeMark[] {
+  return createMarks((op) => {
+    const side = MARK_SIDES_BY_OPERATION[op.type];
+    if (!side) return [];
+    const dollars = (): number =>
+      (op.qty ?? 0) * engine.unitWorth(op.price, engine.isStable(engine.asset(op.asset ?? '')), () => 0);
+    // The text is created only when the user points at the mark, because there can be thousands.
+    return [
+      {
+        side,
+        get text() {
+          return formatOperation(op, dollars());
+        },
+      },
+    ];
+  });
+}
+
+export function hasPortfolioMarks(): boolean {
+  return getOperations().some(({ type }) => MARK_SIDES_BY_OPERATION[type]);
+}
+
+export function hasOperationsOn(assetIds: readonly string[]): boolean {
+  return getOperations().some(({ asset, toAsset }) => assetIds.some((id) => id === asset || id === toAsset));
+}
+
+/** Whether the user's trades are shown on charts. */
+export function marksOn(): boolean {
+  return getChartSettings().chartTrades !== false;
+}
+
+/** Shows or hides the trades on all charts and returns the new state. `button` is an additional button to update. */
+export function toggleMarks(button?: HTMLElement): boolean {
+  const on = !marksOn();
+  getChartSettings().chartTrades = on;
+  save();
+  haptic();
+  for (const each of [button, ...$$('[data-pmarks], [data-amarks]')]) each?.setAttribute('aria-pressed', String(on));
+  toast(on ? T('Мои сделки показаны на графиках') : T('Мои сделки скрыты'), undefined, 1800);
+  return on;
+}

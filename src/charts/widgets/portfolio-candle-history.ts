@@ -1,0 +1,199 @@
+/**
+ * Loads the portfolio's candles for a chart: first those stored on the device, then current ones. Live figures update
+ * the last candle.
+ */
+import type { LiveView } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { isOlderThan } from '../../foundation/time/age';
+import { DAY, MINUTE, SECOND } from '../../foundation/time/durations';
+import type { PortfolioTimeframe } from '../../market/portfolio/timeframes';
+import type { PortfolioCandle } from '../../market/portfolio/valuation';
+import { series } from '../../market/series';
+import { mergeOlderPoints } from '../model/points';
+import type { Candle, Chart, ValueFormatter, ViewOptions } from '../model/types';
+import { marksOn, portfolioMarks } from './notes/trade-marks';
+import { rangeMs, TF_VIEW } from './timeframes';
+import { getErrorMessage } from '../../foundation/helpers';
+import { formatMoney, curSmall } from '../../foundation/text/money';
+
+/** The most minute candles that are loaded for a period, and the number for a period without a start. */
+const MAX_MINUTE_CANDLES = 2000;
+const CANDLES_WITHOUT_START = 300;
+const RETRY_DELAY = 6 * SECOND;
+/** How long after a load the candles of the other timeframes are fetched in advance. */
+const PREFETCH_DELAY = 1500;
+const MIN_RELOAD_INTERVAL = 15 * SECOND;
+
+/** Which candles are shown. For another timeframe or currency the chart gets a new history. */
+export interface PortfolioCandleQuery {
+  tf: PortfolioTimeframe;
+  cur: string;
+  range: string | null;
+}
+
+function createCurrencyFormatter(cur: string): ValueFormatter {
+  const dec = cur === 'BTC' ? 5 : curSmall(cur) ? 0 : 2;
+  return (value) => formatMoney(value, cur, { dec });
+}
+
+/**
+ * Returns the time range of the candles to load. Hourly and daily candles are stored on the device, so all of them are
+ * loaded.
+ */
+function getRequestedRange({ tf, range }: PortfolioCandleQuery): [from: number | null, to: number | null] {
+  const { fine, ms, piece = 0 } = series.TF[tf];
+  const { from, to } = rangeMs(range);
+  if (!fine) return [null, to];
+  const end = to ?? Date.now();
+  return [
+    from === null ? end - (range ? CANDLES_WITHOUT_START : piece) * ms : Math.max(from, end - MAX_MINUTE_CANDLES * ms),
+    to,
+  ];
+}
+
+function getInitialView({ tf, range }: PortfolioCandleQuery): ViewOptions {
+  if (!range) return { range: { from: Date.now() - TF_VIEW[tf] } };
+  const { from, to } = rangeMs(range);
+  return from === null ? { fitAll: range === 'ALL' && tf === '1D' } : { range: { from, to } };
+}
+
+function readCachedCandles(query: PortfolioCandleQuery): PortfolioCandle[] {
+  try {
+    return series.portfolioCached(query.tf, ...getRequestedRange(query)) ?? [];
+  } catch {
+    return [];
+  }
+}
+
+export class PortfolioCandleHistory {
+  /** The candles in dollars, from which those in other currencies are computed. */
+  private dollarCandles: PortfolioCandle[] = [];
+  /** The current request. The result of any other request is ignored. */
+  private request: object | null = null;
+  /** The latest live figures that arrived while candles were loading. */
+  private pendingView: LiveView | null = null;
+  private reloadedAt: number | null = null;
+  /** When the last load failed while the chart was empty. */
+  private failedAt: number | null = null;
+  private readonly timers: ReturnType<typeof setTimeout>[] = [];
+  private readonly candleLength: number;
+  private readonly unsubscribe = QZ.on('days:closed', () => void this.load());
+  private stopWaiting = (): void => {};
+  /** Waiting for the prices keeps the chart and its page in memory, so a load stops waiting when the chart is left. */
+  private readonly ended = new Promise<null>((done) => (this.stopWaiting = () => done(null)));
+
+  /** `onFailure` receives the reason why nothing is shown, and null after a successful load. */
+  constructor(
+    private readonly chart: Chart,
+    readonly query: PortfolioCandleQuery,
+    private readonly onFailure: (reason: string | null) => void,
+  ) {
+    this.candleLength = series.TF[query.tf].ms;
+  }
+
+  begin(): void {
+    this.show(readCachedCandles(this.query));
+    void this.load();
+    if (this.dollarCandles.length === 0) void this.showStored();
+  }
+
+  /** Loads new candles after the diary has changed. The old ones stay visible until then. */
+  reloadAfterEdit(): void {
+    const candles = readCachedCandles(this.query);
+    if (candles.length > 0) this.show(candles);
+    void this.load();
+    if (candles.length === 0) void this.showStored();
+  }
+
+  /** Shows candles that are computed from stored data. For a long history this takes a moment, but no network. */
+  private async showStored(): Promise<void> {
+    const { query, dollarCandles: candlesBefore } = this;
+    const candles = await series.portfolioStored(query.tf, ...getRequestedRange(query)).catch(() => null);
+    if (!candles?.length || !this.request || this.dollarCandles !== candlesBefore) return;
+    this.show(candles);
+    this.chart.setLoading(false);
+  }
+
+  /** Ends the history. Results that are still loading are ignored. */
+  end(): void {
+    this.request = null;
+    this.stopWaiting();
+    this.unsubscribe();
+    this.timers.forEach(clearTimeout);
+  }
+
+  private inCurrency(candles: PortfolioCandle[]): Candle[] {
+    return [...series.convert(candles, this.query.cur, this.candleLength)];
+  }
+
+  private show(candles: readonly PortfolioCandle[]): void {
+    // If operations with earlier dates have made the history longer, the view is reset.
+    const same = this.chart.points().length > 0 && (candles[0]?.t ?? 0) >= (this.dollarCandles[0]?.t ?? Infinity);
+    const view = same ? { keepView: true } : getInitialView(this.query);
+    // Hourly and daily candles are always loaded completely, so missing ones no longer exist.
+    this.dollarCandles = mergeOlderPoints(
+      candles,
+      series.TF[this.query.tf].fine ? this.dollarCandles : [],
+      this.candleLength,
+    );
+    const data = {
+      points: this.inCurrency(this.dollarCandles),
+      fmt: createCurrencyFormatter(this.query.cur),
+      tfMs: this.candleLength,
+      intraday: this.candleLength < DAY,
+      marks: marksOn() && this.dollarCandles.length > 0 ? portfolioMarks() : [],
+    };
+    this.chart.set(data, view);
+  }
+
+  private async load(isRetry = false): Promise<void> {
+    const { chart, query } = this;
+    const request = (this.request = {});
+    this.failedAt = null;
+    chart.setLoading(this.dollarCandles.length === 0);
+    try {
+      const candles = await Promise.race([series.portfolio(query.tf, ...getRequestedRange(query)), this.ended]);
+      if (!candles || this.request !== request) return;
+      this.onFailure(null);
+      if (candles.length > 0) this.show(candles);
+      if (candles.partial && !isRetry) this.timers.push(setTimeout(() => void this.load(true), RETRY_DELAY));
+      const others = series.TF_LIST.filter((tf) => tf !== query.tf && series.TF[tf].fine);
+      if (series.TF[query.tf].fine) this.timers.push(setTimeout(() => series.prefetch(others), PREFETCH_DELAY));
+    } catch (error) {
+      if (this.request !== request) return;
+      if (this.dollarCandles.length === 0) {
+        this.failedAt = Date.now();
+        this.onFailure(getErrorMessage(error));
+      }
+    }
+    this.request = null;
+    chart.setLoading(false);
+    if (this.pendingView) this.live(this.pendingView);
+  }
+
+  async loadOlder(before: number): Promise<Candle[]> {
+    const piece = await series.older(this.query.tf, before);
+    this.dollarCandles = [...piece, ...this.dollarCandles.filter(({ t }) => t >= before)];
+    return this.inCurrency(piece);
+  }
+
+  live(view: LiveView): void {
+    if (this.failedAt !== null && isOlderThan(this.failedAt, MINUTE)) void this.load();
+    this.pendingView = this.request ? view : null;
+    const last = this.dollarCandles.at(-1);
+    const over = (rangeMs(this.query.range).to ?? Infinity) <= Date.now();
+    const candle = last && !this.request && !over && series.liveCandle(this.query.tf, last, view);
+    if (!candle) return;
+    if (candle.t - last.t > 1.5 * this.candleLength) {
+      // The device has slept, so the candles since then must be loaded.
+      if (!isOlderThan(this.reloadedAt, MIN_RELOAD_INTERVAL)) return;
+      this.reloadedAt = Date.now();
+      return void this.load();
+    }
+    this.dollarCandles[this.dollarCandles.length - (candle.t === last.t ? 1 : 0)] = candle;
+    const [shown] = this.inCurrency([candle]);
+    // Candles are left out while the exchange rate of their currency is unknown; now it is known.
+    if (shown && this.chart.points().length === 0) this.show(this.dollarCandles);
+    else this.chart.updateLast(shown);
+  }
+}

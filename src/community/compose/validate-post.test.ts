@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { validatePost, getComposerLimits, type ComposerInput } from './validate-post';
+
+const BLANK: ComposerInput = { title: '  ', text: ' ok ', tickers: '', source: '', sourceName: '' };
+const NO_SOURCE = { problem: 'Укажите источник новости — ссылку на издание', field: 'source' };
+const NEWS = { title: 'T', text: 'ok', symbols: [] };
+
+test.each([
+  ['community', { text: ' a ' }, { problem: 'Напишите текст' }],
+  [
+    'community',
+    { tickers: 'btc, eth;sol  ton,' },
+    { body: { title: '', text: 'ok', symbols: ['btc', 'eth', 'sol', 'ton'] } },
+  ],
+  ['news', { source: 'nowhere' }, { problem: 'Напишите заголовок новости' }],
+  ['news', { title: 'T' }, NO_SOURCE],
+  ['news', { title: 'T', source: 'outlet/a.html' }, NO_SOURCE],
+  ['news', { title: 'T', source: ' a.example/b' }, { body: { ...NEWS, source: 'https://a.example/b' } }],
+  [
+    'news',
+    { title: 'T', source: 'HTTP://a.example', sourceName: ' A ' },
+    { body: { ...NEWS, source: 'HTTP://a.example', sourceName: 'A' } },
+  ],
+] as const)('%s with %j', (feed, typed, checked) =>
+  expect(validatePost(feed, { ...BLANK, ...typed }, [])).toEqual(checked),
+);
+
+test.each([
+  ['community', true, true, 6000],
+  ['community', false, false, 2000],
+  ['ideas', false, true, 2000],
+  ['news', true, false, 6000],
+] as const)('%s, pictures in the community offered: %s', (feed, voicePics, pictures, longest) => {
+  expect(getComposerLimits(feed, { voicePics })).toEqual({ feed, pictures, longest });
+});

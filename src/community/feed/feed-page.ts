@@ -1,0 +1,137 @@
+/** The community page with its three sections, each of which is a feed. */
+import { server } from '../../account/server';
+import { save } from '../../app/save';
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, type MarkupPart, setInnerHtml } from '../../foundation/text/markup';
+import { preserveFocus } from '../../foundation/ui/focus';
+import { delegateClicks } from '../../foundation/ui/click-delegation';
+import { createCardClickHandlers } from '../cards/click-handlers';
+import { runWithAuthorName, openPostComposer } from '../compose/composer';
+import { type PageInstance, PageInstanceCache } from '../kit/persistent-view';
+import type { FeedKind } from '../rules/records';
+import { openThreadSheet } from '../thread/thread';
+import { renderFeedError, FeedList, prependPublishedPost } from './feed-list';
+import {
+  renderFilteredEmptyFeed,
+  renderFeedFilter,
+  renderAccountBar,
+  renderUnavailableFeed,
+  renderFeedHeader,
+} from './page-markup';
+import { parseFeed, renderFeedTabs } from './sections';
+import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { skLive } from '../../foundation/ui/motion/shimmer';
+
+interface FeedChoice {
+  feed: FeedKind;
+  /** "all" or "important" for the news, and null for the other feeds. */
+  filter: string | null;
+}
+
+const instanceCache = new PageInstanceCache(1);
+let pageHost: HTMLElement | null = null;
+/** The section shown in this browser tab. Other tabs can show another section, although all tabs share the settings. */
+let currentChoice: FeedChoice | null = null;
+let activeList: FeedList | null = null;
+
+function readStoredChoice(): FeedChoice {
+  const { voiceTab, newsFilter } = engine.get()?.settings ?? {};
+  const feed = parseFeed(voiceTab);
+  return { feed, filter: feed !== 'news' ? null : newsFilter === 'important' ? 'important' : 'all' };
+}
+
+export const getActiveFeed = (): FeedKind => (currentChoice ?? readStoredChoice()).feed;
+
+function drawPage(host: HTMLElement, feed: FeedKind, body: Markup): void {
+  const refocus = preserveFocus('.v-page');
+  setInnerHtml(
+    host,
+    html`<div class="v-page"><div class="win page-tabs"><div class="card">${renderFeedTabs(feed, 'vtab')}</div></div>${body}</div>`,
+  );
+  refocus();
+}
+
+function renderMain(rows: MarkupPart): Markup {
+  return html`<div class="win v-main"><div class="card v-list">${rows}</div></div>`;
+}
+
+function createPageInstance({ feed, filter }: FeedChoice): PageInstance<HTMLElement> {
+  const feedList = new FeedList(feed, {
+    fetchPage: (cursor) => server.feed(feed, cursor, filter),
+    emptyState: renderFilteredEmptyFeed(feed, filter),
+    onFirstPageError: (error) =>
+      pageHost && activeList === feedList && drawPage(pageHost, feed, renderMain(renderFeedError(error, 'vretry'))),
+  });
+  // The composer's limits depend on the server's features.
+  void server.features();
+  return {
+    draw(host) {
+      activeList = feedList;
+      drawPage(
+        host,
+        feed,
+        html`${renderFeedHeader(feed)}${renderMain([filter && renderFeedFilter(filter), html`<div data-vlist></div>`])}`,
+      );
+      $('[data-vlist]', host)?.append(feedList.element);
+      feedList.attachTo(host);
+      skLive();
+    },
+    onLeave: () => feedList.detach(),
+    onEnd: () => feedList.destroy(),
+  };
+}
+
+/** With `isReload`, the feed is loaded again from its first page. */
+function draw(isReload = false): void {
+  if (!pageHost) return;
+  const choice = (currentChoice ??= readStoredChoice());
+  if (!server.enabled()) return drawPage(pageHost, choice.feed, renderUnavailableFeed(choice.feed));
+  const subject = [choice.feed, choice.filter, server.user()?.id, i18n.wording].join(' ');
+  instanceCache.enter(pageHost, subject, () => createPageInstance(choice), isReload);
+}
+
+const reloadFeed = (): void => draw(true);
+
+function changeSetting(setting: 'voiceTab' | 'newsFilter', value: string): void {
+  const settings = engine.get()?.settings;
+  if (!settings) return;
+  haptic();
+  settings[setting] = value;
+  save();
+  currentChoice = readStoredChoice();
+  reloadFeed();
+}
+
+const onClick = delegateClicks({
+  vtab: (feed) => changeSetting('voiceTab', feed),
+  videa: () => QZ.forms?.supportForm?.('idea'),
+  vretry: reloadFeed,
+  vnewest: reloadFeed,
+  vacc: () => QZ.forms?.accountSheet?.(),
+  vcompose() {
+    const feed = getActiveFeed();
+    runWithAuthorName(() => openPostComposer(feed, { onPublished: (item) => prependPublishedPost(item, feed) }));
+  },
+  vprofile: () => QZ.profile?.mine(),
+  vmorepage: () => activeList?.loadMore(),
+  vnf: (filter) => filter !== currentChoice?.filter && changeSetting('newsFilter', filter),
+  ...createCardClickHandlers(openThreadSheet),
+});
+
+export function render(host: HTMLElement): void {
+  pageHost = host;
+  host.addEventListener('click', onClick);
+  draw();
+}
+
+export function destroy(): void {
+  pageHost = null;
+  instanceCache.leave();
+}
+
+/** Shows a new name or photo without loading the feed again. */
+export function refreshAccountBar(): void {
+  if (pageHost && server.signedIn()) setHtml($('[data-vprofile]', pageHost), renderAccountBar());
+}

@@ -1,0 +1,32 @@
+/** Fetches a page of posts about one coin. If the server can't filter by coin, the posts are filtered here. */
+import { server } from '../../account/server';
+import { createCoinMatcher, type CoinSearchTerms } from '../rules/coin-search-terms';
+import type { FeedKind, FeedItem, PageOfRecords } from '../rules/records';
+
+/** Without the server's filter, pages are fetched until this many posts are found, or this many pages were read. */
+const ENOUGH_RECORDS = 8;
+const MAX_PAGES = 8;
+
+export async function fetchFeedPage(
+  feed: FeedKind,
+  coin: CoinSearchTerms | null,
+  cursor: string | null,
+): Promise<PageOfRecords<FeedItem>> {
+  if (!coin) return server.feed(feed, cursor);
+  const features = server.featuresNow();
+  const isAboutCoin = createCoinMatcher(coin);
+  if (!features || features.voiceAbout) {
+    const page = await server.feed<PageOfRecords<FeedItem>>(feed, cursor, null, coin.words.join(','));
+    return features ? page : { ...page, items: page.items?.filter(isAboutCoin) ?? [] };
+  }
+
+  const items: FeedItem[] = [];
+  let next = cursor;
+  for (let pageCount = 0; pageCount < MAX_PAGES && items.length < ENOUGH_RECORDS; pageCount++) {
+    const page = await server.feed<PageOfRecords<FeedItem>>(feed, next);
+    items.push(...(page.items?.filter(isAboutCoin) ?? []));
+    next = page.next || null;
+    if (!next) break;
+  }
+  return { items, next };
+}

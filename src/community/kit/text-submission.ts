@@ -1,0 +1,99 @@
+/**
+ * Sends a text to the community exactly once. If no response arrives, the text may have been published anyway. The
+ * server is then asked, so that the user neither publishes the text twice nor believes that it was lost.
+ */
+import { isServerUnreachable } from '../../account/client/requests';
+import { getRequestErrorCode, type ServerError } from '../../account/server-error';
+import { server } from '../../account/server';
+import { uid } from '../../foundation/helpers';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { createDraftId } from '../rules/draft-ids';
+import { parseRecords } from './parse-records';
+
+/** The state of sending the text of one input field. It is stored with the draft. */
+export interface TextSubmission<Typed> {
+  /**
+   * The id of the input field. Until one of its texts is published, every changed text counts as a new version of the
+   * same post.
+   */
+  field: string;
+  /** The text that was sent without a response. */
+  unheard: { draft: string; typed: Typed } | null;
+}
+
+export interface SubmissionResult<Row> {
+  record: Row;
+  /** Whether the published text is an earlier version. The user's later changes weren't sent. */
+  isEarlierText: boolean;
+}
+
+/** The running requests by draft id. */
+const pendingRequests = new Map<string, Promise<unknown>>();
+
+export function createTextSubmission<Typed>(field = uid()): TextSubmission<Typed> {
+  return { field, unheard: null };
+}
+
+/** `stored` comes from the device's storage. Older versions of the app stored only the field's id. */
+export function restoreTextSubmission<Typed>(stored: unknown, read: (typed: unknown) => Typed): TextSubmission<Typed> {
+  if (typeof stored === 'string') return createTextSubmission(stored);
+  const { field, unheard } = recordOrEmpty(stored);
+  const { draft, typed } = recordOrEmpty(unheard);
+  if (typeof field !== 'string') return createTextSubmission();
+  return { field, unheard: typeof draft === 'string' ? { draft, typed: read(typed) } : null };
+}
+
+export function isSameJson<Typed>(one: Typed, other: Typed): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
+/** The published record of a draft, or null if it isn't published or the server can't be reached. */
+export async function fetchSubmittedRecord<Row extends { id: string }>(draftId: string): Promise<Row | null> {
+  await pendingRequests.get(draftId);
+  return server.sent(draftId).then(
+    (answer) => parseRecords<Row>([answer])[0] ?? null,
+    () => null,
+  );
+}
+
+async function sendAndRecover<Row extends { id: string }>(
+  draftId: string,
+  sendText: (draftId: string) => Promise<Row>,
+): Promise<Row> {
+  const request = sendText(draftId);
+  const ended = request.then(
+    () => pendingRequests.delete(draftId),
+    () => pendingRequests.delete(draftId),
+  );
+  pendingRequests.set(draftId, ended);
+  return request.catch(async (error: unknown) => {
+    const row = isServerUnreachable(error as ServerError) ? await fetchSubmittedRecord<Row>(draftId) : null;
+    if (row) return row;
+    throw error;
+  });
+}
+
+/** `post` sends the text with the given draft id. */
+export async function submitOnce<Typed, Row extends { id: string }>(
+  submission: TextSubmission<Typed>,
+  input: Typed,
+  sendText: (draft: string) => Promise<Row>,
+): Promise<SubmissionResult<Row>> {
+  const earlier = submission.unheard;
+  const current =
+    earlier && isSameJson(earlier.typed, input) ? earlier : { draft: createDraftId(submission.field), typed: input };
+  submission.unheard = current;
+  try {
+    const row = await sendAndRecover(current.draft, sendText);
+    Object.assign(submission, createTextSubmission());
+    return { record: row, isEarlierText: false };
+  } catch (error) {
+    const { body } = error as ServerError;
+    if (!isServerUnreachable(error as ServerError)) submission.unheard = null;
+    if (getRequestErrorCode(error) !== 'conflict') throw error;
+    Object.assign(submission, createTextSubmission());
+    const [first] = parseRecords<Row>([recordOrEmpty(body)['first']]);
+    // If this tab hasn't sent a text before, the earlier one came from another tab, where the user knows of it.
+    return earlier && first ? { record: first, isEarlierText: true } : submitOnce(submission, input, sendText);
+  }
+}

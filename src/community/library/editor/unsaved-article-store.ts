@@ -1,0 +1,122 @@
+/**
+ * Stores unsaved changes of articles on the device, so that they survive a reload, an ended session or leaving the
+ * page.
+ */
+import { user } from '../../../account/client/account-record';
+import { uid } from '../../../foundation/helpers';
+import { QZ } from '../../../foundation/qz';
+import { loadAux, saveAux } from '../../../foundation/storage/aux-records';
+import { isRecord, arrayOrEmpty, recordOrEmpty } from '../../../foundation/type-guards';
+import type { ArticleDraft } from '../navigation';
+
+const RECORD_NAME = 'qz-lib-edit';
+const MAX_STORED = 10;
+
+interface UnsavedArticle {
+  key: string;
+  writer: string | undefined;
+  article: ArticleDraft;
+  /** The article on the server when the changes began, as JSON. */
+  saved: string;
+}
+
+/** Line breaks are unified because a text area counts each of them as one character. */
+export function pickEditableFields({ title, summary, body, tags, pinned, cover }: ArticleDraft) {
+  return { title, summary, body: body.replace(/\r\n?/g, '\n'), tags, pinned, cover };
+}
+
+function serializeFields(article: ArticleDraft): string {
+  return JSON.stringify(pickEditableFields(article));
+}
+
+function isUnsavedArticle(one: unknown): one is UnsavedArticle {
+  if (!isRecord(one) || !isRecord(one['article']) || typeof one['saved'] !== 'string') return false;
+  const { title, summary, body, tags } = one['article'];
+  return [title, summary, body].every((text) => typeof text === 'string') && Array.isArray(tags);
+}
+
+/** In the order in which they were stored. */
+function readStoredArticles(): UnsavedArticle[] {
+  return arrayOrEmpty(loadAux(RECORD_NAME)).filter(isUnsavedArticle);
+}
+
+function getOwnStoredArticles(): UnsavedArticle[] {
+  const writer = user()?.id;
+  return readStoredArticles().filter((one) => one.writer === writer);
+}
+
+/** The key of the article that this browser tab edits. It is kept in the tab's history and survives a reload. */
+function getTabKey(): unknown {
+  return recordOrEmpty(history.state)[RECORD_NAME];
+}
+
+/**
+ * The article that this tab edited before it was reloaded, as it is on the server. The unsaved changes are applied when
+ * the editor opens.
+ */
+export function findInterruptedArticle(): ArticleDraft | null {
+  const found = getOwnStoredArticles().find(({ key }) => key === getTabKey());
+  return found ? { ...found.article, ...(JSON.parse(found.saved) as ArticleDraft) } : null;
+}
+
+/** Stores the changes again if another tab has taken them over while this tab still edits them. */
+let saveAgainIfMissing = (): void => {};
+QZ.on('aux:changed', (name) => name === RECORD_NAME && saveAgainIfMissing());
+
+export class UnsavedArticleStore {
+  /** A new key for each editor. Another tab that edits the same article has a key of its own. */
+  private readonly key = uid();
+  private readonly writer = user()?.id;
+  private saved: string;
+  private sent = '';
+  /** Whether the editor shows unsaved changes of an earlier visit. */
+  hasRestoredText = false;
+
+  constructor(
+    private readonly article: ArticleDraft,
+    isOnScreen: () => boolean,
+  ) {
+    this.saved = serializeFields(article);
+    const same = getOwnStoredArticles().filter((one) => one.article.id === article.id);
+    const stored = same.find(({ key }) => key === getTabKey()) ?? same.at(-1);
+    if (stored) {
+      Object.assign(article, pickEditableFields(stored.article));
+      this.hasRestoredText = serializeFields(article) !== this.saved;
+      if (this.hasRestoredText) this.saved = stored.saved;
+      this.save(stored.key);
+    }
+    saveAgainIfMissing = () => {
+      if (isOnScreen() && !readStoredArticles().some(({ key }) => key === this.key)) this.save();
+    };
+  }
+
+  /** Stores the changes at once. They replace the entry `replacedKey` that they were restored from. */
+  save(replacedKey = this.key): void {
+    const { key, writer, article, saved } = this;
+    const all = readStoredArticles();
+    const others = all.filter((one) => one.key !== key && one.key !== replacedKey);
+    const changed = serializeFields(article) !== saved;
+    if (changed && getTabKey() !== key) history.replaceState({ ...history.state, [RECORD_NAME]: key }, '');
+    if (changed || others.length < all.length)
+      saveAux(RECORD_NAME, [...others, ...(changed ? [{ key, writer, article, saved }] : [])].slice(-MAX_STORED));
+  }
+
+  markSent(): void {
+    this.sent = serializeFields(this.article);
+  }
+
+  /**
+   * Whether the article on the server is the one on which the changes are based, or was sent from here in a request
+   * whose response was lost.
+   */
+  isBasedOn(onServer: ArticleDraft): boolean {
+    return [this.saved, this.sent].includes(serializeFields(onServer));
+  }
+
+  /** Called when the article is the same as on the server. */
+  markSaved(): void {
+    this.saved = serializeFields(this.article);
+    this.hasRestoredText = false;
+    this.save();
+  }
+}

@@ -1,0 +1,52 @@
+/** Removes articles from the offline cache that are no longer published. */
+import { isOlderThan } from '../../foundation/time/age';
+import { DAY } from '../../foundation/time/durations';
+import type { Pager } from '../kit/pager';
+import type { LibraryCard } from '../rules/articles';
+import { get, list } from './client';
+import { getCachedArticles } from './offline-cache';
+import { syncCachedPictures } from './cached-pictures';
+
+/** The articles loaded so far from the unfiltered list, and the cursor of the next page. */
+type LoadedArticles = Pick<Pager<LibraryCard>, 'items' | 'next'>;
+
+/** When the list was last read as far as the cached articles reach, in milliseconds. */
+let fullyReadAt: number | null = null;
+
+/**
+ * The cached articles that the loaded part of the list doesn't contain. `passed` should have been in it, because the
+ * list is sorted by date; `ahead` may follow on later pages. Pinned articles come first in the list. Until all of them
+ * are loaded, every article may still follow, because it may have been pinned or unpinned since it was cached.
+ */
+function findUnlistedArticles({ items, next }: LoadedArticles): { passed: string[]; ahead: string[] } {
+  const named = new Set(items.map(({ id }) => id));
+  const last = items.at(-1);
+  const isPassed = ({ at = '' }): boolean => next === null || (!last?.pinned && at > (last?.at ?? '~'));
+  const missing = getCachedArticles().filter(({ id }) => !named.has(id));
+  const ids = (passed: boolean): string[] => missing.flatMap((one) => (isPassed(one) === passed ? one.id : []));
+  return { passed: ids(true), ahead: ids(false) };
+}
+
+/** Loads the rest of the list once a day, because few users scroll that far. */
+async function loadRemainingPages(loaded: LoadedArticles): Promise<LoadedArticles> {
+  if (!isOlderThan(fullyReadAt, DAY)) return loaded;
+  let { items, next } = loaded;
+  while (next && findUnlistedArticles({ items, next }).ahead.length > 0) {
+    const page = await list({ cursor: next }).catch(() => null);
+    if (!page?.items?.length) return { items, next };
+    items = [...items, ...page.items];
+    next = page.next ?? null;
+  }
+  if (next !== loaded.next) fullyReadAt = Date.now();
+  return { items, next };
+}
+
+/**
+ * Fetches each missing article to be sure, because it may have moved to another page while the list was being read.
+ * Fetching an unpublished article removes it from the cache.
+ */
+export async function purgeUnpublishedArticles(loaded: LoadedArticles): Promise<void> {
+  const { passed } = findUnlistedArticles(await loadRemainingPages(loaded));
+  for (const id of passed) await get(id).catch(() => {});
+  if (passed.length > 0) await syncCachedPictures();
+}

@@ -1,0 +1,91 @@
+/** The sheet that shows a user's profile. */
+import { showRequestError } from '../../../account/client/show-request-error';
+import { server } from '../../../account/server';
+import { waitingLine, warningBox } from '../../../account/sheets/form-parts';
+import { views } from '../../../app/views';
+import { T } from '../../../foundation/i18n';
+import { recordOrEmpty } from '../../../foundation/type-guards';
+import { delegateClicks } from '../../../foundation/ui/click-delegation';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import type { ProfileRecord, PublicProfile } from '../../rules/records';
+import type { voice } from '../../voice';
+import { watchBanStatus } from '../ban-status';
+import { favSheet } from '../coins/favorite-coins-sheet';
+import { editSheet } from '../editor/profile-editor';
+import { renderProfileMessage, renderProfileCard } from './render-profile-card';
+import { ratingHelp } from './rating-help';
+import { reportProfile } from './report-profile';
+import { ProfilePosts } from './profile-posts';
+import { haptic } from '../../../foundation/ui/elements';
+import { toast } from '../../../foundation/ui/toasts';
+import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
+import { renew } from '../../../foundation/ui/reconcile-html';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+
+/** Opens the profile of a user. */
+export function viewSheet(id: string | null | undefined, { mine = false } = {}): Sheet | undefined {
+  return id ? openProfileCard(id, mine || server.user()?.id === id) : undefined;
+}
+
+function openProfileCard(id: string, isOwn: boolean): Sheet {
+  const settingsButton = { icon: 'settings', label: T('Настройки профиля'), onClick: () => editSheet({ done: load }) };
+  const sheet = openSheet({
+    title: T('Профиль'),
+    live: true,
+    body: renderProfileMessage(waitingLine(T('Загружаю профиль…'))),
+    headActions: isOwn ? [settingsButton] : [],
+  });
+  const posts = new ProfilePosts(id, draw);
+  let profile: PublicProfile | null = null;
+
+  function draw(): void {
+    if (!profile || sheet.closed) return;
+    renew(sheet.body, renderProfileCard(profile, isOwn || profile.mine === true, posts.render(profile)));
+  }
+
+  async function load(): Promise<void> {
+    try {
+      profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
+    } catch (error) {
+      if (!profile) renew(sheet.body, renderProfileMessage(warningBox(server.errorText(error))));
+      return;
+    }
+    if (profile.rating == null || sheet.closed) draw();
+    else await posts.showTab();
+  }
+
+  async function refreshBan(): Promise<void> {
+    if (!profile?.banned) return;
+    profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
+    draw();
+  }
+
+  async function saveCoins(tickers: string[]): Promise<void> {
+    try {
+      await withLoadingOverlay(() => server.saveProfile<ProfileRecord>({ tickers }));
+    } catch (error) {
+      return showRequestError(error);
+    }
+    toast(T('Любимые монеты сохранены'), 'ok');
+    await load();
+  }
+
+  function openItem(itemId: string): void {
+    const item = posts.findPost(itemId);
+    haptic();
+    if (item) (views['voice'] as typeof voice | undefined)?.open(item, item.feed ?? posts.tab);
+  }
+
+  const handleClick = delegateClicks({
+    why: ratingHelp,
+    favadd: () => favSheet(profile?.tickers, saveCoins),
+    tab: (tab) => posts.showTab(tab === 'ideas' ? tab : 'community'),
+    more: () => posts.loadMore(),
+    item: openItem,
+    report: () => reportProfile(id),
+  });
+  sheet.body.addEventListener('click', handleClick);
+  watchBanStatus(sheet, refreshBan);
+  void load();
+  return sheet;
+}

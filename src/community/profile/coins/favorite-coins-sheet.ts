@@ -1,0 +1,113 @@
+/** The sheet in which a user chooses favourite coins. */
+import { waitingLine } from '../../../account/sheets/form-parts';
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { delegateClicks } from '../../../foundation/ui/click-delegation';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { ex } from '../../../market/ex';
+import { CoinSearch } from '../../../market/exchanges/find-coins';
+import { FAV_MAX, isTicker, parseTickers } from '../../rules/tickers';
+import { coinIcon, favChips } from './favorite-coin-chips';
+import { searchCoins } from './search-coins';
+import { haptic, $ } from '../../../foundation/ui/elements';
+import { toast } from '../../../foundation/ui/toasts';
+import { renew } from '../../../foundation/ui/reconcile-html';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+
+const POPULAR_TICKERS =
+  'BTC ETH SOL TON BNB XRP DOGE ADA TRX AVAX LINK DOT LTC USDT SBER GAZP LKOH YDEX AAPL NVDA TSLA GOLD'.split(' ');
+
+function getHeldTickers(): string[] {
+  return (engine.get()?.assets ?? []).map(({ ticker }) => String(ticker ?? '').toUpperCase()).filter(isTicker);
+}
+
+async function fetchTradedTickers(): Promise<string[]> {
+  const pairs = await ex.symbols('aggregate').catch(() => []);
+  return pairs.flatMap(({ base, stock }) => (stock ? [] : base.toUpperCase())).filter(isTicker);
+}
+
+function renderChosenCoins(chosen: readonly string[]): Markup {
+  const chips =
+    chosen.length > 0 ? favChips(chosen, true, false) : html`<p class="sub">${T('Пока ничего не выбрано')}</p>`;
+  return html`${chips}<p class="hint">${T('{n} из {m}', { n: chosen.length, m: FAV_MAX })}</p>`;
+}
+
+function renderRow(ticker: string, chosen: boolean, label: MarkupPart, isTypedTicker = false): Markup {
+  return html`<button type="button" class="row fav-row ${isTypedTicker && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${label}</span>${icon(isTypedTicker && !chosen ? 'plus' : 'check')}</button>`;
+}
+
+/** `onDone` receives the chosen coins only if the user clicks "Готово". */
+export function favSheet(
+  current: readonly string[] | string | null | undefined,
+  onDone: (tickers: string[]) => unknown,
+): Sheet {
+  const held = getHeldTickers();
+  const offered = [...new Set([...held, ...POPULAR_TICKERS])];
+  let chosen = parseTickers(current);
+  let query = '';
+  /** The tickers traded on exchanges. They are loaded when the user first types a query. */
+  let traded: string[] | 'unasked' | 'coming' = 'unasked';
+
+  const search = T('Поиск или тикер, например BTC');
+  const sheet = openSheet({
+    title: T('Любимые монеты'),
+    cls: 'au-sheet fav-sheet',
+    body: html`<label class="in">${icon('search')}<input type="search" placeholder="${search}" aria-label="${search}" autocapitalize="characters" autocomplete="off" spellcheck="false" maxlength="20"></label>
+      <div class="fav-chosen"></div><div class="rows fav-list"></div>`,
+    buttons: [{ text: T('Готово'), cls: 'primary', icon: 'check', onClick: finish }],
+  });
+
+  function finish(): void {
+    sheet.close();
+    onDone([...chosen]);
+  }
+
+  function coinRow(ticker: string): Markup {
+    const note = held.includes(ticker) && html`<span class="row-s">${T('в вашем портфеле')}</span>`;
+    return renderRow(ticker, chosen.includes(ticker), html`<span class="row-t">${ticker}</span>${note}`);
+  }
+
+  function draw(): void {
+    if (sheet.closed) return;
+    const found = searchCoins(query, offered, Array.isArray(traded) ? traded : []);
+    const words = html`<span class="row-t">${T('Добавить «{t}»', { t: query })}</span>`;
+    const coins = new CoinSearch(query);
+    const isKnown = found.some((ticker) => ticker === query || coins.matchesExactly(ticker));
+    const asTyped = isTicker(query) && !isKnown && renderRow(query, chosen.includes(query), words, true);
+    const searching = query && traded === 'coming' && waitingLine(T('Ищу на биржах…'));
+    renew($('.fav-chosen', sheet.body), renderChosenCoins(chosen));
+    renew($('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
+  }
+
+  function removeCoin(ticker: string): void {
+    chosen = chosen.filter((other) => other !== ticker);
+    draw();
+  }
+
+  function toggleCoin(ticker: string): void {
+    const had = chosen.includes(ticker);
+    if (!had && chosen.length >= FAV_MAX) return void toast(T('Не больше {n} монет', { n: FAV_MAX }), 'err');
+    haptic();
+    if (had) return removeCoin(ticker);
+    chosen.push(ticker);
+    if (!offered.includes(ticker)) offered.unshift(ticker);
+    draw();
+  }
+
+  async function readTraded(): Promise<void> {
+    traded = 'coming';
+    traded = await fetchTradedTickers();
+    draw();
+  }
+
+  sheet.body.addEventListener('click', delegateClicks({ favpick: toggleCoin, favx: removeCoin }));
+  sheet.body.addEventListener('input', ({ target }) => {
+    query = (target as HTMLInputElement).value.trim().toUpperCase();
+    if (query && traded === 'unasked') void readTraded();
+    draw();
+  });
+  draw();
+  return sheet;
+}

@@ -1,0 +1,38 @@
+/** Stores unsaved changes of the profile's texts on the device, separately for each account. */
+import { store } from '../../../foundation/store';
+import { isRecord, stringOrEmpty } from '../../../foundation/type-guards';
+import type { ProfileRecord } from '../../rules/records';
+import { parseTickers } from '../../rules/tickers';
+import { isNameLocked, type ProfileTexts, getProfileTexts } from './profile-edits';
+
+const RECORD_NAME = 'qz-profile-draft';
+
+function hasChanges({ nick, about, tickers }: ProfileTexts, saved: ProfileRecord): boolean {
+  const before = getProfileTexts(saved);
+  return nick.trim() !== before.nick || about.trim() !== before.about || tickers.join() !== before.tickers.join();
+}
+
+export function deleteProfileDraft(): void {
+  store.clearAux(RECORD_NAME);
+}
+
+export function saveProfileDraft(userId: string, texts: ProfileTexts, saved: ProfileRecord): void {
+  if (!hasChanges(texts, saved)) return deleteProfileDraft();
+  store.saveAux(RECORD_NAME, {
+    uid: userId,
+    nick: texts.nick.trim(),
+    about: texts.about,
+    tickers: texts.tickers.join(', '),
+  });
+}
+
+/** Null if there is no draft, or if it doesn't differ from the saved profile. */
+export function loadProfileDraft(userId: string, saved: ProfileRecord): ProfileTexts | null {
+  const draft = store.loadAux(RECORD_NAME);
+  if (!isRecord(draft) || draft['uid'] !== userId) return null;
+  const nick = stringOrEmpty(isNameLocked(saved) ? saved.nick : draft['nick']);
+  const texts = { nick, about: stringOrEmpty(draft['about']), tickers: parseTickers(stringOrEmpty(draft['tickers'])) };
+  if (hasChanges(texts, saved)) return texts;
+  deleteProfileDraft();
+  return null;
+}

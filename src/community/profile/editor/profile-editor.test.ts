@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { replaceAccountRecord } from '../../../account/client/account-record';
+import { net } from '../../../foundation/net';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { editSheet } from './profile-editor';
+import { $ } from '../../../foundation/ui/elements';
+
+const SAVED = { nick: 'Ida', about: '', tickers: [] };
+const asked = vi.spyOn(net, 'requestJson');
+const sent = (): unknown[] =>
+  asked.mock.calls.flatMap(([method, , , body]) => (method === 'PUT' ? JSON.parse(String(body)) : []));
+const signIn = (id: string): void => replaceAccountRecord({ token: id, user: { id, kind: 'account' }, sync: {} });
+let sheet: Sheet;
+
+const part = (selector: string) => $(selector, sheet.el) as HTMLInputElement;
+
+async function opened(saved: object = SAVED): Promise<void> {
+  asked.mockResolvedValueOnce(saved);
+  sheet = editSheet() as Sheet;
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+async function type(field: string, value: string): Promise<void> {
+  Object.assign(part(`[data-f="${field}"]`), { value }).dispatchEvent(new Event('input', { bubbles: true }));
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+async function press(selector = '.btn.primary'): Promise<void> {
+  part(selector).click();
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('QZ_SERVER_BASE', 'https://main.example');
+  localStorage.clear();
+  asked.mockReset();
+  signIn('ida');
+  await opened();
+});
+afterEach(() => {
+  sheet.close();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a new name is sent again with the code from the letter; a wrong code keeps the step and its countdown', async () => {
+  await type('nick', 'Max');
+  asked.mockResolvedValueOnce({ codeRequired: true, email: 'ida@mail.example', retryAfter: 30 });
+  await press();
+  await vi.advanceTimersByTimeAsync(10_000);
+  asked.mockRejectedValueOnce(Object.assign(new Error('no'), { status: 400, code: 'wrong_code' }));
+  await type('code', '11x1111');
+  expect([part('.au-error').textContent, part('[data-resend]').textContent]).toEqual([
+    'Неверный код',
+    'Новый код через 20 сек',
+  ]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(part('[data-resend]').disabled).toBe(false);
+
+  asked.mockResolvedValueOnce({ ...SAVED, nick: 'Max' });
+  await type('code', '222222');
+  const changes = { ...SAVED, nick: 'Max' };
+  expect([sent(), sheet.closed]).toEqual([
+    [changes, { ...changes, code: '111111' }, { ...changes, code: '222222' }],
+    true,
+  ]);
+});
+
+test('a save that takes its time says what it does', async () => {
+  asked.mockImplementationOnce(() => new Promise((done) => setTimeout(done, 9000, SAVED)));
+  await press();
+  expect([part('.btn.primary').textContent, part('.btn.primary').disabled]).toEqual(['Сохраняю…', true]);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(sheet.closed).toBe(true);
+});
+
+test('what was typed just before the sheet closed is offered again, until the saved text is asked back', async () => {
+  await type('about', 'Holds');
+  sheet.close();
+  await vi.advanceTimersByTimeAsync(400);
+  await opened();
+  expect(part('textarea').value).toBe('Holds');
+  await press('[data-revert]');
+  expect(part('textarea').value).toBe('');
+  await opened();
+  expect(part('[data-revert]')).toBeNull();
+});
+
+test('an open editor saves nothing into the account that has signed in since', async () => {
+  await type('about', 'Holds');
+  signIn('max');
+  await press();
+  expect([sent(), part('.au-error').textContent]).toEqual([[], 'Сессия завершена — войдите снова']);
+});
+
+test('a deposit that was turned on by a save whose answer was lost is turned off by the next', async () => {
+  await opened({ ...SAVED, depositShow: false });
+  asked.mockRejectedValue(new Error('no answer'));
+  for (const _ of ['on', 'off']) {
+    await press('[data-deposit]');
+    await press();
+  }
+  expect(sent().at(-1)).toMatchObject({ depositShow: false });
+});

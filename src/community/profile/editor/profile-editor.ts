@@ -1,0 +1,253 @@
+/**
+ * The sheet in which users edit their profile. Every input is stored in `edits` at once, so that it survives when the
+ * sheet is drawn again.
+ */
+import { createCancelledError } from '../../../account/client/requests';
+import { server } from '../../../account/server';
+import { errorBox, waitingLine, warningBox } from '../../../account/sheets/form-parts';
+import { findEmailCodeProblem } from '../../../account/sheets/validation';
+import { rerender } from '../../../app/pages/navigation';
+import { state } from '../../../app/state';
+import { T } from '../../../foundation/i18n';
+import { html } from '../../../foundation/text/markup';
+import { focusUnlessTyping } from '../../../foundation/ui/focus';
+import { delegateClicks } from '../../../foundation/ui/click-delegation';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { ratingOf } from '../../rules/ranks';
+import type { CodeRequiredResponse, ProfileRecord } from '../../rules/records';
+import { appealSheet } from '../appeal-sheet';
+import { watchBanStatus } from '../ban-status';
+import { favSheet } from '../coins/favorite-coins-sheet';
+import { depositSeen } from '../published-deposit';
+import { askGuestToSignInForProfile } from '../sign-in';
+import { deleteProfileDraft, saveProfileDraft, loadProfileDraft } from './profile-draft';
+import {
+  type ProfileChanges,
+  getProfileChanges,
+  chooseSticker,
+  type ProfileEdits,
+  createProfileEdits,
+  nameProblem,
+  getProfileTexts,
+} from './profile-edits';
+import { getStickerLockReason } from './look-picker';
+import { renderCodeForm, type NameConfirmation, renderProfileForm } from './render-profile-form';
+import { confirmNameChange, getProfileErrorText, getSavedText } from './messages';
+import { pickPhoto } from './pick-photo';
+import { renew } from '../../../foundation/ui/reconcile-html';
+import { openSheet } from '../../../foundation/ui/sheets/sheets';
+import { toast } from '../../../foundation/ui/toasts';
+import { withLoadingOverlay } from '../../../foundation/ui/loading-overlay';
+import { haptic, $, setText } from '../../../foundation/ui/elements';
+
+export interface EditorOptions {
+  /** Why the user should edit the profile. Shown at the top of the sheet. */
+  reason?: string | undefined;
+  /** Called after the profile was saved. */
+  done?(profile: ProfileRecord): void;
+}
+
+const DRAFT_DELAY = 400;
+const FOCUS_DELAY = 80;
+
+class ProfileEditor {
+  private readonly edits: ProfileEdits & { code: string };
+  private hasDraft: boolean;
+  private confirmation: NameConfirmation | null = null;
+  private isSending = false;
+  private wasDepositSwitchSent = false;
+  private error = '';
+  private draftTimer: ReturnType<typeof setTimeout> | undefined;
+  private countdown: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly sheet: Sheet,
+    private readonly userId: string,
+    private saved: ProfileRecord,
+    private readonly options: EditorOptions,
+  ) {
+    const draft = loadProfileDraft(userId, saved);
+    this.edits = { ...createProfileEdits(saved), ...draft, code: '' };
+    this.hasDraft = draft !== null;
+    sheet.body.addEventListener('input', ({ target }) => this.handleInput(target as HTMLInputElement));
+    sheet.body.addEventListener('click', this.createClickHandler());
+    watchBanStatus(sheet, () => this.refreshBan());
+    this.draw();
+    if (!saved.nick) this.focus('nick');
+  }
+
+  async save(): Promise<void> {
+    const { edits, saved, confirmation: step } = this;
+    if (this.isSending) return;
+    const problem = step ? findEmailCodeProblem(edits.code) : nameProblem(edits.nick.trim());
+    if (problem) return this.showError(problem);
+    if (step) return this.send({ ...step.changes, code: edits.code });
+    if (saved.nick || ((await confirmNameChange(edits.nick.trim())) && !this.sheet.closed))
+      await this.send(getProfileChanges(edits, saved, this.wasDepositSwitchSent));
+  }
+
+  private createClickHandler(): (event: MouseEvent) => void {
+    const { edits } = this;
+    return delegateClicks({
+      appeal: appealSheet,
+      photo: () => this.changePhoto().catch((error: unknown) => this.showError(getProfileErrorText(error))),
+      nophoto: () => this.runRequest(async () => (this.saved = await server.removeAvatar<ProfileRecord>())),
+      favx: (gone) => this.setCoins(edits.tickers.filter((ticker) => ticker !== gone)),
+      favadd: () => favSheet(edits.tickers, (tickers) => this.sheet.closed || this.setCoins(tickers)),
+      deposit: () => this.applyChoice(() => (edits.depositShow = !edits.depositShow)),
+      glow: (key) => this.applyChoice(() => (edits.glow = key || null)),
+      badge: (key) => {
+        const lockReason = getStickerLockReason(key, ratingOf(this.saved));
+        if (lockReason) toast(lockReason);
+        else this.applyChoice(() => chooseSticker(edits, key || null));
+      },
+      revert: () => {
+        Object.assign(edits, getProfileTexts(this.saved));
+        this.hasDraft = false;
+        deleteProfileDraft();
+        this.showError('');
+      },
+      resend: () => this.leaveConfirmation((changes) => this.send(changes)),
+      back: () => this.leaveConfirmation(() => this.showError('')),
+    });
+  }
+
+  private draw(): void {
+    const { sheet, saved, edits, confirmation: step, error } = this;
+    clearTimeout(this.countdown);
+    if (sheet.closed) return;
+    const body = step
+      ? renderCodeForm(saved, step, this.isSending)
+      : renderProfileForm(saved, edits, this.options.reason, this.hasDraft);
+    renew(sheet.body, html`${body}${error && errorBox(error)}`);
+    for (const name of ['nick', 'about', 'code'] as const) {
+      const field = this.findField(name);
+      if (field && field.value !== edits[name]) field.value = edits[name];
+    }
+    $('.btn', sheet.foot)?.toggleAttribute('disabled', this.isSending);
+    setText($('.btn-t', sheet.foot), this.isSending ? T('Сохраняю…') : T('Сохранить'));
+    const wait = (step?.resendAt ?? 0) - Date.now();
+    if (wait > 0) this.countdown = setTimeout(() => this.draw(), wait % 1000 || 1000);
+  }
+
+  private findField(name: string): HTMLInputElement | null {
+    return $(`[data-f="${name}"]`, this.sheet.body);
+  }
+
+  private focus(name: string): void {
+    setTimeout(() => focusUnlessTyping(this.findField(name)), FOCUS_DELAY);
+  }
+
+  private showError(error: string): void {
+    this.error = error;
+    this.draw();
+    $('.au-error', this.sheet.body)?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private handleInput({ value, dataset }: HTMLInputElement): void {
+    const name = dataset['f'];
+    if (name === 'code') this.edits.code = value.replace(/\D/g, '').slice(0, 6);
+    else if (name === 'nick' || name === 'about') this.edits[name] = value;
+    this.handleTextChange();
+    if (name === 'code' && !findEmailCodeProblem(this.edits.code)) void this.save();
+  }
+
+  private async refreshBan(): Promise<void> {
+    if (!this.saved.banned) return;
+    const { banned, appealAccepted } = await server.profile<ProfileRecord>();
+    Object.assign(this.saved, { banned, appealAccepted });
+    this.draw();
+  }
+
+  private setCoins(tickers: string[]): void {
+    this.edits.tickers = tickers;
+    this.handleTextChange();
+  }
+
+  private handleTextChange(): void {
+    this.draw();
+    if (this.confirmation) return;
+    clearTimeout(this.draftTimer);
+    this.draftTimer = setTimeout(() => saveProfileDraft(this.userId, this.edits, this.saved), DRAFT_DELAY);
+  }
+
+  private applyChoice(change: () => void): void {
+    change();
+    haptic();
+    this.draw();
+  }
+
+  private leaveConfirmation(then: (changes: ProfileChanges) => unknown): void {
+    const changes = this.confirmation?.changes;
+    this.confirmation = null;
+    this.edits.code = '';
+    if (changes) then(changes);
+  }
+
+  /** Runs one request at a time. The request continues if the sheet is closed. */
+  private async runRequest(work: () => Promise<unknown>): Promise<void> {
+    if (this.isSending) return;
+    this.isSending = true;
+    this.showError('');
+    // Another tab may have signed in with another account, to which these changes don't belong.
+    const request = server.user()?.id === this.userId ? work() : Promise.reject(createCancelledError());
+    const error = await request.then(() => '', getProfileErrorText);
+    this.isSending = false;
+    if (error && this.sheet.closed) toast(error, 'err');
+    else this.showError(error);
+  }
+
+  private send(changes: ProfileChanges): Promise<void> {
+    this.wasDepositSwitchSent ||= 'depositShow' in changes;
+    return this.runRequest(async () => {
+      const answer = await server.saveProfile<ProfileRecord & Partial<CodeRequiredResponse>>(changes);
+      if (!answer.codeRequired) return this.handleSaved(changes, answer);
+      this.confirmation = {
+        changes,
+        email: answer.email ?? '',
+        resendAt: Date.now() + (answer.retryAfter ?? 60) * 1000,
+      };
+      this.focus('code');
+    });
+  }
+
+  private handleSaved(sent: ProfileChanges, profile: ProfileRecord): void {
+    clearTimeout(this.draftTimer);
+    deleteProfileDraft();
+    depositSeen(profile);
+    this.sheet.close();
+    toast(getSavedText(this.saved, sent, profile), 'ok');
+    if (state.view === 'voice' || state.view === 'settings') rerender();
+    this.options.done?.(profile);
+  }
+
+  private async changePhoto(): Promise<void> {
+    const image = this.isSending ? null : await pickPhoto();
+    if (!image || this.sheet.closed) return;
+    await this.runRequest(async () => {
+      this.saved = await withLoadingOverlay(() => server.uploadAvatar<ProfileRecord>(image));
+      toast(T('Фото обновлено'), 'ok');
+    });
+  }
+}
+
+/** Opens the editor of the user's own profile. */
+export function editSheet(options: EditorOptions = {}): Sheet | undefined {
+  if (askGuestToSignInForProfile()) return undefined;
+  const userId = server.user()?.id ?? '';
+  let editor: ProfileEditor | undefined;
+  const sheet = openSheet({
+    title: T('Настройки профиля'),
+    body: waitingLine(T('Загружаю профиль…')),
+    buttons: [{ text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: () => void editor?.save() }],
+  });
+  server.profile<ProfileRecord>().then(
+    (saved) => {
+      if (sheet.closed) return;
+      depositSeen(saved);
+      editor = new ProfileEditor(sheet, userId, saved, options);
+    },
+    (error: unknown) => renew(sheet.body, warningBox(server.errorText(error))),
+  );
+  return sheet;
+}

@@ -1,0 +1,78 @@
+/** The changes made in the profile editor, and the part of them that is sent to the server. */
+import { server } from '../../../account/server';
+import { isGlowAllowed } from '../../rules/look';
+import { validateName } from '../../rules/names';
+import { ratingOf } from '../../rules/ranks';
+import type { ProfileRecord } from '../../rules/records';
+import { parseTickers } from '../../rules/tickers';
+import { depositNow } from '../published-deposit';
+
+/** The texts as typed. They are stored as a draft when the sheet closes. */
+export interface ProfileTexts {
+  nick: string;
+  about: string;
+  tickers: string[];
+}
+
+export interface ProfileEdits extends ProfileTexts {
+  badge: string | null;
+  glow: string | null;
+  depositShow: boolean;
+}
+
+export interface ProfileChanges extends Partial<ProfileEdits> {
+  deposit?: number;
+  code?: string;
+}
+
+export function getProfileTexts({ nick, about, tickers }: ProfileRecord): ProfileTexts {
+  return { nick: nick ?? '', about: about ?? '', tickers: parseTickers(tickers) };
+}
+
+export function createProfileEdits(saved: ProfileRecord): ProfileEdits {
+  return {
+    ...getProfileTexts(saved),
+    badge: saved.badge ?? null,
+    glow: saved.glow ?? null,
+    depositShow: saved.depositShow === true,
+  };
+}
+
+export function isNameLocked({ nick, nickChangeAfter }: ProfileRecord): boolean {
+  return Boolean(nick && nickChangeAfter);
+}
+
+/** The error message for an invalid name, or an empty text. Spaces around the name must have been removed. */
+export function nameProblem(name: string): string {
+  const code = validateName(name);
+  return code ? server.errorText({ code }) : '';
+}
+
+/** Special highlights are only available with a sticker of a rank, so another sticker removes them. */
+export function chooseSticker(edits: ProfileEdits, badge: string | null): void {
+  edits.badge = badge;
+  if (!isGlowAllowed(edits)) edits.glow = null;
+}
+
+/**
+ * `mustSendDepositSwitch` is set if an earlier request contained the switch. That request may have reached the server
+ * although it failed here.
+ */
+export function getProfileChanges(
+  edits: ProfileEdits,
+  saved: ProfileRecord,
+  mustSendDepositSwitch = false,
+): ProfileChanges {
+  const before = createProfileEdits(saved);
+  const changes: ProfileChanges = { about: edits.about.trim(), tickers: edits.tickers };
+  if (edits.nick.trim() !== before.nick) changes.nick = edits.nick.trim();
+  if (saved.depositShow !== undefined && (mustSendDepositSwitch || edits.depositShow !== before.depositShow)) {
+    const deposit = depositNow();
+    changes.depositShow = edits.depositShow;
+    if (edits.depositShow && deposit !== null) changes.deposit = deposit;
+  }
+  if (ratingOf(saved) < 0) return changes;
+  if (edits.badge !== before.badge) changes.badge = edits.badge;
+  if (edits.glow !== before.glow) changes.glow = edits.glow;
+  return changes;
+}

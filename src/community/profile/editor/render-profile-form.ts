@@ -1,0 +1,123 @@
+/**
+ * The markup of the profile editor's two steps: the form, and the code sent by e-mail. Fields are identified by
+ * `data-f`.
+ */
+import { server } from '../../../account/server';
+import {
+  formButtonRow,
+  infoNote,
+  digitsField,
+  leadParagraph,
+  warningBox,
+  emailDeliveryHint,
+} from '../../../account/sheets/form-parts';
+import { translateWithMarkup, T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { renderSwitchRow } from '../../../foundation/ui/choices';
+import { avatar } from '../../people/avatar';
+import { MAX_LENGTH } from '../../rules/limits';
+import { ratingOf } from '../../rules/ranks';
+import type { ProfileRecord } from '../../rules/records';
+import { FAV_MAX } from '../../rules/tickers';
+import { favChips } from '../coins/favorite-coin-chips';
+import { renderBanWarning, formatDay, renderTextField } from '../shared-markup';
+import { type ProfileChanges, type ProfileEdits, isNameLocked } from './profile-edits';
+import { renderLookPicker } from './look-picker';
+import './profile-editor.css';
+
+/** The step in which the user confirms a new name with a code sent by e-mail. Nothing is saved before. */
+export interface NameConfirmation {
+  changes: ProfileChanges;
+  email: string;
+  /** When the user may request another e-mail, in milliseconds. */
+  resendAt: number;
+}
+
+function renderButton(action: string, sign: string, text: string, disabled = false): Markup {
+  return html`<button type="button" class="btn sm" data-${action} ${disabled && 'disabled'}>${icon(sign)}${text}</button>`;
+}
+
+const renderLink = (action: string, text: string): Markup =>
+  html`<button type="button" class="mini" data-${action}>${text}</button>`;
+
+function renderNotes(
+  { hidden, banned, appealAccepted }: ProfileRecord,
+  reason: string | undefined,
+  hasDraft: boolean,
+): MarkupPart {
+  const draft = T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.');
+  return [
+    reason && infoNote('info', reason),
+    hidden && warningBox(T('Фото и «о себе» скрыты после жалоб — их проверит команда. Имя и посты видны.'), 'eyeOff'),
+    banned && renderBanWarning(banned.reason, renderLink('appeal', T('Обжаловать'))),
+    !banned && appealAccepted && infoNote('check', [T('Блокировка снята'), renderLink('appeal', T('Ответ команды'))]),
+    hasDraft && infoNote('edit', [draft, renderLink('revert', T('Вернуть сохранённое'))]),
+  ];
+}
+
+function renderPhoto(saved: ProfileRecord, { nick, glow }: ProfileEdits): Markup {
+  const name = nick.trim() || saved.nick || server.user()?.mail;
+  const buttons = formButtonRow(
+    renderButton('photo', 'image', saved.avatar ? T('Другое фото') : T('Выбрать фото')),
+    saved.avatar && renderButton('nophoto', 'trash', T('Убрать фото')),
+  );
+  return html`<div class="pv-photo">${avatar(saved.avatar, name, 88, ratingOf(saved) < 0 ? null : glow)}${buttons}</div>`;
+}
+
+function getNameHint(saved: ProfileRecord): string {
+  if (isNameLocked(saved)) return T('новое — после {d}', { d: formatDay(saved.nickChangeAfter) });
+  return saved.nick
+    ? T('сменить — раз в полгода, по коду из письма')
+    : T('его видят все; сменить потом — раз в полгода');
+}
+
+function renderNameField(saved: ProfileRecord): Markup {
+  const locked = isNameLocked(saved);
+  return html`<label class="field"><span class="field-l">${T('Имя')}<span class="hint">${getNameHint(saved)}</span></span>
+    <span class="in"><input data-f="nick" maxlength="24" aria-label="${T('Имя')}" placeholder="${T('например, Ivan_Trader')}"
+      autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false" ${locked && 'readonly'}>${locked && icon('lock')}</span></label>`;
+}
+
+function renderDepositSwitch(isOn: boolean): Markup {
+  const title = T('Показывать депозит');
+  const note = T('Стоимость открытого портфеля видна в профиле. Обновляется, когда приложение открыто.');
+  return renderSwitchRow(isOn, 'deposit', title, note);
+}
+
+export function renderProfileForm(
+  saved: ProfileRecord,
+  edits: ProfileEdits,
+  reason: string | undefined,
+  hasDraft: boolean,
+): Markup {
+  const about = html`data-f="about" rows="3" placeholder="${T('Как инвестируете, что интересно, опыт…')}"`;
+  const most = html`<span class="hint">${T('до {n}', { n: FAV_MAX })}</span>`;
+  return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${renderNotes(saved, reason, hasDraft)}</div>
+    ${renderPhoto(saved, edits)}${renderNameField(saved)}${renderTextField(T('О себе'), edits.about.length, MAX_LENGTH.about, about)}
+    <div class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${most}</h4>${favChips(edits.tickers, true)}</div>
+    ${saved.depositShow !== undefined && renderDepositSwitch(edits.depositShow)}${renderLookPicker(saved, edits)}</div>`;
+}
+
+export function renderCodeForm(
+  saved: ProfileRecord,
+  { changes, email, resendAt }: NameConfirmation,
+  isSending: boolean,
+): Markup {
+  const n = Math.ceil((resendAt - Date.now()) / 1000);
+  const resend = n > 0 ? T('Новый код через {n} сек', { n }) : T('Отправить код ещё раз');
+  const why = translateWithMarkup(
+    'Имя меняется только по коду из письма — он отправлен на {m} и действует 10 минут. Следующая смена — через полгода.',
+    { m: html`<b>${email}</b>` },
+  );
+  return html`<div class="pv-stack pv-form" data-step="code">${[
+    infoNote('user', T('Смена имени: «{a}» → «{b}»', { a: saved.nick ?? '', b: changes.nick ?? '' })),
+    leadParagraph(why),
+    digitsField('code', T('Код из письма'), 6),
+    formButtonRow(
+      renderButton('resend', 'refresh', resend, n > 0 || isSending),
+      renderButton('back', 'edit', T('Назад'), isSending),
+    ),
+    emailDeliveryHint(),
+  ]}</div>`;
+}

@@ -1,0 +1,78 @@
+/** Publishes the value of the open portfolio in the user's profile, if the user has allowed it. */
+import { server } from '../../account/server';
+import { state } from '../../app/state';
+import { store } from '../../foundation/store';
+import { isOlderThan } from '../../foundation/time/age';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import type { ProfileRecord } from '../rules/records';
+
+const RECORD_NAME = 'qz-deposit';
+const MAX_AGE = 30 * 60_000;
+const RETRY_INTERVAL = 2 * 60_000;
+const TOLERANCE = 0.02;
+
+/** What the server has published for the account `uid`, as stored on this device. */
+interface StoredDeposit {
+  uid?: string | undefined;
+  show?: boolean;
+  usd?: number | null;
+  at?: number;
+  /** When the last request began that failed or changed nothing, in milliseconds. */
+  tried?: number;
+}
+
+let isSending = false;
+
+function readStoredDeposit(): StoredDeposit {
+  const stored = store.loadAux(RECORD_NAME);
+  return recordOrEmpty(stored);
+}
+
+/** Null if the server doesn't support publishing the value. */
+function getDepositOfProfile(profile: ProfileRecord | null | undefined): StoredDeposit | null {
+  if (profile?.depositShow === undefined) return null;
+  const { depositShow: show, deposit } = profile;
+  const at = deposit ? Date.parse(deposit.at) || Date.now() : 0;
+  return { uid: server.user()?.id, show, usd: deposit?.usd ?? null, at };
+}
+
+function isOutdated({ usd, at = 0 }: StoredDeposit, value: number): boolean {
+  const publishedValue = Number(usd);
+  const isClose = Math.abs(value - publishedValue) <= Math.max(1, TOLERANCE * Math.abs(publishedValue));
+  return !(isClose && Date.now() - at < MAX_AGE);
+}
+
+/** The portfolio's current value in whole dollars, or null while it isn't known. */
+export function depositNow(): number | null {
+  const usd = state.live?.usd ?? NaN;
+  return Number.isFinite(usd) ? Math.max(0, Math.round(usd)) : null;
+}
+
+/** Stores what the user's profile says about the published value. */
+export function depositSeen(profile: ProfileRecord | null | undefined): void {
+  const published = getDepositOfProfile(profile);
+  if (published) store.saveAux(RECORD_NAME, published);
+}
+
+async function sendDeposit(stored: StoredDeposit, value: number): Promise<void> {
+  const tried = Date.now();
+  store.saveAux(RECORD_NAME, { ...stored, tried });
+  isSending = true;
+  const published = getDepositOfProfile(await server.saveProfile<ProfileRecord>({ deposit: value }).catch(() => null));
+  isSending = false;
+  // If the user has turned publishing off in the meantime, the response must not turn it on again.
+  if (!published || !readStoredDeposit().show) return;
+  // Stored with the time of the request if the server's value is still outdated. Otherwise a wrong clock or a server
+  // that ignores the value would cause a request every few seconds.
+  store.saveAux(RECORD_NAME, isOutdated(published, value) ? { ...published, tried } : published);
+}
+
+/** Sends the portfolio's value if the published one is outdated. Called every few seconds. */
+export function syncDeposit(): void {
+  if (isSending || !server.signedIn() || !store.leads()) return;
+  const published = readStoredDeposit();
+  if (!published.show || published.uid !== server.user()?.id) return;
+  const value = depositNow();
+  if (value !== null && isOutdated(published, value) && isOlderThan(published.tried, RETRY_INTERVAL))
+    void sendDeposit(published, value);
+}

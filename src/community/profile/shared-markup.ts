@@ -1,0 +1,30 @@
+/** Markup that several sheets of the profile share. */
+import { warningBox } from '../../account/sheets/form-parts';
+import { T, appendReason } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isCalendarDay } from '../../foundation/time/days';
+import { renderNameBadge, levelSticker } from '../people/sticker';
+import type { RatingLevel } from '../rules/ranks';
+import './shared-markup.css';
+
+/** Formats the day of an ISO date. Empty if the text doesn't begin with a date. */
+export function formatDay(date: string | null | undefined): string {
+  const day = String(date).slice(0, 10);
+  return isCalendarDay(day) ? fmtDate(day) : '';
+}
+
+export function renderBanWarning(reason?: string, link?: Markup): Markup {
+  return warningBox([appendReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), link], 'lock');
+}
+
+/** Shown beside the name instead of the user's sticker while the rating is below zero. */
+export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
+  return renderNameBadge(levelSticker(key, icon), name);
+}
+
+/** A text area with a counter. Its text isn't part of the markup, so only the length is passed. */
+export function renderTextField(label: string, textLength: number, maxLength: number, attributes: Markup): Markup {
+  return html`<label class="field"><span class="field-l">${label}<span class="hint num">${textLength} / ${maxLength}</span></span>
+    <span class="in area"><textarea maxlength="${maxLength}" aria-label="${label}" ${attributes}></textarea></span></label>`;
+}

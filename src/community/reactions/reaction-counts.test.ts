@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { sortReactionsByCount, predictReactions } from './reaction-counts';
+
+test('chips stand by count, then in the order of the kinds; what is no kind or no count has none', () => {
+  const kinds = sortReactionsByCount({ reactions: { fire: 3, up: 3, bear: 5, sad: 0, constructor: 9 } });
+  expect(kinds.map(([kind]) => kind)).toEqual(['bear', 'up', 'fire']);
+});
+
+test.each([
+  ['a first one', {}, true, { reactions: { fire: 1 }, my: ['fire'] }],
+  [
+    'in the place of another',
+    { reactions: { up: 2, fire: 1 }, my: ['up'] },
+    true,
+    { reactions: { up: 1, fire: 2 }, my: ['fire'] },
+  ],
+  ['in the place of one that has no count', { my: ['up'] }, true, { reactions: { fire: 1 }, my: ['fire'] }],
+  ['the last one withdrawn', { reactions: { fire: 1 }, my: ['fire'] }, false, { reactions: {}, my: [] }],
+])('%s', (_, now, on, after) => {
+  const before = structuredClone(now);
+  expect(predictReactions(now, 'fire', on)).toEqual(after);
+  // A refusal goes back to it.
+  expect(now).toEqual(before);
+});

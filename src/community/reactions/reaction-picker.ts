@@ -1,0 +1,64 @@
+/** The pop-up with all reactions, from which the user chooses one. */
+import { clamp } from '../../foundation/helpers';
+import { html } from '../../foundation/text/markup';
+import { restoreFocus, trapFocus, focusDialog } from '../../foundation/ui/focus';
+import type { ReactionKind, Reactions } from '../rules/records';
+import { KINDS, play, svg } from './reaction-drawing';
+import { renderReactionAttributes } from './reaction-row';
+import { popSet, popDone, popGate } from '../../foundation/ui/menus/popover';
+import { el, getTopInset } from '../../foundation/ui/elements';
+
+const GAP = 8;
+
+/** Places the pop-up above the button, or below it if there isn't enough room. */
+function positionAtButton(list: HTMLElement, button: Element): void {
+  const { left, top, bottom, width } = button.getBoundingClientRect();
+  const above = top - GAP - list.offsetHeight;
+  list.style.left = `${clamp(left + (width - list.offsetWidth) / 2, GAP, innerWidth - list.offsetWidth - GAP)}px`;
+  list.style.top = `${above < GAP + getTopInset() ? bottom + GAP : above}px`;
+}
+
+/** A second click on the button closes the pop-up. */
+export function openReactionPicker(
+  button: HTMLElement,
+  record: Reactions,
+  onChoose: (kind: ReactionKind) => void,
+): void {
+  if (!popGate(button)) return;
+  const list = el(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
+  const abortController = new AbortController();
+
+  function close(): void {
+    abortController.abort();
+    popDone(list);
+    restoreFocus(list, button);
+    list.remove();
+  }
+
+  for (const [i, kind] of KINDS.entries()) {
+    const option = el(
+      html`<button ${renderReactionAttributes(record, kind)} style="animation-delay:${40 + 24 * i}ms">${svg(kind)}</button>`,
+    );
+    option.addEventListener('pointerenter', () => play(option));
+    option.addEventListener('click', () => {
+      close();
+      onChoose(kind);
+    });
+    list.append(option);
+  }
+  list.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Escape') close();
+    else if (event.key === 'Tab') trapFocus(list, event);
+  });
+  // A click on the button itself is handled by `popGate`. If the pop-up closed on pointer-down, the click would open it
+  // again.
+  const closeIfOutside = ({ target }: Event): unknown =>
+    [list, button].some((own) => own.contains(target as Node)) || close();
+  for (const type of ['pointerdown', 'wheel'])
+    document.addEventListener(type, closeIfOutside, { capture: true, passive: true, signal: abortController.signal });
+  document.body.append(list);
+  popSet(list, button, close);
+  positionAtButton(list, button);
+  focusDialog(list);
+}

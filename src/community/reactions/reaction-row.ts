@@ -1,0 +1,58 @@
+/** The row of reactions under a post or reply. The key is the id of the post, or "c:" and the id of the reply. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import type { ReactionKind, Reactions } from '../rules/records';
+import { sortReactionsByCount, hasMyReaction } from './reaction-counts';
+import { svg } from './reaction-drawing';
+import './reactions.css';
+import { renew } from '../../foundation/ui/reconcile-html';
+import { $$ } from '../../foundation/ui/elements';
+
+const REACTION_NAMES: Readonly<Record<ReactionKind, string>> = {
+  up: 'Нравится',
+  down: 'Не нравится',
+  like: 'Люблю',
+  fire: 'Огонь',
+  laugh: 'Смешно',
+  wow: 'Ого',
+  sad: 'Грустно',
+  rocket: 'Ракета',
+  poop: 'Какашка',
+  clown: 'Клоун',
+  bull: 'Бычий настрой',
+  bear: 'Медвежий настрой',
+};
+
+/** The attributes that a reaction's button has in the row and in the pop-up. */
+export function renderReactionAttributes(record: Reactions, kind: ReactionKind, count?: number): Markup {
+  const name = T(REACTION_NAMES[kind]);
+  const label = count === undefined ? name : `${name} ${count}`;
+  return html`type="button" aria-pressed="${String(hasMyReaction(record, kind))}" aria-label="${label}" title="${name}"`;
+}
+
+function renderChips(key: string, record: Reactions): Markup {
+  return html`${sortReactionsByCount(record).map(
+    ([kind, count]) =>
+      html`<button class="rx-chip" ${renderReactionAttributes(record, kind, count)} data-vreact="${key}|${kind}">${svg(kind)}<b>${count}</b></button>`,
+  )}`;
+}
+
+/**
+ * `buttons` follow the button that adds a reaction. With `hasLabel`, that button shows a text while there are no
+ * reactions.
+ */
+export function renderReactions(key: string, record: Reactions, buttons: MarkupPart, hasLabel = false): Markup {
+  const name = T('Реакция');
+  return html`<span class="rx-chips" data-vrx="${key}">${renderChips(key, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${hasLabel && html`<span>${name}</span>`}</button>${buttons}</span>`;
+}
+
+/** Updates the reactions wherever the post or reply is shown. The rest of its card isn't drawn again. */
+export function updateReactionChips(key: string, record: Reactions): void {
+  for (const row of $$(`[data-vrx="${CSS.escape(key)}"]`)) {
+    const focused = row.contains(document.activeElement);
+    renew(row, renderChips(key, record));
+    if (focused && !row.contains(document.activeElement))
+      row.parentElement?.querySelector<HTMLElement>('.rx-add')?.focus({ preventScroll: true });
+  }
+}

@@ -1,0 +1,79 @@
+/** Adds and removes the user's reactions. The change is shown at once and corrected when the server responds. */
+import { showRequestError } from '../../account/client/show-request-error';
+import { T } from '../../foundation/i18n';
+import { askGuestToSignIn } from '../kit/ask-guest-to-sign-in';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
+import type { ReactionKind, Reactions } from '../rules/records';
+import { burst } from './burst';
+import { predictReactions, hasMyReaction } from './reaction-counts';
+import { isReactionKind } from './reaction-drawing';
+import { openReactionPicker } from './reaction-picker';
+import { updateReactionChips } from './reaction-row';
+import { haptic } from '../../foundation/ui/elements';
+
+export interface ReactionTarget {
+  record: Reactions;
+  send(kind: ReactionKind, on: boolean): Promise<Reactions | null>;
+}
+
+type FindReactionTarget = (key: string) => ReactionTarget | undefined;
+
+/** The keys of the posts and replies for which a request is running. */
+const pendingKeys = new Set<string>();
+
+function animateReaction(bar: Element | null, kind: ReactionKind): void {
+  const findChip = (): Element | null => bar?.querySelector(`[data-vreact$="|${kind}"]`) ?? null;
+  const chip = findChip();
+  burst(chip, kind, findChip);
+  const count = chip?.querySelector('b');
+  count?.classList.add('bump');
+  count?.addEventListener('animationend', () => count.classList.remove('bump'), { once: true });
+}
+
+/** Looks the post or reply up again after the request, because its list may have been reloaded in the meantime. */
+async function toggleReaction(
+  findTarget: FindReactionTarget,
+  key: string,
+  kind: ReactionKind,
+  button: Element,
+): Promise<void> {
+  const target = findTarget(key);
+  if (!target || pendingKeys.has(key)) return;
+  const show = (counts: Reactions | null): void => {
+    const { record } = findTarget(key) ?? target;
+    updateReactionChips(key, Object.assign(record, { reactions: counts?.reactions ?? {}, my: counts?.my ?? [] }));
+  };
+  const before = { ...target.record };
+  const isAdded = !hasMyReaction(before, kind);
+  const bar = button.closest('.v-bar');
+  pendingKeys.add(key);
+  haptic();
+  show(predictReactions(before, kind, isAdded));
+  if (isAdded) animateReaction(bar, kind);
+  try {
+    show(await target.send(kind, isAdded));
+  } catch (error) {
+    show(before);
+    showRequestError(error);
+  } finally {
+    pendingKeys.delete(key);
+  }
+}
+
+const isGuestAskedToSignIn = (): boolean => askGuestToSignIn(T('Чтобы ставить реакции, нужен аккаунт'));
+
+export function createReactionClickHandlers(findTarget: FindReactionTarget): ClickHandlers {
+  return {
+    vreact(value, chip) {
+      const separator = value.lastIndexOf('|');
+      const kind = value.slice(separator + 1);
+      if (!isGuestAskedToSignIn() && isReactionKind(kind))
+        void toggleReaction(findTarget, value.slice(0, separator), kind, chip);
+    },
+    vrxpick(key, button) {
+      const found = findTarget(key);
+      if (!isGuestAskedToSignIn() && found)
+        openReactionPicker(button, found.record, (kind) => void toggleReaction(findTarget, key, kind, button));
+    },
+  };
+}

@@ -1,0 +1,101 @@
+/** Finds out whether a post is about a coin. */
+import type { FeedItem } from './records';
+
+// Other names of coins, as users write them.
+const COIN_NAMES: ReadonlyMap<string, readonly string[]> = new Map(
+  Object.entries({
+    BTC: ['Bitcoin', 'биткоин', 'биткойн'],
+    ETH: ['Ethereum', 'эфириум', 'эфир'],
+    SOL: ['Solana', 'солана'],
+    XRP: ['Ripple', 'рипл'],
+    BNB: ['Binance Coin'],
+    DOGE: ['Dogecoin', 'догикоин', 'доджкоин'],
+    ADA: ['Cardano', 'кардано'],
+    TON: ['Toncoin', 'тонкоин'],
+    TRX: ['Tron', 'трон'],
+    LTC: ['Litecoin', 'лайткоин'],
+    LINK: ['Chainlink', 'чейнлинк'],
+    AVAX: ['Avalanche'],
+    DOT: ['Polkadot', 'полкадот'],
+    SHIB: ['Shiba Inu'],
+    XMR: ['Monero', 'монеро'],
+    XLM: ['Stellar'],
+    BCH: ['Bitcoin Cash'],
+    USTC: ['TerraClassicUSD'],
+    USDT: ['Tether', 'тезер'],
+    USDC: ['USD Coin'],
+    HYPE: ['Hyperliquid'],
+    XAUT: ['Tether Gold', 'золото'],
+    PAXG: ['PAX Gold', 'золото'],
+    SPX: ['S&P 500'],
+    NDX: ['Nasdaq'],
+    DXY: ['индекс доллара', 'доллар'],
+  }),
+);
+
+export const MAX_SEARCH_TERMS = 8;
+
+export interface CoinSearchTerms {
+  sym: string;
+  /** The ticker comes first. */
+  words: readonly string[];
+}
+
+const removeQuoteCurrency = (symbol: string): string => symbol.toUpperCase().replace(/[-_]?USDT?$/, '');
+
+/** Returns "BTC" for "btcusdt" and "BTC-USD", and "USDT" for "USDT". */
+function getTicker(symbol: string): string {
+  return removeQuoteCurrency(symbol) || symbol.toUpperCase();
+}
+
+/** The search terms for the coin of a chart, or null if the chart shows no coin. */
+export function getCoinSearchTerms(coin: { sym: string; name?: string } | null | undefined): CoinSearchTerms | null {
+  if (!coin?.sym) return null;
+  const [sym, name] = [getTicker(coin.sym), coin.name ?? ''];
+  const words = [sym, ...(COIN_NAMES.get(sym) ?? [])];
+  if (/^[^,]{4,30}$/.test(name) && !words.includes(name)) words.push(name);
+  return { sym, words: words.slice(0, MAX_SEARCH_TERMS) };
+}
+
+type SearchableItem = Pick<FeedItem, 'title' | 'text' | 'symbols'>;
+
+const WORD_SEPARATOR = /[^A-Za-zА-Яа-яЁё0-9]/.source;
+const TICKER_PATTERN = /^[A-Z0-9]{2,12}$/;
+
+/**
+ * Splits search terms into tickers, which must match a whole word, and names in lower case, which may be part of a
+ * word.
+ */
+export function splitSearchTerms({ words }: Pick<CoinSearchTerms, 'words'>): { tickers: string[]; names: string[] } {
+  const tickers = words.filter((word) => TICKER_PATTERN.test(word));
+  // The last vowel of Russian names is removed, so that other grammatical cases match too.
+  const names = words
+    .filter((word) => word.length >= 4 && !tickers.includes(word))
+    .map((word) => word.toLowerCase().replace(/[аеёиоуыэюяй]$/, ''));
+  return { tickers, names };
+}
+
+/** Returns all tickers that a post contains. */
+export function extractTickers({ title, text, symbols }: SearchableItem): string[] {
+  const written = `${title ?? ''} ${text ?? ''}`
+    .split(new RegExp(WORD_SEPARATOR))
+    .filter((word) => TICKER_PATTERN.test(word));
+  return [...new Set([...written, ...(symbols ?? []).map((symbol) => removeQuoteCurrency(String(symbol)))])];
+}
+
+/** Like `isAboutCoin`, but prepared for checking many posts. */
+export function createCoinMatcher({ sym, words }: CoinSearchTerms): (item: SearchableItem) => boolean {
+  const { tickers, names } = splitSearchTerms({ words });
+  const ticker = tickers.length > 0 ? new RegExp(`${WORD_SEPARATOR}(?:${tickers.join('|')})${WORD_SEPARATOR}`) : null;
+  return ({ title, text, symbols }) => {
+    if (symbols?.some((symbol) => removeQuoteCurrency(String(symbol)) === sym)) return true;
+    const whole = ` ${title ?? ''} ${text ?? ''} `;
+    if (ticker?.test(whole)) return true;
+    const lower = whole.toLowerCase();
+    return names.some((name) => lower.includes(name));
+  };
+}
+
+export function isAboutCoin(item: SearchableItem, coin: CoinSearchTerms): boolean {
+  return createCoinMatcher(coin)(item);
+}

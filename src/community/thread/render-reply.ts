@@ -1,0 +1,36 @@
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { renderAuthor, renderMenuButton, renderAge } from '../cards/author';
+import { renderReactions } from '../reactions/reaction-row';
+import type { FeedReply } from '../rules/records';
+
+const MAX_QUOTE_LENGTH = 140;
+
+/** Prefix of the keys of replies in the row of reactions, which distinguishes them from posts. */
+export const REPLY_KEY_PREFIX = 'c:';
+
+export function renderQuote({ id, author, text }: FeedReply): Markup {
+  return html`<button type="button" class="v-quote" data-vrgo="${id}"><b><bdi>${author || T('Аноним')}</bdi></b> <bdi>${text?.slice(0, MAX_QUOTE_LENGTH)}</bdi></button>`;
+}
+
+/** Shows the reply that was answered, or only its author if that reply isn't loaded. */
+export function renderRepliedTo(
+  { replyTo }: Pick<FeedReply, 'replyTo'>,
+  findReply: (id: string) => FeedReply | undefined,
+): MarkupPart {
+  if (!replyTo) return null;
+  const loaded = findReply(replyTo.id);
+  if (loaded) return renderQuote(loaded);
+  const words = replyTo.author ? T('ответ {a}', { a: replyTo.author }) : T('ответ на удалённый комментарий');
+  return html`<p class="v-to" data-vrto="${replyTo.id}">${icon('chat')}<span class="ell">${words}</span></p>`;
+}
+
+export function renderReply(reply: FeedReply, findReply: (id: string) => FeedReply | undefined): Markup {
+  const { id } = reply;
+  const answer = html`<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button>`;
+  return html`<article class="v-reply" data-vrid="${id}">
+    <div class="v-head">${renderAuthor(reply, 26)}${renderAge(reply.at)}${renderMenuButton('vrmenu', id)}</div>
+    ${renderRepliedTo(reply, findReply)}<p class="v-text" dir="auto">${reply.text}</p>
+    <div class="v-bar">${reply.reactions ? renderReactions(REPLY_KEY_PREFIX + id, reply, answer) : answer}</div></article>`;
+}

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { createCoin, createDiary, createOperation } from '../../diary/fixture';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { runAssetAction } from './asset-actions';
+
+vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+
+const field = (key: string) => document.querySelector(`[data-f=${key}]`) as HTMLInputElement;
+
+it.each(['buy', 'sell', 'deposit', 'withdraw', 'income', 'loss'])(
+  'what a coin costs now stands in the form of its sheet, and is none of an earlier day (%s)',
+  (action) => {
+    const today = dayNow();
+    engine.set(
+      createDiary({ ops: [createOperation(addDays(today, -9), 'deposit', { asset: 'BTC', qty: 5, price: 60_000 })] }),
+    );
+    app.prices = { BTC: { p: 70_000, ts: Date.now() } };
+    document.body.innerHTML = '<div id="sheet-root"></div>';
+    runAssetAction(action, createCoin('BTC'), null);
+    const priceOn = (day: string): string => {
+      field('d').value = day;
+      field('d').dispatchEvent(new Event('input', { bubbles: true }));
+      return field('price').value;
+    };
+    expect([field('price').value, priceOn(addDays(today, -3)), priceOn(today)]).toEqual(['70000', '', '70000']);
+  },
+);

@@ -1,0 +1,78 @@
+/** The actions on an asset's sheet, as tiles. Most of them open the form of an operation. */
+import { isExchangePriced } from '../../diary/days/exchange-holdings';
+import { engine } from '../../diary/engine';
+import type { Asset, OperationType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { getCurrentAssetPrice } from '../draft/market-price';
+import { opForm } from '../operation/operation-form';
+import { moveAsset } from '../removal/move-asset-sheet';
+import type { OperationPreset } from '../types';
+import { type AssetAction, getOrderedAssetActions } from './tile-order';
+
+interface Tile {
+  label: string;
+  sign: string;
+  run(id: string, category: string | null): void;
+}
+
+function createFormOpener(
+  type: OperationType,
+  createPreset: (id: string, category: string | null) => OperationPreset,
+): Tile['run'] {
+  return (id, category) => opForm(type, null, { ...createPreset(id, category), ...(category && { cat: category }) });
+}
+
+function createPresetAtCurrentPrice(id: string): OperationPreset {
+  const asset = engine.asset(id);
+  // The known price of a coin that isn't held may be old. The form fetches the current one.
+  if (asset && isExchangePriced(asset) && !engine.idsNow().has(id) && getCurrentAssetPrice(id)) return { asset: id };
+  const price = getCurrentAssetPrice(id) ?? (engine.isStable(asset) ? 1 : null);
+  return price ? { asset: id, price, found: price } : { asset: id };
+}
+
+function createPresetWithHeldUnits(asset: string, category: string | null): OperationPreset {
+  return { asset, value: category ? engine.catQty(category, asset) : (engine.qtyNow()[asset] ?? 0) };
+}
+
+const TILES = new Map<string, Tile>(
+  Object.entries({
+    buy: { label: 'Покупка', sign: 'plus', run: createFormOpener('buy', createPresetAtCurrentPrice) },
+    sell: { label: 'Продажа', sign: 'minus', run: createFormOpener('sell', createPresetAtCurrentPrice) },
+    buyWith: { label: 'Покупка', sign: 'plus', run: createFormOpener('buy', (fund) => ({ fund })) },
+    convert: { label: 'Конвертация', sign: 'swap', run: createFormOpener('transfer', (asset) => ({ asset })) },
+    deposit: { label: 'Пополнение', sign: 'download', run: createFormOpener('deposit', createPresetAtCurrentPrice) },
+    withdraw: { label: 'Вывод', sign: 'upload', run: createFormOpener('withdraw', createPresetAtCurrentPrice) },
+    income: { label: 'Доход', sign: 'coins', run: createFormOpener('income', createPresetAtCurrentPrice) },
+    loss: { label: 'Убыток', sign: 'trendDown', run: createFormOpener('loss', createPresetAtCurrentPrice) },
+    adjust: { label: 'Корректировка', sign: 'tag', run: createFormOpener('adjust', createPresetWithHeldUnits) },
+    stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form(null, { asset }) },
+    move: { label: 'Перенос', sign: 'layers', run: (id, category) => category && moveAsset(category, id) },
+  } satisfies Record<AssetAction, Tile>),
+);
+
+export function runAssetAction(action: string, asset: Asset, category: string | null): void {
+  TILES.get(action)?.run(asset.id, category);
+}
+
+function renderTile(id: string): Markup | undefined {
+  const found = TILES.get(id);
+  const hint = id !== 'move' && html`title="${T('Перетащите, чтобы изменить порядок')}"`;
+  return (
+    found &&
+    html`<button type="button" class="act" data-act="${id}" ${hint}>${icon(found.sign)}<span data-fit="8">${T(found.label)}</span></button>`
+  );
+}
+
+function renderTileRow(ids: readonly string[]): Markup {
+  return html`<div class="acts of-${ids.length}">${ids.map(renderTile)}</div>`;
+}
+
+export function assetActions(asset: Asset, category: string | null, isExtraOpen: boolean): Markup {
+  const { main, extra } = getOrderedAssetActions(asset);
+  return html`${renderTileRow(category ? [...main, 'move'] : main)}
+    <button type="button" class="link" data-more aria-expanded="${String(isExtraOpen)}">${isExtraOpen ? T('Скрыть') : T('Ещё')}${icon(isExtraOpen ? 'chevU' : 'chevD')}</button>
+    ${isExtraOpen && renderTileRow(extra)}`;
+}

@@ -1,0 +1,204 @@
+/** The content of an asset's sheet, which the workspace also shows beside the chart. */
+import { engine } from '../../diary/engine';
+import { sumpf } from '../../app/sumpf';
+import type { Asset } from '../../diary/types';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ex } from '../../market/ex';
+import { onRealTimePrice } from '../../market/ticks/real-time-price';
+import type { Instrument } from '../../market/types';
+import { exSpread, marketListingHtml } from '../asset/market-listing';
+import { isManualEntryLocked, getManualEntryLockReason } from '../manual-entry';
+import { tradeCard } from '../trade-card/trade-card-sheet';
+import { deleteOp } from '../operation/delete-operation-sheet';
+import { opForm } from '../operation/operation-form';
+import { PriceWatcher } from '../operation/price-watcher';
+import { deleteAsset } from '../removal/delete-asset-sheet';
+import type { AssetBody, AssetBodyOptions, DiaryForms } from '../types';
+import { createAssetChart, canShowChart } from './asset-chart';
+import { enableTileDragging } from './drag-tiles';
+import { openAveragePriceSheet } from './entry-price';
+import {
+  renderCategoryHolding,
+  findExchangeInstrument,
+  hasMissingFigures,
+  findAssetRow,
+  createPriceRenderer,
+  getDisplayedPrice,
+} from './asset-price';
+import { renderHistoryHeader, getAssetRecords, renderHistoryRows, type HistoryOptions } from './asset-history';
+import { renderClosedPosition, renderPosition } from './position';
+import { correctMissedSplit, renderSplitNotice } from './split-notice';
+import { assetActions, runAssetAction } from './asset-actions';
+import './asset-sheet.css';
+import { haptic, $, el } from '../../foundation/ui/elements';
+import { fitAll } from '../../foundation/ui/fit-text';
+import { renew } from '../../foundation/ui/reconcile-html';
+
+function renderLockedNotice(asset: Asset): Markup {
+  const sign = icon(sumpf.isSum() ? 'layers' : 'zap');
+  return html`<p class="asset-note">${sign}${getManualEntryLockReason()}</p>${QZ.apiui?.assetCatHtml(asset)}`;
+}
+
+function renderLayout(asset: Asset, { isLocked: locked, records }: HistoryOptions, withChart: boolean): Markup {
+  const staking = !locked && asset.kind !== 'manual' && QZ.staking?.assetBlock(asset.id);
+  const remove = html`<button type="button" class="link neg" data-delasset>${icon('trash')}${T('Удалить актив')}</button>`;
+  return html`<div class="asset-body"><div class="form" data-part="head"></div>
+    ${locked ? renderLockedNotice(asset) : html`<div class="asset-acts" data-part="tiles"></div>`}
+    ${withChart && html`<div data-part="chart"></div>`}${staking && html`<div>${staking}</div>`}
+    <div>${renderHistoryHeader(records)}<div data-part="history"></div></div>${!locked && remove}</div>`;
+}
+
+class AssetBodyView implements AssetBody {
+  private readonly root: HTMLElement;
+  private readonly historyOptions: HistoryOptions;
+  private readonly chart: ReturnType<typeof createAssetChart> | null;
+  private readonly priceWatcher = new PriceWatcher();
+  private readonly instrument: Instrument | null;
+  private readonly unsubscribers: (() => void)[];
+  private listings: Awaited<ReturnType<typeof ex.where>> | null = null;
+  /** Renders the top of the sheet with a given price. `refresh` replaces this function. */
+  private renderHead: ReturnType<typeof createPriceRenderer> = () => html``;
+  private hasMissingFigures = false;
+  private isExtraOpen = false;
+  private isDestroyed = false;
+
+  constructor(
+    host: HTMLElement,
+    private readonly asset: Asset,
+    private readonly cat: string | null,
+    private readonly options: AssetBodyOptions,
+  ) {
+    const { id } = asset;
+    this.historyOptions = {
+      assetId: id,
+      records: getAssetRecords(id),
+      type: 'all',
+      showsAll: false,
+      isLocked: isManualEntryLocked(),
+    };
+    this.instrument = findExchangeInstrument(asset);
+    this.root = el(renderLayout(asset, this.historyOptions, options.chart !== false && canShowChart(asset)));
+    host.replaceChildren(this.root);
+    this.refresh();
+    this.drawTiles();
+    this.drawHistory();
+    const [plot, tiles] = [this.findPart('chart'), this.findPart('tiles')];
+    this.chart = plot && createAssetChart(plot, asset);
+    if (tiles) enableTileDragging(tiles, asset, () => this.drawTiles());
+    this.root.addEventListener('click', ({ target }) => this.handleClick(target as Element));
+    this.root.addEventListener('change', ({ target }) => this.filterHistory(target));
+    if (options.watch !== false) this.priceWatcher.watchAssets([id]);
+    this.unsubscribers = [
+      QZ.on('live', () => this.tick()),
+      onRealTimePrice((key) => key === this.instrument?.key && this.drawPrice()),
+    ];
+    void this.fetchListings();
+  }
+
+  refresh(): void {
+    if (this.isDestroyed) return;
+    const { asset, cat: category } = this;
+    const row = findAssetRow(asset);
+    this.hasMissingFigures = hasMissingFigures(asset, row);
+    const renderPrice = createPriceRenderer(asset, row);
+    const sections = [
+      renderSplitNotice(asset),
+      exSpread(asset),
+      marketListingHtml(asset, this.listings ?? ex.aggregateInfo(asset.sym ?? '')),
+      category && renderCategoryHolding(asset, category, row),
+      !(row && row.q > UNIT_EPSILON) && renderClosedPosition(asset.id, this.historyOptions.records),
+      row && renderPosition(row),
+    ];
+    this.renderHead = (price) => html`${renderPrice(price)}${sections}`;
+    this.drawPrice();
+  }
+
+  destroy(): void {
+    if (this.isDestroyed) return;
+    this.isDestroyed = true;
+    this.chart?.destroy();
+    for (const unsubscribe of this.unsubscribers) unsubscribe();
+    this.priceWatcher.stopWatching();
+  }
+
+  private findPart(partName: string): HTMLElement | null {
+    return $(`[data-part="${partName}"]`, this.root);
+  }
+
+  private renderPart(partName: string, markup: Markup): void {
+    const part = this.isDestroyed ? null : this.findPart(partName);
+    if (part && renew(part, markup)) fitAll(part);
+  }
+
+  private drawPrice(): void {
+    this.renderPart('head', this.renderHead(getDisplayedPrice(this.asset, this.instrument)));
+  }
+
+  private drawTiles(): void {
+    this.renderPart('tiles', assetActions(this.asset, this.cat, this.isExtraOpen));
+  }
+
+  private drawHistory(change?: Partial<HistoryOptions>): void {
+    this.renderPart('history', renderHistoryRows(Object.assign(this.historyOptions, change)));
+  }
+
+  private tick(): void {
+    if (this.isDestroyed) return;
+    if (this.options.live || this.hasMissingFigures) this.refresh();
+    else this.drawPrice();
+    this.chart?.live();
+  }
+
+  private handleAveragePriceChange(): void {
+    this.refresh();
+    this.chart?.refreshLines();
+  }
+
+  private async fetchListings(): Promise<void> {
+    const { kind, source, sym } = this.asset;
+    if (kind !== 'market' || !sym || engine.isTv(this.asset)) return;
+    this.listings = await ex.where(source || 'mexc', sym).catch(() => null);
+    this.refresh();
+  }
+
+  private filterHistory(list: EventTarget | null): void {
+    if (list instanceof HTMLSelectElement && list.matches('[data-history]')) {
+      this.drawHistory({ type: list.value || 'all', showsAll: false });
+    }
+  }
+
+  private handleClick(clicked: Element): void {
+    const { asset, cat: category } = this;
+    const { close, reopen } = this.options;
+    if (this.isDestroyed || QZ.staking?.handleClick(clicked, close)) return;
+    const { entry, split, delasset, apicat, more, all, delop, card, act, stakeend, op } =
+      clicked.closest('button')?.dataset ?? {};
+    if (apicat !== undefined || delop || card || act) haptic();
+    if (act || stakeend || op) close?.();
+
+    if (entry !== undefined) openAveragePriceSheet(asset, () => this.handleAveragePriceChange());
+    else if (split) void correctMissedSplit(split).then(reopen);
+    else if (delasset !== undefined) deleteAsset(asset.id, close);
+    else if (apicat !== undefined) QZ.apiui?.pickCat(asset.id, () => reopen?.());
+    else if (all !== undefined) this.drawHistory({ showsAll: true });
+    else if (delop) deleteOp(delop, reopen);
+    else if (card) tradeCard(card);
+    else if (act) runAssetAction(act, asset, category);
+    else if (stakeend) QZ.staking?.detail(stakeend);
+    else if (op) opForm(null, op);
+    else if (more !== undefined) {
+      this.isExtraOpen = !this.isExtraOpen;
+      this.drawTiles();
+    }
+  }
+}
+
+export const assetBody: DiaryForms['assetBody'] = (host, id, context, options = {}) => {
+  const asset = engine.asset(id);
+  if (!asset) return { refresh() {}, destroy() {} };
+  return new AssetBodyView(host, asset, engine.category(context?.cat)?.name ?? null, options);
+};

@@ -1,0 +1,90 @@
+/** The top of an asset's sheet: its price, the change of the day and the source of the price. */
+import { app } from '../../app/app';
+import { isDisplayCurrency } from '../../app/kit/format-money';
+import { getDisplayedAssetRows } from '../../app/kit/today-change';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { AssetRow } from '../../diary/figures/asset-rows';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { coin } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { candles } from '../../market/candles';
+import { ex } from '../../market/ex';
+import { tv } from '../../market/shares/tv';
+import { adjustChangeToPrice, getRealTimePrice } from '../../market/ticks/real-time-price';
+import type { Instrument } from '../../market/types';
+import { isQuoteMissing, getCurrentAssetPrice, getLastKnownPriceOrZero } from '../draft/market-price';
+import {
+  renderFigureLine,
+  formatPriceOrDash,
+  formatUnitsWithTicker,
+  formatValueOrDash,
+} from '../removal/holdings-list';
+import { pct } from '../../foundation/text/numbers';
+
+/** Returns the asset's row with its value and gains; null for an asset that isn't held. */
+export function findAssetRow({ id }: Asset, currency: string | null = app.displayCur()): AssetRow | null {
+  return (app.live && getDisplayedAssetRows(app.live, currency).find((row) => row.id === id)) ?? null;
+}
+
+/** Whether a price, an exchange rate or the change of the day is still missing and may arrive in a moment. */
+export function hasMissingFigures(asset: Asset, row: AssetRow | null): boolean {
+  return app.catchingUp || (asset.kind === 'market' && row?.live === false) || vc.conv(1, app.live) === null;
+}
+
+/** The instrument on the exchange from which the asset's price comes; null for other assets. */
+export function findExchangeInstrument(asset: Asset): Instrument | null {
+  const key = asset.kind === 'market' && !engine.isTv(asset) ? engine.mk(asset) : null;
+  const market = key ? ex.parse(key) : null;
+  return market && candles.instrument(market.ex, market.sym);
+}
+
+/** Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. */
+export function getDisplayedPrice(asset: Asset, instrument: Instrument | null): number | null {
+  const realTimePrice = instrument && !isQuoteMissing(asset.id) ? getRealTimePrice(instrument).current : null;
+  return asset.kind === 'market' ? (realTimePrice ?? getCurrentAssetPrice(asset.id)) : 1;
+}
+
+function renderPriceLine(price: number | null): Markup {
+  const hasRate = engine.isFiat(app.displayCur()) && vc.conv(1, app.live) !== null;
+  const inDisplayCurrency = price && hasRate && html` <small>≈ ${vc.price(price, app.live)}</small>`;
+  return html`<p class="fig" data-fit="14">${formatPriceOrDash(price)}${inDisplayCurrency}</p>`;
+}
+
+function describePriceSource(asset: Asset): MarkupPart[] {
+  if (engine.isTv(asset)) {
+    const quote = app.tvq[asset.tv ?? ''];
+    return ['TradingView', asset.tv, quote && tv.fmt(quote, asset.tvType)];
+  }
+  const key = asset.kind === 'market' ? engine.mk(asset) : null;
+  if (!key) return [T(asset.cat)];
+  const market = ex.parse(key);
+  const change = app.quotes[key]?.ch24;
+  return [ex.name(market.ex), market.sym, change != null && `${T('24ч')} ${pct(change)}`];
+}
+
+/**
+ * Returns a function that renders a price and its change. The rest is prepared once, because the price changes often.
+ */
+export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
+  const badge = coin(asset);
+  const [mainSource, ...details] = describePriceSource(asset);
+  // The change of the dollar price, as in the asset's chart. The display currency itself has no change.
+  const { p = 0, pricePct = null } = (isDisplayCurrency(asset) ? row : row && findAssetRow(asset, null)) ?? {};
+  return (price) => {
+    const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
+    const pill = row && vc.pctPill(change);
+    const unquoted = isQuoteMissing(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
+    return html`<div class="asset-price">${badge}${renderPriceLine(price)}${pill}<p class="hint">${renderDotSeparatedList([[unquoted, mainSource], ...details])}</p></div>`;
+  };
+}
+
+export function renderCategoryHolding({ id }: Asset, category: string, row: AssetRow | null): Markup {
+  const units = engine.catQty(category, id);
+  const more =
+    row && Math.abs(row.q - units) > 1e-9 && renderFigureLine(T('Всего в портфеле'), formatUnitsWithTicker(id, row.q));
+  return html`<dl class="slip">${renderFigureLine(T('В категории «{c}»', { c: T(category) }), formatUnitsWithTicker(id, units))}
+    ${renderFigureLine(T('Стоимость'), formatValueOrDash(units, getLastKnownPriceOrZero(id)))}${more}</dl>`;
+}

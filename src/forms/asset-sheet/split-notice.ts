@@ -1,0 +1,30 @@
+/**
+ * A notice on the asset's sheet that the diary lacks a split of the share, with a button that corrects the quantity.
+ */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type MarkupPart } from '../../foundation/text/markup';
+import { fmtDate } from '../../foundation/time/date-text';
+import { isManualEntryLocked } from '../manual-entry';
+import { addOperationWithSplits, findFirstMissedSplit, createSplitCorrection } from '../missed-splits';
+import { formatUnitsWithTicker } from '../removal/holdings-list';
+
+export function renderSplitNotice(asset: Asset): MarkupPart {
+  const missed = findFirstMissedSplit(asset);
+  if (!missed) return false;
+  const [a, b] = [missed.before, missed.after].map((units) => formatUnitsWithTicker(asset.id, units));
+  const text = T('Сплит акций {d}: в дневнике осталось {a}, а стало {b}.', { d: fmtDate(missed.d, 'num'), a, b });
+  return html`<div class="asset-note">${icon('info')}<div><p>${text}</p>${!isManualEntryLocked() && html`<button type="button" class="btn sm" data-split="${asset.id}">${T('Исправить количество')}</button>`}</div></div>`;
+}
+
+/** Adds the correction to the diary, unless the split has been entered in the meantime. */
+export async function correctMissedSplit(assetId: string): Promise<void> {
+  const asset = engine.asset(assetId);
+  const missed = asset && findFirstMissedSplit(asset);
+  if (!missed || isManualEntryLocked()) return;
+  addOperationWithSplits(createSplitCorrection(missed));
+  await app.afterDataChange(T('Операция добавлена — портфель пересчитан'));
+}

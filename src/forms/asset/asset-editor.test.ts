@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { createDiary, createOperation } from '../../diary/fixture';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { pause } from '../../foundation/time/waiting';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { ex, type Ticker24Hours } from '../../market/ex';
+import { AssetEditor } from './asset-editor';
+
+vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+
+it.each([
+  ['waits for what it costs now: its list of pairs may be hours old', null, true, 102],
+  ['doesn’t wait where the price was typed', 99, false, 99],
+])('a new coin’s purchase %s', async (_, typed, waits, price) => {
+  engine.set(createDiary());
+  const answers: ((quote: Ticker24Hours) => void)[] = [];
+  vi.spyOn(ex, 'ticker24').mockImplementation(() => new Promise((done) => void answers.push(done)));
+  const element = document.body.appendChild(document.createElement('div'));
+  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
+  const editor = new AssetEditor(element, asset, true, true, { close() {} });
+  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
+  editor.operationInput.setAmount('qty', 2);
+  if (typed) editor.operationInput.setAmount('price', typed);
+  editor.draw();
+  const button = document.createElement('button');
+  const adding = editor.saveWithCurrentPrice({ closed: false, close() {} } as Sheet, button);
+  expect([button.disabled, engine.get()?.ops.length]).toEqual(waits ? [true, 0] : [false, 1]);
+  answers[0]?.({ sym: 'SOLUSDT', p: 102, open: null, ch24: null });
+  await adding;
+  expect(engine.get()?.ops).toMatchObject([{ qty: 2, price }]);
+});
+
+async function press(text: string): Promise<void> {
+  [...document.querySelectorAll('button')].findLast((button) => button.textContent?.trim() === text)?.click();
+  await pause(5);
+}
+
+it('a first purchase of an earlier day asks before it takes what a later one has spent', async () => {
+  vi.spyOn(ex, 'ticker24').mockRejectedValue(new Error('silent'));
+  document.body.innerHTML = '<div id="sheet-root"></div>';
+  const [then, later] = [-9, -2].map((days) => addDays(dayNow(), days)) as [string, string];
+  const bought = { asset: 'BTC', qty: 1, price: 900, fund: 'USDT', cat: 'BTC', payCat: 'Валютный фонд' };
+  engine.set(
+    createDiary({
+      ops: [
+        createOperation(then, 'deposit', { asset: 'USDT', qty: 1000, price: 1 }),
+        createOperation(later, 'buy', bought),
+      ],
+    }),
+  );
+  const asset = { kind: 'market', source: 'aggregate', cat: 'ETH', color: '#000000' } as const;
+  const editor = new AssetEditor(document.createElement('div'), asset, true, true, { close() {} });
+  editor.pickInstrument({ kind: 'pair', pair: { sym: 'SOLUSDT', base: 'SOL', p: 100, stock: false } });
+  editor.operationInput.chooseDay(addDays(then, 1));
+  editor.operationInput.setAmount('qty', 2);
+  editor.operationInput.setAmount('price', 150);
+  const save = () => editor.save({ closed: false, close() {} } as Sheet);
+  save();
+  expect(document.querySelector('.confirm-sheet')?.textContent).toMatch(/«Валютный фонд»: 200\sUSDT/);
+  await press('Отмена');
+  expect(engine.get()?.ops).toHaveLength(2);
+  save();
+  await press('Сохранить');
+  expect(engine.get()?.ops.slice(2)).toMatchObject([{ asset: 'SOL', qty: 2, fund: 'USDT' }]);
+});

@@ -1,0 +1,335 @@
+/**
+ * The state and behaviour of the asset form, in which an asset is added, with or without its first purchase, or
+ * changed.
+ */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import type { Asset, Day, NewOperation } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { renderAssetFields } from './asset-fields';
+import { looksBoughtEarlier } from '../draft/bought-earlier';
+import { validateFirstPurchase } from '../draft/validation';
+import {
+  type OperationDraft,
+  type OperationContext,
+  isToday,
+  isTrade,
+  isUnreadableAmount,
+} from '../draft/operation-draft';
+import { showFormProblem } from '../fields/form-editor';
+import { OperationInput } from '../fields/operation-input';
+import { FormFields } from '../fields/form-fields';
+import { fillInDefaults } from '../draft/draft-defaults';
+import type { OperationFormState } from '../fields/operation-form-state';
+import { OperationContextCache } from '../draft/operation-context';
+import { getDerivedField } from '../draft/linked-amounts';
+import { makeOperation } from '../draft/make-operation';
+import { getCurrencyPriceOnDay } from '../draft/market-price';
+import { fetchPastClose } from '../draft/past-price';
+import { findNearestPaymentSource, EXTERNAL_FUNDS, type PaymentSource, listPaymentSources } from '../draft/payment';
+import { findShortage } from '../draft/shortage';
+import { confirmShortfalls } from '../draft/later-shortfalls';
+import { toUnsavedAsset, fetchAssetPrice, type PendingAsset, createPendingAsset } from './pending-asset';
+import { validateAsset, updateAsset, assignDefaultCategory, addAssetWithPurchase } from './save-asset';
+import { findExistingAsset } from './existing-asset';
+import { type InstrumentMatch, InstrumentSearch, type InstrumentMarket } from './instrument-search';
+import { waitForPrice } from '../operation/price-watcher';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
+import { renew } from '../../foundation/ui/reconcile-html';
+import { dayNow } from '../../foundation/time/days';
+
+export interface AssetFormCallbacks {
+  onCreated?: ((asset: Asset) => void) | null;
+  close: () => void;
+}
+
+/**
+ * Whether the user has entered an amount. Otherwise the asset is added without a purchase. An unreadable amount counts
+ * as well, so that the form reports it.
+ */
+function hasPurchaseAmount(draft: OperationDraft): boolean {
+  const { qty, price, sum, fee } = draft;
+  if (!isTrade(draft)) return Boolean(qty) || isUnreadableAmount(qty);
+  return Boolean(qty || sum) || [qty, price, sum, fee].some(isUnreadableAmount);
+}
+
+function getInstrumentMarket({ source, tv, cur, tvType }: PendingAsset): InstrumentMarket {
+  if (source !== 'tv') return 'crypto';
+  return tvType === 'forex' && cur === 'USD' && tv?.startsWith('FX_IDC:') ? 'money' : 'listed';
+}
+
+export class AssetEditor {
+  asset: PendingAsset;
+  readonly fields = new FormFields();
+  readonly search: InstrumentSearch;
+  readonly operationInput: OperationInput;
+  hasPosition: boolean;
+  paymentSources: readonly PaymentSource[] = [];
+  /** Whether the user has confirmed that the purchase is of today, although its price differs from today's. */
+  private isBoughtToday = false;
+  /** The current price of the selected instrument. */
+  private marketPrice: number | null = null;
+  private priceRequest: Promise<void> | null = null;
+  /** Whether no data source could tell the current price. */
+  private isPriceUnavailable = false;
+  private readonly contextCache: OperationContextCache;
+
+  constructor(
+    readonly element: HTMLElement,
+    asset: PendingAsset,
+    private readonly isNew: boolean,
+    withPosition: boolean,
+    private readonly callbacks: AssetFormCallbacks,
+  ) {
+    this.asset = asset;
+    this.hasPosition = withPosition;
+    const when = { d: dayNow(), time: engine.hhmm(Date.now()) };
+    this.operationInput = new OperationInput({ type: 'buy', ...when }, ['price']);
+    this.contextCache = new OperationContextCache(when);
+    this.search = new InstrumentSearch(getInstrumentMarket(asset), isNew, () => this.draw());
+  }
+
+  draw(): void {
+    const { asset, search, fields, operationInput: entry } = this;
+    if (entry.needsPrice) entry.typed.price = this.getPriceOnDay(entry.typed.d);
+    const positionState = this.hasPosition ? this.createPositionState() : undefined;
+    this.paymentSources = positionState?.paymentSources ?? [];
+    const existing = this.findExisting();
+    const position = positionState && { entry, view: positionState, isUnanswered: this.isPriceUnavailable };
+    const markup = renderAssetFields({ asset, isNew: this.isNew, existingAsset: existing, search, fields, position });
+    renew(this.element, markup);
+    fields.writeValues(this.element);
+  }
+
+  chooseMarket(market: InstrumentMarket): void {
+    if (market === this.search.market) return;
+    this.search.setMarket(market);
+    const { builtin, ...asset } = this.asset;
+    this.marketPrice = null;
+    this.asset = {
+      ...asset,
+      kind: 'market',
+      source: market === 'crypto' ? 'aggregate' : 'tv',
+      sym: null,
+      tv: undefined,
+      logo: undefined,
+      ticker: '',
+      name: '',
+    };
+    if (builtin) this.operationInput.chooseType('buy');
+    else if (this.operationInput.isAutomaticPrice) this.operationInput.setMarketPrice(null);
+  }
+
+  startWithInstrument(match: InstrumentMatch): void {
+    if (match.kind === 'listed') this.chooseMarket('listed');
+    this.pickInstrument(match);
+  }
+
+  pickInstrument(match: InstrumentMatch): void {
+    const picked = createPendingAsset(match);
+    const { ticker = '' } = picked;
+    const builtin = picked.builtin && engine.activeAssets().find((asset) => asset.ticker === ticker);
+    const existing = this.isNew ? builtin || findExistingAsset(picked) : undefined;
+    if (existing && !existing.archived && (builtin || !this.hasPosition)) {
+      this.callbacks.close();
+      this.notifyExisting(existing);
+      return;
+    }
+    this.asset = { ...this.asset, ...picked, cat: this.asset.cat || existing?.cat || picked.cat };
+    if (existing) Object.assign(this.asset, { ticker: existing.ticker, name: existing.name, color: existing.color });
+    // A currency may have been found in the search for coins or shares.
+    if (match.kind === 'money') this.search.setMarket('money');
+    this.search.setPickedText(match.kind === 'pair' ? match.pair.base : ticker);
+    this.fields.invalidField = undefined;
+    this.isPriceUnavailable = false;
+    const type = picked.builtin ? 'deposit' : 'buy';
+    if (type !== this.operationInput.typed.type) this.operationInput.chooseType(type);
+    const price = match.kind === 'pair' ? match.pair.p : null;
+    // A price that the user typed for the previous instrument is replaced, if the price of this one is known.
+    this.setMarketPrice(
+      price,
+      price !== null || this.operationInput.isAutomaticPrice || this.operationInput.typed.price == null,
+    );
+    this.priceRequest = picked.builtin ? null : waitForPrice(this.fetchCurrentPrice(this.asset));
+  }
+
+  /**
+   * Saves the form. If the user typed no price, this first waits for the current one, because prices in the list of
+   * pairs may be hours old.
+   */
+  async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+    const { isAutomaticPrice: ownPrice, draft } = this.operationInput;
+    const isOffered = this.hasPosition && ownPrice && draft.d === dayNow() && hasPurchaseAmount(draft);
+    if (this.priceRequest && isOffered) await disableWhilePending(button, this.priceRequest);
+    if (!sheet.closed) this.save(sheet);
+  }
+
+  save(sheet: Sheet): void {
+    const position = this.hasPosition ? this.createPositionState() : undefined;
+    const asset = assignDefaultCategory(toUnsavedAsset(this.asset));
+    const problem =
+      (position && validateFirstPurchase(position.draft, position.context)) || validateAsset(asset, this.asset.builtin);
+    if (problem) {
+      showFormProblem(this, problem);
+      return;
+    }
+    if (!this.isNew) {
+      updateAsset(asset);
+      this.closeSheet(sheet, T('Актив сохранён'));
+      return;
+    }
+    if (position && !this.isBoughtToday && looksBoughtEarlier(position.context, position.draft)) {
+      void this.confirmBoughtToday(sheet);
+      return;
+    }
+    const purchase =
+      position && hasPurchaseAmount(position.draft) ? makeOperation(position.draft, position.context) : undefined;
+    if (purchase?.problem) {
+      showFormProblem(this, purchase.problem);
+      return;
+    }
+    const existing = this.findExisting();
+    if (existing && !existing.archived && !purchase) {
+      sheet.close();
+      this.notifyExisting(existing);
+      return;
+    }
+    const confirmation = position && purchase ? confirmShortfalls(purchase.op, position.context) : null;
+    if (confirmation) void this.storeIfConfirmed(confirmation, sheet, asset, purchase?.op);
+    else this.storeAsset(sheet, asset, purchase?.op);
+  }
+
+  stopSearch(): void {
+    this.search.setMarket(this.search.market);
+  }
+
+  private async storeIfConfirmed(
+    confirmation: Promise<boolean>,
+    sheet: Sheet,
+    asset: Asset,
+    op: NewOperation | undefined,
+  ): Promise<void> {
+    if ((await confirmation) && !sheet.closed) this.storeAsset(sheet, asset, op);
+  }
+
+  private storeAsset(sheet: Sheet, asset: Asset, op: NewOperation | undefined): void {
+    const isHeld = this.findExisting()?.archived === false;
+    const storedAsset = addAssetWithPurchase(asset, this.asset.builtin, op);
+    if (isHeld) this.closeSheet(sheet, T('Операция добавлена — портфель пересчитан'));
+    else this.notifyAdded(sheet, storedAsset, op);
+    this.callbacks.onCreated?.(storedAsset);
+  }
+
+  /** Asks whether the asset was really bought today. Otherwise the gain of years would count as today's income. */
+  private async confirmBoughtToday(sheet: Sheet): Promise<void> {
+    const why = T(
+      'Цена далека от рыночной. Если вы купили раньше, укажите день покупки: иначе весь доход станет сегодняшним.',
+    );
+    this.isBoughtToday = await askToConfirm(T('Куплено сегодня?'), why, T('Да, сегодня'));
+    if (this.isBoughtToday) this.save(sheet);
+    else showFormProblem(this, { text: 'Укажите день покупки', field: 'd' });
+  }
+
+  /** The asset of the portfolio that has this instrument already. */
+  private findExisting(): Asset | undefined {
+    return this.isNew && !this.asset.builtin ? findExistingAsset(this.asset) : undefined;
+  }
+
+  private notifyExisting(asset: Asset): void {
+    toast(T('{t} уже есть в портфеле', { t: asset.ticker }));
+    this.callbacks.onCreated?.(asset);
+  }
+
+  private notifyAdded(sheet: Sheet, { ticker }: Asset, op: NewOperation | undefined): void {
+    const addedNote = op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
+    const lacksQuantity = this.hasPosition && !op;
+    const text = lacksQuantity
+      ? T('Актив {t} добавлен без количества: в портфеле он появится с первой операцией', { t: ticker })
+      : T('Актив {t} добавлен', { t: ticker }) + addedNote;
+    this.closeSheet(sheet, text);
+  }
+
+  private closeSheet(sheet: Sheet, text: string): void {
+    sheet.close();
+    void app.afterDataChange(text);
+  }
+
+  /** The context of the first purchase, with the new asset as if it were in the diary already. */
+  private createContext(asset: Asset): OperationContext {
+    const context = this.contextCache.getContext(this.operationInput.typed, [asset.cat]);
+    const marketPrice = isToday(context, this.operationInput.typed.d) ? this.marketPrice : null;
+    const price = (id: string): number | null => (id === asset.id ? marketPrice : context.price(id));
+    return { ...context, price, mayOwe: true, doc: { ...context.doc, assets: [asset, ...context.doc.assets] } };
+  }
+
+  private createPositionState(): OperationFormState {
+    const existing = this.findExisting();
+    const asset = { ...assignDefaultCategory(toUnsavedAsset(this.asset)), ...(existing && { id: existing.id }) };
+    const context = this.createContext(asset);
+    const typed = {
+      ...this.operationInput.getDraftAtPrice(context.price(asset.id)),
+      asset: asset.id,
+      cat: (context.catsOn && asset.cat) || undefined,
+    };
+    const draft = fillInDefaults(
+      context,
+      typed.fund ? typed : { ...typed, ...findNearestPaymentSource(context, typed) },
+    );
+    // If the portfolio's coins can't pay for the purchase, it is paid from outside, unless the user selects another
+    // source.
+    if (!typed.fund && findShortage(context, draft)) Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
+    return {
+      context,
+      draft,
+      typedFields: this.operationInput.typedFields,
+      paymentSources: listPaymentSources(context, draft),
+      fields: this.fields,
+    };
+  }
+
+  /**
+   * The price that the form offers for a day. For an earlier day only currencies get one, because what was paid for
+   * other assets only the user knows.
+   */
+  private getPriceOnDay(day: Day): number | null {
+    if (day === dayNow()) return this.marketPrice;
+    const asset = this.findExisting() ?? toUnsavedAsset(this.asset);
+    if (getHeldFiatCode(asset)) void this.fetchPastPrice(asset, day);
+    return getCurrencyPriceOnDay(day, asset);
+  }
+
+  private async fetchPastPrice(asset: Asset, day: Day): Promise<void> {
+    if ((await fetchPastClose(asset, day)) && this.element.isConnected) this.draw();
+  }
+
+  private async fetchCurrentPrice(asset: PendingAsset): Promise<void> {
+    const { price, cur } = await fetchAssetPrice(asset);
+    const { sym, tv } = this.asset;
+    if (asset.sym !== sym || asset.tv !== tv || !this.element.isConnected) return;
+    if (cur) this.asset.cur = cur;
+    this.isPriceUnavailable = !price;
+    if (price) {
+      app.mapPrices();
+      this.setMarketPrice(price, this.operationInput.isAutomaticPrice);
+    }
+    this.draw();
+  }
+
+  /**
+   * Sets the market price. `shouldFillField` tells whether the price also goes into the field; a price that follows
+   * from quantity and sum stays.
+   */
+  private setMarketPrice(price: number | null, shouldFillField: boolean): void {
+    const {
+      typedFields: order,
+      typed: { qty, sum, d },
+    } = this.operationInput;
+    this.marketPrice = price;
+    if (!shouldFillField || (getDerivedField(order) === 'price' && qty && sum)) return;
+    this.operationInput.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);
+  }
+}

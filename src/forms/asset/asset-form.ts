@@ -1,0 +1,60 @@
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { sumpf } from '../../app/sumpf';
+import { deleteAsset } from '../removal/delete-asset-sheet';
+import { bindAssetForm } from './asset-form-events';
+import { AssetEditor } from './asset-editor';
+import { refuseManualEntry } from '../manual-entry';
+import type { DiaryForms } from '../types';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { deepCopy } from '../../foundation/helpers';
+
+/**
+ * Whether the form can't be opened. No asset can be added to a portfolio that is filled automatically. An exchange
+ * account's assets can still be renamed, but those of a combined portfolio can't.
+ */
+function isEditRefused(isNew: boolean): boolean {
+  return (isNew || sumpf.isSum()) && refuseManualEntry();
+}
+
+/** Opens the sheet in which an asset is added, with or without its first purchase, or changed. */
+export const assetForm: DiaryForms['assetForm'] = (id, created, { cat, instrument, noPosition, heldBefore } = {}) => {
+  const stored = engine.asset(id);
+  const isNew = stored === null;
+  if (isEditRefused(isNew)) return;
+  const color = engine.freeColor();
+  const buttons: SheetButton[] = [
+    ...(stored
+      ? [
+          {
+            text: T('Удалить'),
+            cls: 'danger',
+            icon: 'trash',
+            onClick: () => deleteAsset(stored.id, () => sheet.close()),
+          },
+        ]
+      : []),
+    {
+      text: stored ? T('Сохранить') : T('Добавить актив'),
+      cls: 'primary',
+      icon: 'check',
+      onClick: (_, button) => void editor.saveWithCurrentPrice(sheet, button),
+    },
+  ];
+  const sheet = openSheet({
+    title: stored ? T('Актив {t}', { t: stored.ticker }) : T('Новый актив'),
+    buttons,
+    onClose: () => editor.stopSearch(),
+  });
+  const asset = stored ? deepCopy(stored) : { kind: 'market' as const, source: 'aggregate', cat, color };
+  const editor = new AssetEditor(sheet.body, asset, isNew, isNew && !noPosition, {
+    onCreated: created,
+    close: () => sheet.close(),
+  });
+  if (heldBefore) editor.operationInput.choosePaymentSource();
+  bindAssetForm(editor);
+  if (instrument) editor.startWithInstrument(instrument);
+  editor.draw();
+  if (isNew) editor.fields.focusFirstField(sheet.body, [instrument ? 'qty' : 'query']);
+};

@@ -1,0 +1,35 @@
+/** Shows on which exchanges an asset is held, and which exchanges list its pair. */
+import { vc } from '../../app/vc';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ex } from '../../market/ex';
+import { getLastKnownPriceOrZero } from '../draft/market-price';
+import type { DiaryForms } from '../types';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { fmtQty } from '../../foundation/text/numbers';
+
+/** Lists the asset's units on each exchange, if it is held on more than one. */
+export function exSpread(asset: Asset): Markup {
+  const rows = engine.exHoldings(asset.id);
+  if (rows.length < 2 || !rows.some((row) => row.ex)) return html``;
+  const price = getLastKnownPriceOrZero(asset.id);
+  const places = rows.map(
+    (row) => html`<div><dt>${row.ex ? ex.name(row.ex) : T('Биржа не указана')}</dt>
+    <dd class="num">${fmtQty(row.q)} ${asset.ticker}${price > 0 && ` · ${vc.money(row.q * price, app.live)}`}</dd></div>`,
+  );
+  return html`<dl class="slip places">${places}</dl>`;
+}
+
+/** `quote` is null until the exchanges have answered. */
+export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, quote) => {
+  const pair = ex.aggregateSymbol(source || src || 'mexc', sym);
+  if (kind === 'cash' || (source === 'tv' && tv) || !pair) return html``;
+  const names = quote?.listings.map((listing) => ex.name(listing.ex)) ?? [];
+  const includedCount = quote?.listings.filter(({ included }) => included).length ?? 0;
+  return html`<div class="listing"><p class="hint">${T('Котировки доступны на')}</p>
+    <p>${names.length > 0 ? renderDotSeparatedList(names) : quote ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
+    ${includedCount > 0 && html`<p class="hint">${renderDotSeparatedList([T('Средняя цена'), pair, T('Источников: {n}', { n: includedCount })])}</p>`}</div>`;
+};

@@ -1,0 +1,96 @@
+/** Saves a new or changed asset in the diary. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Asset, NewOperation } from '../../diary/types';
+import { QZ } from '../../foundation/qz';
+import { ex } from '../../market/ex';
+import { applyExchangeLetterCase } from '../../market/exchanges/exchanges';
+import type { ValidationProblem } from '../draft/validation';
+import { NO_CAT } from '../category/guess-category';
+import { findExistingAsset } from './existing-asset';
+
+/**
+ * If the user doesn't use categories, a stablecoin gets the cash fund's category and any other asset the default one.
+ */
+export function assignDefaultCategory(asset: Asset): Asset {
+  if (app.categoriesOn() || engine.category(asset.cat)) return asset;
+  return { ...asset, cat: engine.isStable(asset) ? engine.fundName() : NO_CAT };
+}
+
+/** The pair in the spelling of its exchange. The average price only exists for pairs with USDT. */
+function normalizeSymbol({ source, sym }: Asset): string | null {
+  if (!sym) return null;
+  if (source === 'aggregate') return ex.aggregateSymbol(source, sym);
+  return applyExchangeLetterCase(source, sym);
+}
+
+export function validateAsset(asset: Asset, builtin?: string): ValidationProblem | null {
+  const { ticker, cat, kind, source, tv } = asset;
+  if (!ticker) return { text: 'Укажите тикер', field: 'ticker' };
+  if (!cat) return { text: 'Выберите категорию', field: 'cat' };
+  if (builtin || kind !== 'market') return null;
+  if (source === 'tv') return tv ? null : { text: 'Выберите инструмент TradingView', field: 'tv' };
+  return normalizeSymbol(asset) ? null : { text: 'Выберите инструмент', field: 'sym' };
+}
+
+function toStoredAsset(asset: Asset): Asset {
+  const onTv = asset.source === 'tv';
+  return { ...asset, sym: onTv ? null : normalizeSymbol(asset), tv: onTv ? asset.tv?.toUpperCase() : undefined };
+}
+
+/**
+ * Returns the category's current name, because it may have been renamed while the form was open. A new category is
+ * created.
+ */
+function findOrCreateCategory(categoryName: string): string {
+  return engine.categoryCalled(engine.catAlias(categoryName)).name;
+}
+
+/** Changes everything but the id, by which operations refer to the asset. */
+export function updateAsset(asset: Asset): void {
+  // Another tab may have replaced the diary since the form was opened.
+  const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
+  const getInstrument = (): string => String([engine.mk(stored), stored.tv]);
+  const [previousInstrument, previousAsset] = [getInstrument(), { ...stored }];
+  Object.assign(stored, toStoredAsset(asset));
+  if (getInstrument() !== previousInstrument) {
+    engine.doubtCloses((id) => id === asset.id);
+    QZ.alerts?.followAsset(previousAsset, stored);
+  }
+  if (!stored.ex) delete stored.ex;
+  for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
+  stored.cat = findOrCreateCategory(asset.cat);
+  QZ.api?.recat();
+  engine.rebuild();
+}
+
+function addOrRestoreAsset(asset: Asset, builtin?: string): Asset {
+  const existing = builtin ? engine.ensureBuiltin(builtin) : findExistingAsset(asset);
+  if (!existing) return engine.addAsset({ ...toStoredAsset(asset), cat: findOrCreateCategory(asset.cat) });
+  const { name, color, cat } = asset;
+  // An asset that is held keeps its category. Only the purchase goes into the selected one.
+  const shouldMove = builtin !== undefined || existing.archived;
+  return Object.assign(existing, {
+    name: name || existing.name,
+    color: color || existing.color,
+    ...(shouldMove && { cat: findOrCreateCategory(cat) }),
+    archived: false,
+  });
+}
+
+/** Adds the asset and, if there is one, its first purchase. */
+export function addAssetWithPurchase(
+  asset: Asset,
+  builtin: string | undefined,
+  purchase: NewOperation | undefined,
+): Asset {
+  const storedAsset = addOrRestoreAsset(asset, builtin);
+  const cat = purchase?.cat && findOrCreateCategory(purchase.cat);
+  if (purchase) engine.addOp({ ...purchase, asset: storedAsset.id, ...(cat && { cat }) });
+  else engine.rebuild();
+  if (engine.isTv(storedAsset)) {
+    app.mapPrices();
+    void app.tvTick();
+  }
+  return storedAsset;
+}

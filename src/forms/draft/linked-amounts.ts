@@ -1,0 +1,45 @@
+import { isPositiveAmount, type TypedAmount, isNonNegativeAmount } from './operation-draft';
+
+/** Quantity × price = sum. The two fields that were typed last determine the third. */
+export type LinkedField = 'sum' | 'qty' | 'price';
+export type LinkedAmounts = Partial<Record<LinkedField, TypedAmount>>;
+
+/** At most two fields, the one that was typed last at the end. */
+export type LastTypedFields = readonly LinkedField[];
+
+const LINKED_FIELDS: LastTypedFields = ['sum', 'qty', 'price'];
+
+export function isLinkedField(key: string): key is LinkedField {
+  return (LINKED_FIELDS as readonly string[]).includes(key);
+}
+
+/** Returns the field that is calculated from the two others. */
+export function getDerivedField(typedFields: LastTypedFields): LinkedField {
+  return LINKED_FIELDS.find((key) => !typedFields.includes(key)) ?? 'sum';
+}
+
+/** Calculates the derived field. It is null when one of the others is missing. */
+export function calculateDerivedField(typedFields: LastTypedFields, { qty, price, sum }: LinkedAmounts): LinkedAmounts {
+  switch (getDerivedField(typedFields)) {
+    case 'sum':
+      return { qty, price, sum: isNonNegativeAmount(qty) && isPositiveAmount(price) ? qty * price : null };
+    case 'qty':
+      return { qty: isNonNegativeAmount(sum) && isPositiveAmount(price) ? sum / price : null, price, sum };
+    case 'price':
+      return { qty, price: isPositiveAmount(qty) && isPositiveAmount(sum) ? sum / qty : null, sum };
+  }
+}
+
+/**
+ * Returns the new order after a field was typed or filled. An emptied field is removed from the order; `gone` is then
+ * the field that was calculated from it and has to be emptied as well.
+ */
+export function updateTypedFields(
+  typedFields: LastTypedFields,
+  changedField: LinkedField,
+  value: TypedAmount,
+): { order: LastTypedFields; gone?: LinkedField } {
+  const others = typedFields.filter((key) => key !== changedField);
+  const newOrder = [...others, changedField].slice(-2);
+  return value == null ? { order: others, gone: getDerivedField(newOrder) } : { order: newOrder };
+}

@@ -1,0 +1,131 @@
+/** An operation as it is entered in a form, and the data that the form needs about its time. */
+import type { Asset, Day, Diary, LedgerState, EpochMilliseconds, Operation, OperationType } from '../../diary/types';
+import { isPositive } from '../../foundation/type-guards';
+import { isoDate } from '../../foundation/time/days';
+
+/** The fields with a number. `sum` can be typed but isn't stored. */
+export const AMOUNT_KEYS = ['qty', 'price', 'sum', 'fee', 'value', 'toQty', 'rub', 'rubRate', 'rubFee'] as const;
+export type AmountKey = (typeof AMOUNT_KEYS)[number];
+
+export function isAmountKey(key: string): key is AmountKey {
+  return (AMOUNT_KEYS as readonly string[]).includes(key);
+}
+
+/** A number from a form's field. Null stands for an empty field, and NaN for text that isn't a number. */
+export type TypedAmount = number | null | undefined;
+
+/** An operation whose fields may still be missing. */
+export type OperationDraft = Partial<Omit<Operation, AmountKey | 'type' | 'd' | 'time'>> &
+  Partial<Record<AmountKey, TypedAmount>> & { type: OperationType; d: Day; time: string };
+
+/** The diary, its holdings and its prices at the time of an operation. */
+export interface OperationContext {
+  doc: Diary;
+  /** The cash fund: the category that pays for purchases. */
+  fund: string;
+  /** The categories that existed at the time of the operation. */
+  cats: readonly string[];
+  /** New categories that the user has named in the form. They are created when the operation is saved. */
+  fresh: readonly string[];
+  catsOn: boolean;
+  /** Built-in stablecoins that the portfolio doesn't have yet, as values for lists. */
+  builtins: readonly string[];
+  now: EpochMilliseconds;
+  /** The time of the operation. */
+  at: EpochMilliseconds;
+  /** The holdings just before the operation. They must not be changed. */
+  before: LedgerState;
+  /** Returns an asset's dollar price at the time of the operation; null if it is unknown. */
+  price: (assetId: string) => number | null;
+  /**
+   * Returns the price that the form offers for the day. Unlike `price`, it is null when only the price of another day
+   * is known.
+   */
+  offer: (assetId: string) => number | null;
+  /** A lack of units or money is shown but doesn't prevent saving. */
+  mayOwe?: boolean;
+  /** For an edit: the stored operation, and the draft with which the form was opened. */
+  edited?: { stored: Operation; opened: OperationDraft };
+}
+
+export function isPositiveAmount(value: TypedAmount): value is number {
+  return isPositive(value);
+}
+
+export function isNonNegativeAmount(value: TypedAmount): value is number {
+  return value === 0 || isPositiveAmount(value);
+}
+
+export function isUnreadableAmount(value: TypedAmount): boolean {
+  return value != null && !Number.isFinite(value);
+}
+
+export function findAsset({ doc }: Pick<OperationContext, 'doc'>, assetId: string | null | undefined): Asset | null {
+  return doc.assets.find((asset) => asset.id === assetId) ?? null;
+}
+
+export function hasCategory({ cats }: Pick<OperationContext, 'cats'>, name: string | null | undefined): boolean {
+  return name != null && cats.includes(name);
+}
+
+/**
+ * Returns the units that a category held before the operation, or the whole portfolio while categories are switched
+ * off.
+ */
+export function getUnitsBeforeOperation(
+  { before, catsOn }: OperationContext,
+  assetId: string | null | undefined,
+  category: string | null | undefined,
+): number {
+  return getUnitsInLedger(before, assetId, catsOn ? category : null);
+}
+
+export function getUnitsInLedger(
+  ledgerState: LedgerState,
+  assetId: string | null | undefined,
+  category?: string | null,
+): number {
+  if (!assetId) return 0;
+  return (category ? ledgerState.alloc[category]?.a[assetId] : ledgerState.q[assetId]) ?? 0;
+}
+
+export function isTrade({ type }: Pick<OperationDraft, 'type'>): boolean {
+  return type === 'buy' || type === 'sell';
+}
+
+export function isToday({ now }: Pick<OperationContext, 'now'>, day: Day): boolean {
+  return day === isoDate(new Date(now));
+}
+
+/** Whether the operation's day is part of an imported report, whose quantities it can't change. */
+export function isInImportedReport({ doc }: Pick<OperationContext, 'doc'>, { d }: Pick<OperationDraft, 'd'>): boolean {
+  return doc.baseline !== null && d <= doc.baseline.d;
+}
+
+/** Fields that affect how many units or how much money the operation needs. */
+const SIGNIFICANT_FIELDS = [
+  'type',
+  'asset',
+  'qty',
+  'price',
+  'fee',
+  'feeIn',
+  'fund',
+  'cat',
+  'payCat',
+  'toAsset',
+  'd',
+  'value',
+  'fromCat',
+  'asFlow',
+] as const satisfies readonly (keyof OperationDraft)[];
+
+/**
+ * Whether an edit leaves all significant fields unchanged. It can then be saved even if units or money are missing
+ * today.
+ */
+export function hasOnlyMinorEdits({ edited }: OperationContext, draft: OperationDraft): boolean {
+  return (
+    edited !== undefined && SIGNIFICANT_FIELDS.every((key) => (edited.opened[key] || null) === (draft[key] || null))
+  );
+}

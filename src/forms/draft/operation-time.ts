@@ -1,0 +1,54 @@
+import { engine } from '../../diary/engine';
+import type { Day, EpochMilliseconds } from '../../diary/types';
+import { isoDate } from '../../foundation/time/days';
+
+export interface DayAndTime {
+  d: Day;
+  /** "HH:MM", or an empty text. */
+  time: string;
+}
+
+const LAST_MS_OF_MINUTE = 59_999;
+const FIRST_DAY = '1900-01-01';
+
+export function isValidDay(day: string): boolean {
+  return /^\d{4}-\d\d-\d\d$/.test(day) && day >= FIRST_DAY;
+}
+
+function isValidTime(time: string): boolean {
+  return /^([01]?\d|2[0-3]):[0-5]\d$/.test(time);
+}
+
+/**
+ * Returns the time of an operation, which determines its order among those of its day. An unchanged time stays as it
+ * was. A typed time means the end of that minute, so that the operation follows everything done earlier in the minute.
+ */
+export function resolveOperationTime(
+  { d, time }: DayAndTime,
+  now: EpochMilliseconds,
+  opened?: DayAndTime & { t?: EpochMilliseconds },
+): EpochMilliseconds {
+  const isUnchanged = opened?.time === time;
+  if (isUnchanged && opened.d === d && opened.t) return opened.t;
+  const today = d === isoDate(new Date(now));
+  if (time) {
+    const isNow = today && ((isUnchanged && !opened.t) || time === engine.hhmm(now));
+    return isNow ? now : engine.momentOf(d, time) + LAST_MS_OF_MINUTE;
+  }
+  if (opened?.t && isoDate(new Date(opened.t)) === d) return opened.t;
+  const noon = engine.momentOf(d);
+  return today ? Math.min(noon, now) : noon;
+}
+
+/** Returns why the operation can't be on this day; null when it can. */
+export function validateDay(day: string, now: EpochMilliseconds): string | null {
+  if (!isValidDay(day)) return 'Укажите дату';
+  return day > isoDate(new Date(now)) ? 'Дата не может быть в будущем' : null;
+}
+
+export function validateTime({ d, time }: DayAndTime, now: EpochMilliseconds): string | null {
+  if (!time) return null;
+  if (!isValidTime(time)) return 'Укажите время';
+  const today = d === isoDate(new Date(now));
+  return today && engine.momentOf(d, time) > now + 60_000 ? 'Время не может быть в будущем' : null;
+}

@@ -1,0 +1,81 @@
+/** Events and error messages that the operation form and the asset form have in common. */
+import { T } from '../../foundation/i18n';
+import { curSym } from '../../foundation/text/money';
+import {
+  getAmbiguousAmountReadings,
+  hasCurrencySign,
+  findNumberBesideCurrency,
+} from '../../foundation/text/parse-number';
+import type { ValidationProblem } from '../draft/validation';
+import type { FormFields } from './form-fields';
+import { toast } from '../../foundation/ui/toasts';
+import { haptic } from '../../foundation/ui/elements';
+
+export interface FormEditor {
+  readonly element: HTMLElement;
+  readonly fields: FormFields;
+  draw(): void;
+}
+
+interface FormEventHandlers {
+  write(field: HTMLInputElement): void;
+  choose(key: string, value: string): void;
+  press(button: HTMLElement): void;
+}
+
+/** Whether an amount was typed with the sign of another currency than that of its field. */
+const isInOtherCurrency = (typed: string, currency?: string): boolean =>
+  hasCurrencySign(typed) && findNumberBesideCurrency(typed, currency) === undefined;
+
+/** Passes each input, selection and click to the form's handlers, and then renders the form again. */
+export function bindFormEvents(editor: FormEditor, { write, choose, press }: FormEventHandlers): void {
+  const { element, fields } = editor;
+  const redraw = (): void => {
+    fields.invalidField = undefined;
+    const inputsInOtherCurrency = [...element.querySelectorAll('input')].filter(({ value, dataset }) =>
+      isInOtherCurrency(value, dataset['money']),
+    );
+    editor.draw();
+    // After another asset was selected, the field may have the currency that was typed with the amount.
+    const recognizedInputs = inputsInOtherCurrency.filter(
+      ({ value, dataset }) => hasCurrencySign(value) && !isInOtherCurrency(value, dataset['money']),
+    );
+    recognizedInputs.forEach(write);
+    if (recognizedInputs.length > 0) editor.draw();
+  };
+  element.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLSelectElement) return;
+    write(target as HTMLInputElement);
+    redraw();
+    // The summary's total may now cover the field.
+    if (target === document.activeElement) (target as Element).scrollIntoView({ block: 'nearest' });
+  });
+  element.addEventListener('change', ({ target }) => {
+    if (!(target instanceof HTMLSelectElement)) return;
+    choose(target.dataset['f'] ?? '', target.value);
+    redraw();
+  });
+  element.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('button');
+    if (!button) return;
+    haptic();
+    press(button);
+    redraw();
+  });
+}
+
+/** Returns an error text for an amount in another currency, or for one that can be read in two ways. */
+export function validateTypedCurrency(typed: string, currency = ''): string | null {
+  const [a, b] = getAmbiguousAmountReadings(typed, currency) ?? [];
+  if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
+  return currency && isInOtherCurrency(typed, currency) ? T('Укажите сумму в {c}', { c: curSym(currency) }) : null;
+}
+
+/** Shows the problem that prevents saving, and moves to its field. */
+export function showFormProblem(editor: FormEditor, { text, field }: ValidationProblem): void {
+  const input = editor.element.querySelector<HTMLInputElement>(`[data-f="${field}"]`);
+  toast((input && validateTypedCurrency(input.value, input.dataset['money'])) ?? T(text ?? ''), 'err');
+  editor.fields.invalidField = field;
+  editor.draw();
+  editor.fields.revealInvalidField(editor.element);
+}

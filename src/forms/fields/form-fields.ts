@@ -1,0 +1,228 @@
+/** The fields of a form. Their markup is created first, and their values are set once it is in the page. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import type { TypedAmount } from '../draft/operation-draft';
+import { formatNumberForInput, type NumberFormatter, parseTypedNumber } from './number-format';
+import { hasFinePointer } from '../../foundation/ui/elements';
+import { dayNow } from '../../foundation/time/days';
+import { hasCurrencySign, parseNum } from '../../foundation/text/parse-number';
+import { readNumberField } from '../../foundation/ui/number-field-hints';
+
+export interface SelectOption {
+  value: string;
+  text: string;
+}
+
+/** Exact numbers behind fields that show a rounded text. */
+const exactNumbers = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
+
+/** Null for an empty field, NaN for a text that is no number. */
+export function readNumberFromInput(input: HTMLInputElement): number | null {
+  const exactNumber = exactNumbers.get(input);
+  if (exactNumber?.shown === input.value) return exactNumber.value;
+  return parseTypedNumber(readNumberField(input));
+}
+
+/** Reads a field in which the user has just typed, so that its previous exact number is no longer valid. */
+export function readNumberAfterTyping(input: HTMLInputElement): number | null {
+  exactNumbers.delete(input);
+  return readNumberFromInput(input);
+}
+
+/**
+ * Writes a number into a field. A text that already stands for this number stays as it was typed. So does an amount in
+ * another currency, which the field can't read.
+ */
+export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, format: NumberFormatter): void {
+  if (Object.is(readNumberFromInput(input), value ?? null) || (Number.isNaN(value) && hasCurrencySign(input.value)))
+    return;
+  const text = format(value);
+  if (input.value !== text) input.value = text;
+  if (value != null && text && parseNum(text) !== value) exactNumbers.set(input, { shown: text, value });
+  else exactNumbers.delete(input);
+}
+
+/**
+ * Renders the options of a list. A value that isn't among the choices is added, and without a value the list asks the
+ * user to choose.
+ */
+export function renderOptionElements(
+  choices: readonly SelectOption[],
+  value: string | null | undefined,
+  label = value,
+): Markup {
+  const isListed = !value || choices.some((choice) => choice.value === value);
+  const all = isListed ? choices : [{ value, text: label ?? value }, ...choices];
+  const optionElements = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
+  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
+}
+
+/** A small button beside the label of a field. */
+export function renderLabelButton(action: string, text: string): Markup {
+  return html`<button type="button" class="mini" data-do="${action}">${text}</button>`;
+}
+
+export function renderAutoBadge(isAutomatic: boolean): MarkupPart {
+  return isAutomatic && html`<span class="auto-m">${T('авто')}</span>`;
+}
+
+interface FieldDecoration {
+  /** Shown beside the label, for example a button. */
+  more?: MarkupPart;
+  /** Small text after the label. */
+  hint?: string;
+  /** A text below the field. */
+  note?: MarkupPart;
+}
+
+export interface AmountFieldOptions extends FieldDecoration {
+  format?: NumberFormatter;
+  placeholder?: string;
+  /** Whether the value is calculated from other fields. */
+  auto?: boolean;
+}
+
+type Control = HTMLInputElement & HTMLSelectElement;
+
+let formCount = 0;
+
+/** The fields of one open form. Their ids are unique, because several forms can be open at once. */
+export class FormFields {
+  /** The name of the field that prevents saving. */
+  invalidField: string | undefined;
+  /** The currency of each amount field, by the field's name. */
+  currencies: Readonly<Partial<Record<string, string | null>>> = {};
+  private readonly formNumber = ++formCount;
+  private readonly pendingWrites = new Map<string, (field: Control) => void>();
+
+  /** Sets the values of all fields that were rendered last. */
+  writeValues(root: Element): void {
+    for (const [key, write] of this.pendingWrites) {
+      const field = root.querySelector<Control>(`[data-f="${key}"]`);
+      if (field) write(field);
+    }
+    this.pendingWrites.clear();
+  }
+
+  /**
+   * Moves the focus to the first of these fields. A phone's keyboard would cover the form, so this is only done with a
+   * mouse.
+   */
+  focusFirstField(root: Element, keys: readonly string[]): void {
+    if (!hasFinePointer()) return;
+    const field = root.querySelector<HTMLInputElement>(keys.map((key) => `[data-f="${key}"]`).join());
+    field?.focus({ preventScroll: true });
+    // Selects the existing text, so that typing replaces it.
+    field?.select();
+  }
+
+  /** Scrolls to the field that prevents saving. With a mouse it also gets the focus. */
+  revealInvalidField(root: Element): void {
+    const field = root.querySelector<HTMLElement>('[aria-invalid]');
+    field?.scrollIntoView({ block: 'nearest' });
+    if (hasFinePointer()) field?.focus({ preventScroll: true });
+  }
+
+  amount(key: string, label: string, value: TypedAmount, options: AmountFieldOptions = {}): Markup {
+    const money = this.currencies[key] ?? '';
+    this.pendingWrites.set(key, (field) => {
+      // Set here and not in the markup, where a changed attribute would replace the field.
+      field.dataset['money'] = money;
+      writeNumberToInput(field, value, options.format ?? formatNumberForInput);
+    });
+    return this.field(
+      key,
+      label,
+      html`<input ${this.attributes(key)} class="num" inputmode="decimal" autocomplete="off"
+      placeholder="${options.placeholder ?? '0'}">`,
+      options,
+      options.auto,
+    );
+  }
+
+  text(
+    key: string,
+    label: string,
+    value: string | undefined,
+    placeholder = '',
+    more: MarkupPart = '',
+    hint?: string,
+  ): Markup {
+    this.setTextLater(key, value);
+    return this.field(
+      key,
+      label,
+      html`<input ${this.attributes(key)} autocomplete="off" placeholder="${placeholder}" ${more}>`,
+      { hint },
+    );
+  }
+
+  search(label: string, query: string, placeholder: string, hint?: string): Markup {
+    this.setTextLater('query', query);
+    return this.field(
+      'query',
+      label,
+      html`${icon('search')}<input type="search" ${this.attributes('query')} autocomplete="off" autocapitalize="characters"
+      spellcheck="false" placeholder="${placeholder}">`,
+      { hint },
+    );
+  }
+
+  textArea(key: string, label: string, value: string | undefined, placeholder: string): Markup {
+    this.setTextLater(key, value);
+    return html`<div class="field">${this.label(key, label)}<div class="in area"><textarea ${this.attributes(key)} placeholder="${placeholder}"></textarea></div></div>`;
+  }
+
+  /** `badge` is an icon of the selected option. */
+  select(key: string, label: string, list: Markup, value: string | undefined, badge?: MarkupPart): Markup {
+    this.setTextLater(key, value);
+    return this.field(key, label, html`${badge}<select ${this.attributes(key)}>${list}</select>${icon('chevD')}`);
+  }
+
+  /** A date field that may be empty. */
+  day(key: string, label: string, value: string, hint?: string): Markup {
+    this.setTextLater(key, value);
+    return this.field(key, label, html`<input type="date" ${this.attributes(key)}>${icon('calendar')}`, { hint });
+  }
+
+  /** Renders the date and the time. `decoration` has texts for the date. */
+  dayAndTime(d: string, time: string, decoration: Pick<FieldDecoration, 'hint' | 'note'> = {}): Markup[] {
+    this.setTextLater('d', d);
+    this.setTextLater('time', time);
+    const futureDayError = d > dayNow() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
+    return [
+      this.field(
+        'd',
+        T('Дата'),
+        html`<input type="date" ${this.attributes('d')} max="${dayNow()}">${icon('calendar')}`,
+        { ...decoration, note: futureDayError || decoration.note },
+      ),
+      this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {
+        more: renderLabelButton('now', T('сейчас')),
+      }),
+    ];
+  }
+
+  private setTextLater(key: string, text = ''): void {
+    this.pendingWrites.set(key, (field) => {
+      if (field.value !== text) field.value = text;
+    });
+  }
+
+  private field(key: string, label: string, control: Markup, decoration: FieldDecoration = {}, auto = false): Markup {
+    return html`<div class="field">${this.label(key, label, decoration)}<div class="in ${auto && 'auto'} ${key === this.invalidField && 'bad'}">${control}</div>${decoration.note}</div>`;
+  }
+
+  private label(key: string, label: string, { hint, more }: FieldDecoration = {}): Markup {
+    return html`<div class="field-l"><label for="${this.id(key)}">${label}</label>${hint && html`<small>${hint}</small>`}${more}</div>`;
+  }
+
+  private attributes(key: string): Markup {
+    return html`id="${this.id(key)}" data-f="${key}" ${key === this.invalidField && html`aria-invalid="true"`}`;
+  }
+
+  private id(key: string): string {
+    return `form${this.formNumber}-${key}`;
+  }
+}

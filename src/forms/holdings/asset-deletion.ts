@@ -1,0 +1,43 @@
+import { ASSET_FIELDS, UNIT_FIELDS } from '../../diary/document/operation-fields';
+import type { Diary } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { type HoldingsChange, calculateAllocation, type ChangeContext } from './holdings-change';
+import { getHoldingsOfAsset } from './moves';
+import { endUncoveredStakes, createWriteOffOperations } from './write-off';
+
+/** Whether anything in the diary refers to the asset, so that its record has to stay. */
+export function hasAssetHistory(doc: Diary, assetId: string): boolean {
+  const hasAssetKey = (record: object | undefined): boolean => record != null && Object.hasOwn(record, assetId);
+  return (
+    doc.ops.some(
+      (op) =>
+        ASSET_FIELDS.some((field) => op[field] === assetId) || UNIT_FIELDS.some((field) => hasAssetKey(op[field])),
+    ) ||
+    doc.days.some((day) => hasAssetKey(day.assets)) ||
+    doc.stakes.some((stake) => stake.asset === assetId) ||
+    hasAssetKey(doc.baseline?.q) ||
+    // These operations are settled in the cash fund's USDT without naming it.
+    (assetId === 'USDT' && doc.ops.some(({ type }) => type === 'compose' || type === 'valuation' || type === 'realloc'))
+  );
+}
+
+/**
+ * Prepares the deletion of an asset. Its units are withdrawn from the portfolio. An asset with a history is archived
+ * instead of deleted.
+ */
+export function prepareAssetDeletion(context: ChangeContext, assetId: string): HoldingsChange {
+  const stakes = endUncoveredStakes(context, assetId, 0);
+  const ops = createWriteOffOperations(
+    context,
+    getHoldingsOfAsset(calculateAllocation(context, stakes), assetId),
+    T('Удалено вместе с активом'),
+  );
+  return {
+    ops,
+    stakes,
+    records(doc) {
+      if (!hasAssetHistory(doc, assetId)) doc.assets = doc.assets.filter((asset) => asset.id !== assetId);
+      for (const asset of doc.assets) if (asset.id === assetId) asset.archived = true;
+    },
+  };
+}

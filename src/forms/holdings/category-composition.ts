@@ -1,0 +1,82 @@
+/**
+ * Changes the composition of a category with one operation. The difference in value comes from the cash fund, from
+ * income or from outside.
+ */
+import { ensureBuiltin, isStable, asset } from '../../diary/document/assets';
+import { createAmounts } from '../../diary/document/computed-diary';
+import { fundName, isBotName } from '../../diary/document/categories';
+import { hhmm } from '../../diary/document/moments';
+import { MONEY_EPSILON } from '../../diary/ledger/allocation';
+import type { Amounts, Category, Diary, NewOperation } from '../../diary/types';
+import type { Shortage } from '../draft/shortage';
+import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './holdings-change';
+import { sum } from '../../foundation/lists';
+
+/** Smaller differences don't count, because a field shows eight decimals. */
+const UNIT_PRECISION = 1e-8;
+
+export function getDifferenceSource({
+  diffSource: stored,
+  name,
+  manual,
+}: Category): NonNullable<Category['diffSource']> {
+  return stored ?? (manual || isBotName(name) ? 'income' : 'fund');
+}
+
+/** Returns the assets whose units the user has changed since the editor was opened, with their new units. */
+export function findChangedUnits(unitsBefore: Readonly<Amounts>, unitsAfter: Readonly<Amounts>): Map<string, number> {
+  const changed = new Map<string, number>();
+  for (const id of Object.keys({ ...unitsBefore, ...unitsAfter })) {
+    const units = unitsAfter[id] ?? 0;
+    if (Math.abs(units - (unitsBefore[id] ?? 0)) >= UNIT_PRECISION) changed.set(id, units);
+  }
+  return changed;
+}
+
+function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string) => number): number {
+  const stables = Object.entries(fund).filter(([id]) => id === 'USDT' || isStable(asset(doc, id)));
+  return sum(stables, ([id, q]) => q * (price(id) || 1));
+}
+
+/**
+ * Prepares the operation, or returns which money is missing. Assets that the user didn't change keep their current
+ * units, because a reward may have come while the editor was open.
+ */
+export function prepareComposition(
+  context: ChangeContext,
+  category: Category,
+  changed: ReadonlyMap<string, number>,
+): HoldingsChange | { short: Shortage } {
+  if (changed.size === 0) return { ops: [] };
+  const { doc, now } = context;
+  const price = (id: string): number => (id === 'USDT' ? 1 : context.price(id));
+  const alloc = calculateAllocation(context);
+  const fund = fundName(doc);
+  const [held, fundHoldings] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
+  const source = getDifferenceSource(category);
+
+  const addedValue = sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
+  const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(addedValue) >= MONEY_EPSILON;
+  const availableDollars = sumStablecoins(doc, fundHoldings, price);
+  if (fundTakesPart && addedValue > Math.max(0, availableDollars) + 1e-6) {
+    return { short: { tk: '$', have: availableDollars, need: addedValue, c: fund, money: true } };
+  }
+
+  const parts = createAmounts(held);
+  for (const [id, units] of changed) {
+    if (units) parts[id] = units;
+    else delete parts[id];
+  }
+  const prices = createAmounts();
+  for (const id of Object.keys({ ...held, ...parts, ...fundHoldings })) prices[id] = price(id);
+  const op: NewOperation = {
+    ...getChangeTime(context),
+    time: hhmm(now),
+    type: 'compose',
+    cat: category.name,
+    parts,
+    source,
+    prices,
+  };
+  return { ops: [op], ...(fundTakesPart && { records: (diary) => void ensureBuiltin(diary, 'USDT') }) };
+}

@@ -1,0 +1,73 @@
+import { category, fundName, manualCats, reassignCategoryHistory } from '../../diary/document/categories';
+import type { Diary, DeletedCategory } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeContext } from './holdings-change';
+import { findHoldingsToWriteOff, createMoveOperations, getHoldingsInCategory } from './moves';
+import { createWriteOffOperations } from './write-off';
+
+/** Whether the category's holdings move to the category that replaces it, or leave the portfolio. */
+export type DeletionMode = 'move' | 'drop';
+
+/**
+ * Whether the portfolio is filled from an exchange account or wallet. In its whole history the deleted category is then
+ * replaced by the other one.
+ */
+function isLinkedPortfolio(doc: Diary): boolean {
+  return doc.settings.pfKind === 'api';
+}
+
+function createDeletedCategory(context: ChangeContext, categoryName: string, heir: string): DeletedCategory {
+  const { doc } = context;
+  return {
+    name: categoryName,
+    heir,
+    ...getChangeTime(context),
+    ...(fundName(doc) === categoryName && { fund: true }),
+    assets: doc.assets.filter((asset) => asset.cat === categoryName).map(({ id }) => id),
+    manual: manualCats(doc),
+  };
+}
+
+function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
+  const heir = category(doc, deletedCategory.heir);
+  for (const asset of doc.assets) if (asset.cat === deletedCategory.name) asset.cat = deletedCategory.heir;
+  if (heir && deletedCategory.fund) {
+    heir.fund = true;
+    // It must be false and not undefined, because some names mean a category that is valued by hand unless the diary
+    // says otherwise.
+    if (heir.manual) heir.manual = false;
+  }
+  doc.categories = doc.categories.filter(({ name }) => name !== deletedCategory.name);
+  if (doc.settings.kpiCat === deletedCategory.name) doc.settings.kpiCat = null;
+  delete doc.subPlans[deletedCategory.name];
+  // Imports of old reports that use this name now refer to the deleted category, and not to one that had the name
+  // before.
+  delete doc.catAlias[deletedCategory.name];
+  if (isLinkedPortfolio(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
+  else (doc.formerCats ??= []).push(deletedCategory);
+}
+
+/**
+ * Prepares the deletion of a category. `heir` is the category that replaces it: it gets the category's assets and, if
+ * the category was the cash fund, that role too, whatever `mode` says.
+ */
+export function prepareCategoryDeletion(
+  context: ChangeContext,
+  categoryName: string,
+  heir: string,
+  mode: DeletionMode,
+): HoldingsChange {
+  const deletedCategory = createDeletedCategory(context, categoryName, heir);
+  const records = (doc: Diary): void => replaceWithHeir(doc, deletedCategory);
+  const c = T(categoryName);
+  if (mode === 'drop') {
+    const { parts, stakes } = findHoldingsToWriteOff(context, categoryName);
+    return {
+      ops: createWriteOffOperations(context, parts, T('Удалено вместе с категорией «{c}»', { c })),
+      stakes,
+      records,
+    };
+  }
+  const parts = isLinkedPortfolio(context.doc) ? [] : getHoldingsInCategory(calculateAllocation(context), categoryName);
+  return { ops: createMoveOperations(context, parts, heir, T('Категория «{c}» удалена', { c })), records };
+}

@@ -1,0 +1,62 @@
+/**
+ * Changes of holdings that aren't entered in the operation form, such as moving or deleting an asset. A change is first
+ * prepared from the diary and the prices, and then written in one step.
+ */
+import type { PriceLookup } from '../../diary/ledger/allocation';
+import { DiaryIndex } from '../../diary/document/diary-index';
+import { replayLedger } from '../../diary/ledger/ledger';
+import type { Allocation, Day, Diary, EpochMilliseconds, NewOperation, Stake } from '../../diary/types';
+import { appendOperation } from '../operation/append-operation';
+import { dayStartMs, addDays, isoDate } from '../../foundation/time/days';
+
+/** The diary and the prices at the time of a change. */
+export interface ChangeContext {
+  doc: Diary;
+  now: EpochMilliseconds;
+  /** Returns 0 for an asset that never had a price. */
+  price: PriceLookup;
+}
+
+export interface HoldingsChange {
+  ops: NewOperation[];
+  /** Changed stakes, which replace the stored ones with the same ids. */
+  stakes?: Stake[];
+  /** Changes the diary's assets and categories. */
+  records?(doc: Diary): void;
+}
+
+export function getChangeDay({ now }: ChangeContext): Day {
+  return isoDate(new Date(now));
+}
+
+/**
+ * Returns the current time, or a later one if the holdings already include operations with a later time or an imported
+ * report of today.
+ */
+export function getChangeTime(context: ChangeContext): { d: Day; t: EpochMilliseconds } {
+  const { doc, now } = context;
+  const today = getChangeDay(context);
+  const d = doc.baseline && doc.baseline.d >= today ? addDays(doc.baseline.d, 1) : today;
+  const afterRewards = dayStartMs(today) + 1;
+  const last = doc.ops.reduce((t, op) => (op.d === d && op.t > t ? op.t : t), afterRewards);
+  return { d, t: Math.max(now, last + 1) };
+}
+
+function withStakes(doc: Diary, changedStakes: readonly Stake[]): Stake[] {
+  return doc.stakes.map((stake) => changedStakes.find(({ id }) => id === stake.id) ?? stake);
+}
+
+/**
+ * Returns what each category holds. `endingStakes` are stakes that are about to end, whose last rewards are included.
+ */
+export function calculateAllocation(context: ChangeContext, endingStakes: readonly Stake[] = []): Allocation {
+  const doc = { ...context.doc, stakes: withStakes(context.doc, endingStakes) };
+  return replayLedger(new DiaryIndex(doc), getChangeDay(context)).finalState.alloc;
+}
+
+/** Writes a change into the diary. The caller computes the diary again. */
+export function applyHoldingsChange(doc: Diary, { ops, stakes, records }: HoldingsChange): void {
+  if (stakes?.length) doc.stakes = withStakes(doc, stakes);
+  for (const op of ops) appendOperation(doc, op);
+  records?.(doc);
+}

@@ -1,0 +1,162 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startTestApp } from '../app/test-app-fixture';
+import { createClosedDay, createCoin, createDiary, createOperation } from '../diary/fixture';
+import type { Diary, Operation } from '../diary/types';
+import { DAY } from '../foundation/time/durations';
+
+const SPLIT = Date.UTC(2024, 2, 6);
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2024-03-09T12:00') }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** A share at 100 dollars in today's units; on the 6th ten were made of one. Closed days count as the purchases do. */
+async function start(ops: Operation[], before: number) {
+  const doc = createDiary({
+    ops,
+    days: [4, 5, 6, 7, 8].map((n) => createClosedDay(`2024-03-0${n}`, { AAPL: n < 6 ? before : 100 })),
+  });
+  const share = createCoin('AAPL', { sym: null, source: 'tv', tv: 'NASDAQ:AAPL', cur: 'USD', cat: 'BTC' });
+  doc.assets.push(share);
+  const { engine } = await startTestApp(doc);
+  const { candles } = await import('../market/candles');
+  vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 10]]);
+  vi.spyOn(candles, 'settledTo').mockReturnValue(SPLIT + 2 * DAY);
+  vi.spyOn(candles, 'tail').mockReturnValue([[SPLIT - 5 * DAY, 100, 100, 100, 100, 1]]);
+  return { engine, share, ...(await import('./missed-splits')) };
+}
+
+const bought = (qty: number, price: number, cat: string): Operation =>
+  createOperation('2024-03-04', 'buy', { asset: 'AAPL', qty, price, fund: 'ext', cat });
+
+it('is put into the diary in every category, before what was bought since, and is no income', async () => {
+  const later = createOperation('2024-03-06', 'buy', {
+    asset: 'AAPL',
+    qty: 4,
+    price: 100,
+    fund: 'ext',
+    cat: 'BTC',
+    time: '10:00',
+  });
+  const ops = [bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH'), later];
+  const { engine, share, findFirstMissedSplit, createSplitCorrection } = await start(ops, 1000);
+  const missed = findFirstMissedSplit(share);
+  expect(missed).toMatchObject({ d: '2024-03-06', before: 5, after: 50 });
+  if (missed) engine.addOp(createSplitCorrection(missed));
+  expect([engine.catQty('BTC', 'AAPL'), engine.catQty('ETH', 'AAPL'), engine.avgPrice('AAPL')]).toEqual([34, 20, 100]);
+  expect(engine.views().map(({ pnl }) => pnl)).toEqual([0, 0, 0, 0, 0]);
+  expect(findFirstMissedSplit(share)).toBeNull();
+
+  // An older purchase that is entered only now was split, too.
+  engine.addOp(bought(1, 1000, 'USDT'));
+  expect([engine.catQty('BTC', 'AAPL'), engine.catQty('ETH', 'AAPL'), engine.catQty('USDT', 'AAPL')]).toEqual([
+    34, 20, 10,
+  ]);
+  expect([engine.avgPrice('AAPL'), ...engine.views().map(({ pnl }) => pnl)]).toEqual([100, 0, 0, 0, 0, 0]);
+});
+
+it.each<[name: string, typed: Partial<Operation>, units: number, put: string[]]>([
+  ['all that a split has made of it', { value: 50 }, 50, ['2024-03-06']],
+  ['what it made in one category', { value: 30, cat: 'BTC' }, 50, ['2024-03-06']],
+  ['what was left when the rest of a share was paid out', { value: 49.5 }, 49.5, ['2024-03-06', '2024-03-09']],
+  ['them as no income', { value: 50, asFlow: true }, 50, ['2024-03-06']],
+  ['them and writes a note', { value: 50, note: 'По отчёту брокера' }, 50, ['2024-03-06', '2024-03-09']],
+  ['another number', { value: 20 }, 20, ['2024-03-09']],
+  ['it for a day before', { value: 50, d: '2024-03-05' }, 50, ['2024-03-05']],
+])('is put in on its own day, too, by who counts %s', async (_, typed, units, put) => {
+  const { engine, share, ...split } = await start([bought(3, 1000, 'BTC'), bought(2, 1000, 'ETH')], 1000);
+  const missed = split.findFirstMissedSplit(share);
+  const offered = missed && split.createSplitCorrection(missed);
+  split.addOperationWithSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', ...typed }));
+  const added = engine.get()?.ops.slice(2) ?? [];
+  expect([engine.qtyNow()['AAPL'], added.map(({ d }) => d)]).toEqual([units, put]);
+  // Another device may have taken the offer meanwhile: the two are one operation.
+  expect(added.filter(({ times }) => times)).toEqual(put[0] === offered?.d ? [offered] : []);
+});
+
+it('is put in with what was bought since, and after the one before it', async () => {
+  const since = createOperation('2024-03-07', 'buy', { asset: 'AAPL', qty: 4, price: 200, fund: 'ext', cat: 'BTC' });
+  const { engine, share, findMissedSplits, addOperationWithSplits } = await start(
+    [bought(5, 2000, 'BTC'), since],
+    2000,
+  );
+  const { candles } = await import('../market/candles');
+  vi.spyOn(candles, 'splits').mockReturnValue([
+    [SPLIT, 10],
+    [SPLIT + 2 * DAY, 2],
+  ]);
+  expect(findMissedSplits(share).map(({ before, after }) => [before, after])).toEqual([
+    [5, 50],
+    [54, 108],
+  ]);
+  addOperationWithSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 108 }));
+  expect([findMissedSplits(share), engine.qtyNow()['AAPL'], engine.get()?.ops.length]).toEqual([[], 108, 4]);
+});
+
+it('leaves every day worth what it was also for who counts his shares days later', async () => {
+  const { engine, addOperationWithSplits } = await start([bought(5, 1000, 'BTC')], 1000);
+  expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 500, 500, 500]);
+  const counted = createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 50 });
+  // He may think again, and then again.
+  engine.removeOp(addOperationWithSplits(counted).id);
+  addOperationWithSplits(counted);
+  expect(engine.views().map(({ usd }) => usd)).toEqual([5000, 5000, 5000, 5000, 5000]);
+  const live = engine.liveView({ AAPL: { p: 100 } });
+  expect([live.usd, live.pnl]).toEqual([5000, 0]);
+});
+
+it('is told also of a gift whose day was looked up only after the split', async () => {
+  const { share, findFirstMissedSplit } = await start(
+    [createOperation('2024-03-04', 'income', { asset: 'AAPL', qty: 5 })],
+    100,
+  );
+  expect(findFirstMissedSplit(share)).toMatchObject({ before: 5, after: 50 });
+});
+
+it('is told in a combined portfolio for those of its portfolios that lack it, and is put in there', async () => {
+  const { engine, share, findFirstMissedSplit, createSplitCorrection } = await start([bought(5, 1000, 'BTC')], 1000);
+  const { build } = await import('../diary/combined/build-portfolio');
+  const own = structuredClone(engine.get()) as Diary;
+  const missed = findFirstMissedSplit(share);
+  if (missed) engine.addOp(createSplitCorrection(missed));
+  const [right, sum] = [structuredClone(engine.get()) as Diary, { members: ['a', 'b'], created: 0 }];
+  engine.set(build(createDiary({ pfId: 'sum', sum }), (id) => structuredClone(id === 'a' ? right : own)));
+  expect(findFirstMissedSplit(engine.asset('AAPL') ?? share)).toMatchObject({ before: 5, after: 50 });
+  engine.set(build(createDiary({ pfId: 'sum', sum }), () => structuredClone(right)));
+  expect(findFirstMissedSplit(engine.asset('AAPL') ?? share)).toBeNull();
+});
+
+it.each([
+  ['the purchase was written in today’s units', [bought(50, 100, 'BTC')], 100],
+  [
+    'the new shares were entered as income',
+    [bought(5, 1000, 'BTC'), createOperation('2024-03-07', 'income', { asset: 'AAPL', qty: 45 })],
+    1000,
+  ],
+  [
+    'it was sold before',
+    [bought(5, 1000, 'BTC'), createOperation('2024-03-05', 'sell', { asset: 'AAPL', qty: 5, price: 1000 })],
+    1000,
+  ],
+])('is nothing to put in when %s', async (_, ops, before) => {
+  const { share, findFirstMissedSplit } = await start(ops, before);
+  expect(findFirstMissedSplit(share)).toBeNull();
+});
+
+it('is no other company whose shares were handed out: that has divided past prices, and nobody’s shares', async () => {
+  const { engine, share, findMissedSplits, addOperationWithSplits } = await start([bought(100, 175.42, 'BTC')], 175.42);
+  const { candles } = await import('../market/candles');
+  const { adjustViewForSplits } = await import('../alerts/check/adjust-for-splits');
+  vi.spyOn(candles, 'splits').mockReturnValue([[SPLIT, 1.253]]);
+  const seenByAlerts = () => adjustViewForSplits(engine.liveView({ AAPL: { p: 140 } })).usd;
+  expect([findMissedSplits(share), seenByAlerts()]).toEqual([[], 14_000]);
+  // Who counts 125.3 shares has them, and says nothing of a split.
+  expect(
+    addOperationWithSplits(createOperation('2024-03-09', 'adjust', { asset: 'AAPL', value: 125.3 })),
+  ).toMatchObject({
+    d: '2024-03-09',
+  });
+});

@@ -1,0 +1,167 @@
+/**
+ * Detects splits of held shares that aren't in the diary yet. Until they are, the diary counts the old number of units.
+ */
+import { getMidnightPrice } from '../app/days/midnight-prices';
+import { getShareCandlesKey } from '../app/days/fetch-midnight-prices';
+import { findLastOperationPrice, isUnadjustedPrice, getSplitFactorSinceDay } from '../app/days/split-adjustment';
+import { sumpf } from '../app/sumpf';
+import { getOrCompute } from '../diary/document/get-or-compute';
+import { engine } from '../diary/engine';
+import { UNIT_EPSILON } from '../diary/ledger/allocation';
+import { getHoldingsByMember } from '../diary/ledger/ledger';
+import { requireComputedDiary } from '../diary/opening/open-diary';
+import type { Asset, Day, NewOperation, Operation } from '../diary/types';
+import { T } from '../foundation/i18n';
+import { addDays, dayStartMs } from '../foundation/time/days';
+import { isRealSplit } from '../market/archive/splits';
+import { candles } from '../market/candles';
+import { tv } from '../market/shares/tv';
+import type { ShareSplit } from '../market/types';
+import { isLinkedToAccount } from './manual-entry';
+
+/** The difference in units that a correction may have, because brokers pay out fractions of a share. */
+const MAX_FRACTION_PAID_OUT = 1;
+const RELATIVE_TOLERANCE = 0.01;
+
+export interface MissedSplit {
+  asset: Asset;
+  d: Day;
+  before: number;
+  after: number;
+  /** How many units one unit has become. */
+  ratio: number;
+}
+
+/** Returns the closing price of a day in today's units, in dollars. */
+function getCloseInCurrentUnits(asset: Asset, day: Day): number | null {
+  const close = getMidnightPrice(asset, day);
+  if (!close) return null;
+  const { p, cur } = tv.inWhole(close.p, asset.cur);
+  const rate = engine.unitsAt(engine.ratesThen(day), cur);
+  // Today's exchange rate is precise enough, because a split changes the price much more.
+  return rate ? p / rate : tv.toUsd({ p, cur });
+}
+
+/**
+ * Whether the diary counts the share in the units before the split. The last price that was paid shows this. The price
+ * of a gift is unknown, and a close that was fetched after the split may be in either units; then the user can decide.
+ */
+function isHeldInOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, portfolioId: string): boolean {
+  const bought = findLastOperationPrice(asset.id, before, portfolioId);
+  if (!bought) return true;
+  const knownPrices = [
+    [bought.price, bought.d],
+    [engine.view(before)?.a?.[asset.id]?.p, before],
+  ] as const;
+  for (const [price, day] of knownPrices) {
+    const now = price ? getCloseInCurrentUnits(asset, day) : null;
+    if (price && now) return isUnadjustedPrice(price, now, getSplitFactorSinceDay(splits, day));
+  }
+  return false;
+}
+
+/** Whether the user has corrected the split by hand, either by setting the quantity or by entering the added units. */
+function isCorrected({ id }: Asset, d: Day, addedUnits: number, portfolioId: string): boolean {
+  const ops = engine.get()?.ops ?? [];
+  return ops.some(({ asset, type, d: day, qty, pf = '' }) => {
+    if (asset !== id || day < d || pf !== portfolioId) return false;
+    return (
+      type === 'adjust' ||
+      (type !== 'buy' && type !== 'sell' && Math.abs(Number(qty) / Math.abs(addedUnits) - 1) < RELATIVE_TOLERANCE)
+    );
+  });
+}
+
+/** Returns the units by portfolio, because each member of a combined portfolio may or may not have the correction. */
+function getHoldingsByPortfolio({ id }: Asset, day: Day): ReadonlyMap<string, number> {
+  return sumpf.isSum()
+    ? getOrCompute(requireComputedDiary(), `who held ${id} on ${day}`, () =>
+        getHoldingsByMember(requireComputedDiary(), id, day),
+      )
+    : new Map([['', engine.qtyForDay(day)?.[id] ?? 0]]);
+}
+
+/**
+ * Returns the splits of a share that are missing in the diary, the earliest first. Each one starts from the units that
+ * the earlier ones have made.
+ */
+export function findMissedSplits(asset: Asset): MissedSplit[] {
+  if (!engine.isTv(asset) || isLinkedToAccount()) return [];
+  const splits = candles.splits(getShareCandlesKey(asset));
+  const addedUnits = new Map<string, number>();
+  return splits.filter(isRealSplit).flatMap(([t, ratio]) => {
+    const d = new Date(t).toISOString().slice(0, 10);
+    const dayBefore = addDays(d, -1);
+    let before = 0;
+    for (const [pf, held] of getHoldingsByPortfolio(asset, dayBefore)) {
+      const earlierAdditions = addedUnits.get(pf) ?? 0;
+      const units = held + earlierAdditions;
+      const addedBySplit = units * (ratio - 1);
+      if (
+        units <= UNIT_EPSILON ||
+        isCorrected(asset, d, addedBySplit, pf) ||
+        !isHeldInOldUnits(asset, splits, dayBefore, pf)
+      )
+        continue;
+      before += units;
+      addedUnits.set(pf, earlierAdditions + addedBySplit);
+    }
+    return before > 0 ? [{ asset, d, before, after: before * ratio, ratio }] : [];
+  });
+}
+
+export const findFirstMissedSplit = (asset: Asset): MissedSplit | null => findMissedSplits(asset)[0] ?? null;
+
+/**
+ * Creates the operation that corrects a split. It is the first of its day, and its id is the same on all devices, so
+ * that the correction isn't added twice.
+ */
+export function createSplitCorrection({ asset: { id: asset }, d, after, ratio }: MissedSplit): NewOperation {
+  const when = { d, t: dayStartMs(d), time: '00:00' };
+  return {
+    id: `split-${asset}-${d}`,
+    type: 'adjust',
+    ...when,
+    asset,
+    value: after,
+    times: ratio,
+    note: T('Сплит акций'),
+  };
+}
+
+function countUnitsBefore(operation: NewOperation): number {
+  const { q, alloc } = engine.stateBefore(operation);
+  return (operation.cat ? alloc[operation.cat]?.a : q)?.[operation.asset ?? ''] ?? 0;
+}
+
+/** Returns the splits that explain the quantity in a user's correction. */
+function findSplitsInCorrection(operation: NewOperation): MissedSplit[] {
+  const asset = operation.type === 'adjust' && !operation.times ? engine.asset(operation.asset) : null;
+  const missed = asset ? findMissedSplits(asset).filter(({ d }) => d <= operation.d) : [];
+  if (missed.length === 0) return [];
+  const value = Number(operation.value);
+  const now = countUnitsBefore(operation);
+  let addedUnits = 0;
+  const last = missed.findIndex(({ d, ratio }) => {
+    addedUnits += (countUnitsBefore({ ...operation, d, t: dayStartMs(d) }) + addedUnits) * (ratio - 1);
+    const distance = Math.abs(value - now - addedUnits);
+    return distance < MAX_FRACTION_PAID_OUT + value * RELATIVE_TOLERANCE && distance < Math.abs(value - now);
+  });
+  return missed.slice(0, last + 1);
+}
+
+/**
+ * Adds an operation. If it corrects a quantity to what a split has made, the split is added as an operation of its own
+ * day, as if the user had accepted the offered correction. The values of earlier days then stay right, and all devices
+ * create the same operation.
+ */
+export function addOperationWithSplits(operation: NewOperation): Operation {
+  const splits = findSplitsInCorrection(operation).map((missed) => engine.addOp(createSplitCorrection(missed)));
+  const split = splits.at(-1);
+  const isWholeCorrection =
+    split && !operation.note && Math.abs(Number(operation.value) - countUnitsBefore(operation)) < UNIT_EPSILON;
+  const stored = isWholeCorrection ? split : engine.addOp(operation);
+  // Prices of the days around the split may have been stored in other units.
+  if (split || operation.times) engine.offerSeen();
+  return stored;
+}

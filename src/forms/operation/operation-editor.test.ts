@@ -1,0 +1,196 @@
+// @vitest-environment happy-dom
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { createClosedDay, createCoin, createDiary, createOperation, USDT } from '../../diary/fixture';
+import type { Operation } from '../../diary/types';
+import { addDays, dayNow } from '../../foundation/time/days';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import type { OperationDraft } from '../draft/operation-draft';
+import { OperationEditor } from './operation-editor';
+import { storeOperation } from './store-operation';
+import { createDraftFromOperation } from './stored-draft';
+
+vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
+
+it('who buys a coin again that was sold long ago pays what it costs now, unless a price was typed', () => {
+  vi.spyOn(app, 'askAtOnce').mockResolvedValue();
+  const [then, d] = [addDays(dayNow(), -200), dayNow()];
+  engine.set(
+    createDiary({
+      ops: [createOperation(then, 'deposit', { asset: 'USDT', qty: 9 })],
+      days: [createClosedDay(then, { ETH: 3000 })],
+    }),
+  );
+  const editor = new OperationEditor(document.createElement('div'), { type: 'buy', d, time: '12:00', asset: 'ETH' });
+  const priceAt = (quote?: number) => {
+    app.prices = quote ? { ETH: { p: quote, ts: Date.now() } } : {};
+    editor.draw();
+    return editor.operationInput.draft.price;
+  };
+  expect([priceAt(), priceAt(4000), priceAt(4001)]).toEqual([3000, 4000, 4000]);
+  priceAt();
+  editor.operationInput.setAmount('price', 3900);
+  expect(priceAt(4002)).toBe(3900);
+  editor.stopListening();
+});
+
+/** Whoever told so did it so long ago. */
+function quote(euro: number, ago = 0): void {
+  const ts = Date.now() - ago;
+  engine.setFxLive('EUR', 'cb', { value: 1 / euro, date: '', src: 'yahoo', ts });
+  app.prices = { EUR: { p: euro, ts }, ETH: { p: 4000, ts } };
+}
+
+function stored(editor: OperationEditor): Operation {
+  editor.draw();
+  const { op: made, problem } = editor.buildOperation();
+  editor.stopListening();
+  if (!made) throw new Error(problem.text);
+  return storeOperation(made, []);
+}
+
+const EURO = createCoin('EUR', { source: 'tv', tv: 'FX_IDC:EURUSD', cur: 'USD', sym: null });
+
+it('the first euros after weeks cost what they do now, and not what was heard then', () => {
+  engine.set(
+    createDiary({ assets: [USDT, EURO], ops: [createOperation(dayNow(), 'deposit', { asset: 'USDT', qty: 9 })] }),
+  );
+  quote(1.1, 11 * DAY);
+  const editor = new OperationEditor(document.createElement('div'), {
+    type: 'buy',
+    d: dayNow(),
+    time: '12:00',
+    asset: 'EUR',
+  });
+  editor.draw();
+  const old = editor.operationInput.draft.price;
+  quote(1.2);
+  editor.draw();
+  expect([old, editor.operationInput.draft.price]).toEqual([expect.closeTo(1.1), expect.closeTo(1.2)]);
+  editor.stopListening();
+});
+
+it.each([
+  ['euros that came count at the rate of their own day', 'deposit', 'EUR', null, 1.1],
+  ['so do euros that were bought', 'buy', 'EUR', null, 1.1],
+  ['a coin that came counts at what the diary knows of its day', 'withdraw', 'ETH', null, undefined],
+  ['a typed price stays', 'deposit', 'EUR', 1.15, 1.15],
+  ['so does what a coin was traded at', 'buy', 'ETH', null, 4000],
+] as const)('where the day is corrected, %s', (_, type, asset, typed, expected) => {
+  vi.spyOn(app, 'askAtOnce').mockResolvedValue();
+  const [yesterday, today] = [addDays(dayNow(), -1), dayNow()];
+  const ops = ['EUR', 'ETH'].map((id) =>
+    createOperation(addDays(yesterday, -1), 'deposit', { asset: id, qty: 99, price: 1 }),
+  );
+  const days = [createClosedDay(yesterday, { EUR: 1.1, ETH: 3000 }, { fxs: { EUR: 1 / 1.1 } })];
+  const doc = createDiary({ ops, days });
+  doc.assets.push({ ...EURO });
+  engine.set(doc);
+  quote(1.2);
+  const form = new OperationEditor(document.createElement('div'), {
+    type,
+    d: today,
+    time: '00:00',
+    asset,
+    fund: 'ext',
+  });
+  form.operationInput.setAmount('qty', 5);
+  if (typed) form.operationInput.setAmount('price', typed);
+  const entered = stored(form);
+  expect(entered).toMatchObject({ price: typed ?? (asset === 'EUR' ? 1.2 : 4000) });
+  quote(1.21);
+  const again = new OperationEditor(document.createElement('div'), createDraftFromOperation(entered), entered, true);
+  again.operationInput.chooseDay(yesterday);
+  expect(stored(again).price).toEqual(expected);
+});
+
+/** What was entered after the first deposit. */
+const added = () => engine.get()?.ops.slice(1);
+
+/** Solana was looked at last when it cost 100 $, and costs 102 $ now, as soon as its market answers. */
+function trade(draft: Partial<OperationDraft>, { held = 'USDT', ago = MINUTE } = {}) {
+  const doc = createDiary({
+    ops: [createOperation(addDays(dayNow(), -1), 'deposit', { asset: held, qty: 999_999, price: 1 })],
+  });
+  doc.assets.push(createCoin('SOL'));
+  engine.set(doc);
+  app.prices = { SOL: { p: 100, ts: Date.now() - ago } };
+  const answers: (() => void)[] = [];
+  const ask = vi.spyOn(app, 'askAtOnce').mockImplementation(
+    () =>
+      new Promise((done) => {
+        answers.push(() => {
+          app.prices = { SOL: { p: 102, ts: Date.now() } };
+          done();
+        });
+      }),
+  );
+  const editor = new OperationEditor(document.createElement('div'), {
+    type: 'buy',
+    d: dayNow(),
+    time: '00:00',
+    asset: 'SOL',
+    ...draft,
+  });
+  editor.draw();
+  const sheet = { closed: false, close: () => editor.stopListening() } as Sheet;
+  const button = document.createElement('button');
+  const add = () => editor.saveWithCurrentPrice(sheet, button);
+  return { editor, ask, add, button, answer: () => answers.forEach((done) => done()) };
+}
+
+it.each<[what: string, draft: Partial<OperationDraft>, waits: boolean, stored: Partial<Operation>]>([
+  ['what a coin costs that was just sold out', { qty: 2 }, true, { price: 102 }],
+  ['how many units a sum buys of it', { sum: 204 }, true, { qty: 2 }],
+  ['what it comes in at', { type: 'deposit', qty: 2 }, true, { price: 102 }],
+  ['what a conversion gives', { type: 'transfer', asset: 'USDT', toAsset: 'SOL', qty: 204 }, true, { toQty: 2 }],
+  ['nothing where the price was typed', { qty: 2, price: 99 }, false, { price: 99 }],
+  [
+    'nor where somebody says what came',
+    { type: 'transfer', asset: 'USDT', toAsset: 'SOL', qty: 9, toQty: 3 },
+    false,
+    { toQty: 3 },
+  ],
+])('"Add" waits for the market to tell %s', async (_, { qty, sum, price, toQty, ...draft }, waits, expected) => {
+  const { editor, ask, add, button, answer } = trade(draft);
+  for (const [key, value] of Object.entries({ price, qty, sum, toQty }))
+    if (value) editor.operationInput.setAmount(key as 'qty', value);
+  editor.draw();
+  const adding = add();
+  expect([ask.mock.calls.length > 0, button.disabled]).toEqual([true, waits]);
+  await pause(5);
+  expect(added()).toHaveLength(waits ? 0 : 1);
+  answer();
+  await adding;
+  await pause(5);
+  expect(added()).toMatchObject([expected]);
+});
+
+it.each([
+  ['after a night it is asked for at once, and waited for', DAY / 3, 102],
+  ['while the app follows it nobody waits', MINUTE, 100],
+])('what a coin costs that is held: %s', async (_, ago, price) => {
+  const { editor, add, answer } = trade({ type: 'deposit' }, { held: 'SOL', ago });
+  editor.operationInput.setAmount('qty', 2);
+  const adding = add();
+  await pause(5);
+  answer();
+  await adding;
+  await pause(5);
+  expect(added()).toMatchObject([{ price }]);
+});
+
+it('a market that doesn’t answer is waited for once and not long, and what was known last is stored', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { editor, add, button } = trade({});
+  editor.operationInput.setAmount('qty', 2);
+  await vi.advanceTimersByTimeAsync(4000);
+  void add();
+  expect(button.disabled).toBe(true);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect([button.disabled, added()]).toMatchObject([false, [{ price: 100 }]]);
+});

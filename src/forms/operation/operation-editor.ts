@@ -1,0 +1,244 @@
+/** The state and behaviour of the operation form. */
+import { engine } from '../../diary/engine';
+import { getHeldFiatCode } from '../../diary/document/asset-currency';
+import { isLossOperation } from '../../diary/ledger/operations';
+import type { Day, NewOperation, Operation } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import { QZ } from '../../foundation/qz';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { pause } from '../../foundation/time/waiting';
+import type { ValidationProblem } from '../draft/validation';
+import { type OperationDraft, type OperationContext, isToday, isTrade } from '../draft/operation-draft';
+import { showFormProblem } from '../fields/form-editor';
+import { OperationInput } from '../fields/operation-input';
+import { FormFields } from '../fields/form-fields';
+import { fillInDefaults } from '../draft/draft-defaults';
+import { OperationContextCache } from '../draft/operation-context';
+import { makeOperation, createOperationRecord, type OperationOutcome } from '../draft/make-operation';
+import { isPriceOutdated, getCurrentAssetPrice, getCurrencyPriceOnDay } from '../draft/market-price';
+import { fetchPastClose, ensurePastClose } from '../draft/past-price';
+import { calculateFinalAmounts } from '../draft/final-amounts';
+import { mergeConcurrentChanges } from './concurrent-changes';
+import { renderOperationFields, renderOperationTabs } from './operation-fields';
+import { getFundCategoryAtTime, type PaymentSource, listPaymentSources } from '../draft/payment';
+import { describeShortage } from '../draft/shortage';
+import { confirmShortfalls } from '../draft/later-shortfalls';
+import { storeOperation, notifyOperationStored } from './store-operation';
+import { renderOperationSummary, summarizeOperation } from './operation-summary';
+import { waitForPrice, PriceWatcher } from './price-watcher';
+import { showAlert } from '../../foundation/ui/sheets/dialogs';
+import { disableWhilePending } from '../../foundation/ui/sheets/disable-while-pending';
+import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
+import { renew } from '../../foundation/ui/reconcile-html';
+import { deepCopy } from '../../foundation/helpers';
+
+export class OperationEditor {
+  readonly operationInput: OperationInput;
+  readonly fields = new FormFields();
+  /** New categories that the user has named in this form. They are created when the operation is saved. */
+  readonly newCategories: string[] = [];
+  /** The sources of payment in the order of the list. */
+  paymentSources: readonly PaymentSource[] = [];
+  private readonly contextCache: OperationContextCache;
+  private readonly priceWatcher = new PriceWatcher();
+  private readonly unsubscribers: (() => void)[];
+  /** A copy of the stored operation as it was when the form opened, because another tab may change it. */
+  private readonly openedOperation?: Operation;
+  private isStoring = false;
+  /** Whether the current price hasn't arrived yet. The price in the form is then an older one. */
+  private isCurrentPriceUnknown = false;
+
+  constructor(
+    readonly element: HTMLElement,
+    draft: OperationDraft,
+    private readonly storedOperation?: Operation,
+    private readonly shouldKeepExchange = false,
+  ) {
+    this.operationInput = new OperationInput(draft, storedOperation ? ['qty', 'price'] : ['price']);
+    const edited = storedOperation && { stored: storedOperation, opened: draft };
+    this.contextCache = new OperationContextCache({ d: draft.d, time: draft.time, t: storedOperation?.t }, edited);
+    if (edited) {
+      this.openedOperation = deepCopy(edited.stored);
+      this.operationInput.beginEdit(this.hasAutomaticPrice(edited.stored));
+      // Copied, because the draft itself is changed while the user types.
+      edited.opened = { ...this.getDisplayedDraft() };
+    }
+    this.unsubscribers = (['live', 'quotes'] as const).map((event) => QZ.on(event, () => this.draw()));
+  }
+
+  getContext(): OperationContext {
+    return this.contextCache.getContext(this.operationInput.typed, this.newCategories);
+  }
+
+  /** Returns the entered operation with its default choices filled in. */
+  getDisplayedDraft(context = this.getContext()): OperationDraft {
+    return fillInDefaults(context, this.operationInput.draft);
+  }
+
+  draw(): void {
+    const context = this.getContext();
+    const { operationInput: entry, fields } = this;
+    const { asset, toAsset, fund, d } = this.getDisplayedDraft(context);
+    this.priceWatcher.watchAssets([asset, toAsset, fund]);
+    // The price of a coin that isn't held arrives a moment later.
+    const hasNewPrice = this.updatePriceStatus(asset, isToday(context, d));
+    if (entry.needsPrice || hasNewPrice) entry.typed.price = this.findPriceOnDay(context);
+    const draft = this.getDisplayedDraft(context);
+    this.paymentSources = isTrade(draft) ? listPaymentSources(context, draft) : [];
+    for (const id of [draft.asset, draft.toAsset]) void this.fetchPastPrice(id, draft.d);
+    const formState = { context, draft, typedFields: entry.typedFields, paymentSources: this.paymentSources, fields };
+    renew(
+      this.element,
+      html`<div class="form">${renderOperationTabs(formState)}${renderOperationFields(formState)}${renderOperationSummary(summarizeOperation(context, draft))}</div>`,
+    );
+    fields.writeValues(this.element);
+  }
+
+  /** Returns whether the current price has just arrived and replaces an older one that the form had filled in. */
+  private updatePriceStatus(asset: string | undefined, isCurrentDay: boolean): boolean {
+    const wasPriceUnknown = this.isCurrentPriceUnknown;
+    this.isCurrentPriceUnknown = isCurrentDay && (isPriceOutdated(asset) || this.priceWatcher.isWaitingForPrice(asset));
+    return (
+      wasPriceUnknown &&
+      !this.isCurrentPriceUnknown &&
+      this.operationInput.isAutomaticPrice &&
+      !this.operationInput.hasStoredPrice
+    );
+  }
+
+  private findPriceOnDay(context: OperationContext): number | null {
+    const { asset, d } = this.getDisplayedDraft(context);
+    return isToday(context, d) ? getCurrentAssetPrice(asset) : getCurrencyPriceOnDay(d, engine.asset(asset));
+  }
+
+  /**
+   * Whether the stored price was filled in by a form and not typed. Old records of currencies don't say so; then a
+   * price that equals the exchange rate of its day counts as filled in. The price of any other trade is kept as if it
+   * was typed, because no data source knows what was paid.
+   */
+  private hasAutomaticPrice(op: Operation): boolean {
+    const { asset, price, found } = op;
+    const isCurrency = getHeldFiatCode(engine.asset(asset)) !== null;
+    const isFound = price != null && price === found;
+    return isCurrency ? isFound || price === this.findPriceOnDay(this.getContext()) : isFound && !isTrade(op);
+  }
+
+  private async fetchPastPrice(id: string | undefined, day: Day): Promise<void> {
+    if ((await fetchPastClose(id, day)) && this.element.isConnected) this.draw();
+  }
+
+  /** The list of types may be wider than a phone's screen. */
+  scrollToActiveType(): void {
+    scrollToCenter(this.element.querySelector('.chip.active'));
+  }
+
+  /**
+   * Updates the price after another asset was selected. A price that the form had filled in, or that was stored with
+   * the previous asset, isn't valid any more.
+   */
+  updatePriceForAsset(): void {
+    const { operationInput: entry } = this;
+    const { typed, isAutomaticPrice: isAutomatic, hasStoredPrice } = entry;
+    const context = this.getContext();
+    const price = isToday(context, typed.d) || hasStoredPrice ? this.findPriceOnDay(context) : null;
+    // A trade needs a price, so it keeps the stored one until another is known.
+    const isPriceOfOtherAsset = isTrade(typed) ? price !== null : hasStoredPrice;
+    if (isAutomatic || isPriceOfOtherAsset || isLossOperation(typed)) entry.resetPrice(price);
+  }
+
+  /**
+   * Returns the operation that would be stored now. An edit only contains what the user has changed, and no defaults
+   * that the form has filled in.
+   */
+  buildOperation(): OperationOutcome {
+    const context = this.getContext();
+    const draft = this.getDisplayedDraft(context);
+    const ex = this.shouldKeepExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
+    const outcome = makeOperation({ ...draft, ex }, context);
+    if (!outcome.op || !context.edited || !this.openedOperation) return outcome;
+    const before = this.contextCache.getContext(context.edited.opened);
+    const unchangedRecord = createOperationRecord(before, calculateFinalAmounts(before, context.edited.opened));
+    return { op: mergeConcurrentChanges(outcome.op, unchangedRecord as Operation, this.openedOperation) };
+  }
+
+  /** Saves the operation. If the form offers the market price, this first waits some seconds for the current one. */
+  async saveWithCurrentPrice(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+    const quotes = this.waitForOfferedPrices();
+    if (quotes) await disableWhilePending(button, quotes);
+    if (sheet.closed) return;
+    // Shows the price that has arrived.
+    if (quotes) this.draw();
+    this.save(sheet);
+  }
+
+  /** Returns null when the form doesn't have to wait for a price. */
+  private waitForOfferedPrices(): Promise<unknown> | null {
+    const context = this.getContext();
+    const draft = this.getDisplayedDraft(context);
+    const { type, d } = draft;
+    const ids = this.listAssetsWithOfferedPrice(draft);
+    if (isToday(context, d)) return this.priceWatcher.waitForPrices(ids);
+    // Only the user knows what was paid on an earlier day. The result of a conversion is calculated from past prices.
+    if (type !== 'transfer' || ids.length === 0) return null;
+    return waitForPrice(Promise.all(ids.map((id) => ensurePastClose(id, d))));
+  }
+
+  /**
+   * The assets whose market price the operation would use, because the user has typed neither a price nor the result.
+   */
+  private listAssetsWithOfferedPrice(draft: OperationDraft): (string | undefined)[] {
+    const { isAutomaticPrice: isAutomatic, hasStoredPrice } = this.operationInput;
+    const { type, asset, toAsset, fund, price, toQty } = draft;
+    if (hasStoredPrice) return [];
+    if (isTrade(draft)) return [isAutomatic ? asset : undefined, fund];
+    if (type === 'transfer') return toQty == null ? [asset, toAsset] : [];
+    return isAutomatic || price == null ? [asset] : [];
+  }
+
+  private save(sheet: Sheet): void {
+    const { op, problem } = this.buildOperation();
+    if (problem) {
+      this.showProblem(problem);
+      return;
+    }
+    const confirmation = confirmShortfalls(op, this.getContext());
+    if (confirmation) void this.storeIfConfirmed(confirmation, op, sheet);
+    else void this.storeAfterPause(op, sheet);
+  }
+
+  /** Waits for the browser to update the page first, because computing years of operations again may take a while. */
+  private async storeAfterPause(op: NewOperation, sheet: Sheet): Promise<void> {
+    if (this.isStoring) return;
+    this.isStoring = true;
+    await pause();
+    this.isStoring = false;
+    this.storeNow(op, sheet);
+  }
+
+  private async storeIfConfirmed(confirmation: Promise<boolean>, op: NewOperation, sheet: Sheet): Promise<void> {
+    if ((await confirmation) && !sheet.closed) this.storeNow(op, sheet);
+  }
+
+  private storeNow(op: NewOperation, sheet: Sheet): void {
+    const saved = storeOperation(op, this.newCategories, this.openedOperation);
+    sheet.close();
+    void notifyOperationStored(saved, !this.storedOperation);
+  }
+
+  stopListening(): void {
+    this.priceWatcher.stopWatching();
+    for (const unsubscribe of this.unsubscribers) unsubscribe();
+  }
+
+  private showProblem(problem: ValidationProblem): void {
+    const context = this.getContext();
+    const { short } = problem;
+    if (!short) showFormProblem(this, problem);
+    else
+      void showAlert(
+        T('Операция недоступна'),
+        `${describeShortage(short, getFundCategoryAtTime(context, this.getDisplayedDraft(context)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
+      );
+  }
+}

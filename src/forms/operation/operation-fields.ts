@@ -1,0 +1,328 @@
+/** The fields of the operation form for each type of operation. */
+import { engine } from '../../diary/engine';
+import { isIncomingType, type ManualOperationType, isLossOperation } from '../../diary/ledger/operations';
+import type { OperationType } from '../../diary/types';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { T } from '../../foundation/i18n';
+import { coin } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { isBuiltinOption } from '../draft/built-in-stablecoins';
+import { getAmountCurrencies } from '../draft/amount-currencies';
+import {
+  type TypedAmount,
+  type AmountKey,
+  findAsset,
+  getUnitsInLedger,
+  isToday,
+  isTrade,
+} from '../draft/operation-draft';
+import {
+  type AmountFieldOptions,
+  renderAutoBadge,
+  type FormFields,
+  renderLabelButton,
+  renderOptionElements,
+} from '../fields/form-fields';
+import { getSelectableAssets, getSelectableBuiltins } from '../draft/draft-defaults';
+import type { OperationFormState } from '../fields/operation-form-state';
+import {
+  renderAssetOptions,
+  type CategorySelectOptions,
+  renderCategoryOptions,
+  sortHeldFirst,
+} from '../fields/select-options';
+import {
+  getDefaultDepositCurrency,
+  formatDepositCurrency,
+  getDepositCurrency,
+  calculateDepositRate,
+  calculateDepositUnits,
+} from '../draft/fiat-deposit';
+import { createNumberFormatter, formatNumberForInput, formatPriceForInput } from '../fields/number-format';
+import { calculateConversion } from '../draft/final-amounts';
+import { getManualCategoriesAtTime } from '../draft/payment';
+import { getCategoryValueBeforeOperation } from '../draft/shortage';
+import { getAssetTicker } from '../draft/asset-ticker';
+import { renderEarlierPurchaseHint, renderTradeEquation, renderFeeAndPayment } from '../fields/trade-fields';
+import { chips, seg, renderSwitchRow } from '../../foundation/ui/choices';
+import { fmtQty } from '../../foundation/text/numbers';
+import { formatMoney, curSym } from '../../foundation/text/money';
+
+/** The types that the user can choose for a new operation. */
+const OPERATION_TABS = Object.keys({
+  buy: true,
+  sell: true,
+  transfer: true,
+  deposit: true,
+  withdraw: true,
+  income: true,
+  loss: true,
+  realloc: true,
+  adjust: true,
+} satisfies Record<ManualOperationType, true>) as ManualOperationType[];
+
+export function renderOperationTabs({ context, draft }: OperationFormState): Markup {
+  if (context.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
+  const shown = OPERATION_TABS.filter((type) => context.catsOn || type !== 'realloc');
+  return chips(
+    shown.map((type) => [type, T(engine.OP_TYPES[type])] as const),
+    draft.type,
+    'tab',
+  );
+}
+
+const renderCurrentValue = (v: string): Markup => html`<p class="hint">${T('Сейчас: {v}', { v })}</p>`;
+
+const renderHint = (text: string): Markup => html`<p class="hint">${text}</p>`;
+
+/** The icon of the asset that is selected in a list. */
+function renderAssetBadge({ context }: OperationFormState, id: string | undefined): MarkupPart {
+  const asset =
+    findAsset(context, id) ?? (isBuiltinOption(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
+  return asset && coin(asset, 'sm');
+}
+
+function renderAssetField(formState: OperationFormState, label: string, withNew = false): Markup {
+  const { fields, context, draft } = formState;
+  const cat = context.catsOn ? draft.cat : undefined;
+  const offered = getSelectableAssets(context, draft.type);
+  const sorted = isTrade(draft) ? offered : sortHeldFirst(context, offered, cat);
+  const list = renderAssetOptions(
+    { assets: sorted, builtins: getSelectableBuiltins(context, draft.type), withNew },
+    draft.asset,
+  );
+  return fields.select('asset', label, list, draft.asset, renderAssetBadge(formState, draft.asset));
+}
+
+function renderCategoryField({ fields, context, draft }: OperationFormState, list?: CategorySelectOptions): MarkupPart {
+  return (
+    context.catsOn && fields.select('cat', T('Категория'), renderCategoryOptions(context, draft.cat, list), draft.cat)
+  );
+}
+
+/** Offers only the categories that hold the asset, with their units. */
+const getHoldingCategoryOptions = ({ draft }: OperationFormState): CategorySelectOptions => ({
+  onlyHoldingAsset: draft.asset,
+  unitsOfAsset: draft.asset,
+});
+
+/** Renders fields side by side. A single field gets the full width. */
+function renderSideBySide(...parts: MarkupPart[]): Markup {
+  const presentFields = parts.filter(Boolean);
+  return presentFields.length > 1 ? html`<div class="two">${presentFields}</div>` : html`${presentFields}`;
+}
+
+function renderTradeFields(formState: OperationFormState): Markup {
+  const { draft } = formState;
+  const isSale = draft.type === 'sell';
+  const labels = { qty: T('Количество'), price: T('Цена, $'), sum: T('Сумма, $') };
+  return html`
+    ${renderSideBySide(renderAssetField(formState, T('Актив'), true), renderCategoryField(formState, isSale ? getHoldingCategoryOptions(formState) : { withNew: true }))}
+    ${renderTradeEquation(formState, { labels, more: { qty: isSale && renderLabelButton('all', T('Всё')), price: renderLabelButton('market', T('Рынок')) } })}
+    ${renderFeeAndPayment(formState, getAssetTicker(draft.asset))}`;
+}
+
+const MOVEMENT_TEXTS = {
+  deposit: { qty: 'Количество', hint: 'Внешнее пополнение не считается доходом.' },
+  withdraw: { qty: 'Количество', hint: 'Вывод из портфеля не считается убытком.' },
+  income: { qty: 'Получено', hint: 'Стейкинг, проценты, дивиденды: количество увеличится, сумма войдёт в доходность.' },
+  loss: {
+    qty: 'Потеряно',
+    hint: 'Комиссия, ликвидация, убыток бота, потеря на бирже: количество уменьшится, сумма войдёт в доходность со знаком минус (это не вывод).',
+  },
+};
+
+function renderCoinAmountFields(
+  { fields, context, draft }: OperationFormState,
+  type: keyof typeof MOVEMENT_TEXTS,
+): Markup {
+  const text = MOVEMENT_TEXTS[type];
+  const market = formatPriceForInput(context.price(draft.asset ?? '')) || '—';
+  return html`<div class="two">
+      ${fields.amount('qty', T(text.qty), draft.qty, { more: isLossOperation({ type }) && renderLabelButton('all', T('Всё')) })}
+      ${fields.amount('price', T('Цена, $'), draft.price, { format: formatPriceForInput, placeholder: market, hint: T('для учёта'), more: renderLabelButton('market', T('Рынок')) })}</div>
+    ${renderHint(T(text.hint))}`;
+}
+
+/** An amount that is calculated from others as long as the user hasn't typed one. */
+function renderComputedAmount(
+  fields: FormFields,
+  key: AmountKey,
+  label: string,
+  value: TypedAmount,
+  result: string,
+  options: AmountFieldOptions = {},
+): Markup {
+  const isEmpty = value == null;
+  return fields.amount(key, label, value, {
+    ...options,
+    placeholder: result,
+    auto: isEmpty,
+    more: [options.more, renderAutoBadge(isEmpty)],
+  });
+}
+
+function renderFiatDepositFields({ fields, draft }: OperationFormState, cur: string): Markup {
+  const names = { s: curSym(cur), t: getAssetTicker(draft.asset) };
+  const rate = calculateDepositRate(draft);
+  const rateField = fields.amount('rubRate', T('Курс, {s} за 1 {t}', names), draft.rubRate, {
+    format: createNumberFormatter(4),
+    placeholder: formatNumberForInput(rate, 4) || '0',
+    auto: rate !== null,
+    more: [renderLabelButton('rate', T('Рынок')), renderAutoBadge(rate !== null)],
+  });
+  return html`<div class="two">
+      ${fields.amount('rub', T('Сумма, {s}', names), draft.rub, { format: createNumberFormatter(2), hint: T('всего списано') })}
+      ${rateField}
+      ${fields.amount('rubFee', T('Комиссия, {s}', names), draft.rubFee, { format: createNumberFormatter(2) })}
+      ${renderComputedAmount(fields, 'qty', T('Получено, {t}', names), draft.qty, formatNumberForInput(calculateDepositUnits(draft), 6) || T('авто'))}</div>
+    ${renderHint(T('Получено = (сумма − комиссия) ÷ курс. Впишите сумму и курс — или сумму и сколько пришло на самом деле: курс посчитается сам. В учёт пополнение идёт в долларах по цене монеты, а сумма в валюте и курс сохраняются — по ним считается валютная переоценка.'))}`;
+}
+
+function renderDepositCurrencyChoice({ draft }: OperationFormState): Markup {
+  const national = getDepositCurrency(draft) ?? getDefaultDepositCurrency();
+  const paidIn = seg(
+    [
+      ['', T('Монетами')],
+      [national, formatDepositCurrency(national)],
+    ],
+    getDepositCurrency(draft) ?? '',
+    'cur',
+  );
+  return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${paidIn}</div>`;
+}
+
+function renderMovementFields(formState: OperationFormState, type: keyof typeof MOVEMENT_TEXTS): Markup {
+  const cur = getDepositCurrency(formState.draft);
+  const isIncoming = isIncomingType(type);
+  return html`${type === 'deposit' && renderDepositCurrencyChoice(formState)}
+    ${renderSideBySide(renderAssetField(formState, T(cur ? 'Что купили' : 'Актив'), isIncoming), renderCategoryField(formState, isIncoming ? { withNew: true } : getHoldingCategoryOptions(formState)))}
+    ${cur ? renderFiatDepositFields(formState, cur) : renderCoinAmountFields(formState, type)}`;
+}
+
+const CONVERSION_HINTS = {
+  today:
+    'Продажа и покупка одной операцией: например, BTC → USDT или USDT → ETH. «Зачислить» считается по текущим ценам — впишите, сколько пришло на самом деле, если иначе.',
+  earlier: 'Один актив меняется на другой одной операцией, например BTC → USDT.',
+};
+
+function transfer(formState: OperationFormState): Markup {
+  const { fields, context, draft } = formState;
+  const others = getSelectableAssets(context, 'transfer').filter(({ id }) => id !== draft.asset);
+  const received = renderAssetOptions({ assets: others, builtins: context.builtins, withNew: true }, draft.toAsset);
+  return html`${renderSideBySide(renderAssetField(formState, T('Отдаю')), fields.select('toAsset', T('Получаю'), received, draft.toAsset, renderAssetBadge(formState, draft.toAsset)))}
+    ${renderCategoryField(formState, getHoldingCategoryOptions(formState))}
+    <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: renderLabelButton('all', T('Всё')) })}
+      ${renderComputedAmount(fields, 'toQty', T('Зачислить'), draft.toQty, formatNumberForInput(calculateConversion(context, draft), 6) || T('авто'))}</div>
+    ${renderHint(T(isToday(context, draft.d) ? CONVERSION_HINTS.today : CONVERSION_HINTS.earlier))}`;
+}
+
+function renderCategoryNames(cats: readonly string[], value: string | undefined): Markup {
+  return renderOptionElements(
+    cats.map((name) => ({ value: name, text: T(name) })),
+    value,
+    value && T(value),
+  );
+}
+
+function realloc({ fields, context, draft }: OperationFormState): Markup {
+  const { cats, before } = context;
+  const full = cats.filter(
+    (name) =>
+      name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > UNIT_EPSILON),
+  );
+  const fromAndTo = renderSideBySide(
+    fields.select('fromCat', T('Из категории'), renderCategoryNames(full, draft.fromCat), draft.fromCat),
+    fields.select('toCat', T('В категорию'), renderCategoryNames(cats, draft.toCat), draft.toCat),
+  );
+  return html`${fromAndTo}
+    ${fields.amount('value', T('Сумма, $'), draft.value, { format: createNumberFormatter(2) })}
+    ${renderHint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
+}
+
+function adjust(formState: OperationFormState): Markup {
+  const { fields, context, draft } = formState;
+  const byCategory = context.catsOn && !(context.edited && !draft.cat);
+  const label = byCategory
+    ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') })
+    : T('Фактическое количество');
+  const inReturn = renderSwitchRow(
+    !draft.asFlow,
+    'flow',
+    T('Учитывать в доходности'),
+    T(
+      draft.asFlow
+        ? 'Разница считается пополнением или выводом по рыночной цене и попадёт в «Приток».'
+        : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.',
+    ),
+  );
+  return html`${renderSideBySide(byCategory && renderCategoryField(formState), renderAssetField(formState, T('Актив')))}
+    ${fields.amount('value', label, draft.value, { note: renderCurrentValue(`${fmtQty(getUnitsInLedger(context.before, draft.asset, draft.cat))} ${getAssetTicker(draft.asset)}`) })}
+    ${inReturn}`;
+}
+
+function valuation({ fields, context, draft }: OperationFormState): Markup {
+  const asIncome = renderSwitchRow(
+    draft.income === true,
+    'income',
+    T('Разница — это доход'),
+    T(
+      'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
+    ),
+  );
+  return html`${fields.select('cat', T('Категория'), renderCategoryNames(getManualCategoriesAtTime(context, draft), draft.cat), draft.cat)}
+    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: createNumberFormatter(2), note: renderCurrentValue(formatMoney(getCategoryValueBeforeOperation(context, draft.cat))) })}
+    ${asIncome}`;
+}
+
+const DIFFERENCE_SOURCE_HINTS = {
+  fund: 'Разница взята из «Валютного фонда» или возвращена в него, итог портфеля не меняется.',
+  income: 'Разница войдёт в доходность дня как прибыль или убыток.',
+  ext: 'Разница считается пополнением или выводом и не влияет на доходность.',
+};
+
+function compose({ draft }: OperationFormState): Markup {
+  const source = draft.source ?? 'fund';
+  const partRows = Object.entries(draft.parts ?? {}).map(
+    ([id, units]) => html`<div><dt>${getAssetTicker(id)}</dt><dd class="num">${fmtQty(units)}</dd></div>`,
+  );
+  const sources = seg(
+    [
+      ['fund', T('Валютный фонд')],
+      ['income', T('Доход')],
+      ['ext', T('Внешние')],
+    ],
+    source,
+    'source',
+  );
+  return html`<dl class="slip">${partRows}</dl>
+    <div class="field"><div class="field-l">${T('Откуда разница')}</div>${sources}</div>
+    ${renderHint(T(DIFFERENCE_SOURCE_HINTS[source]))}
+    ${renderHint(T('Состав «{c}» меняется на вкладке «Портфель». Удалите операцию, чтобы отменить изменение.', { c: T(draft.cat ?? '') }))}`;
+}
+
+const FIELDS_BY_TYPE: Record<OperationType, (formState: OperationFormState) => MarkupPart> = {
+  buy: renderTradeFields,
+  sell: renderTradeFields,
+  transfer,
+  deposit: (formState) => renderMovementFields(formState, 'deposit'),
+  withdraw: (formState) => renderMovementFields(formState, 'withdraw'),
+  income: (formState) => renderMovementFields(formState, 'income'),
+  loss: (formState) => renderMovementFields(formState, 'loss'),
+  realloc,
+  adjust,
+  valuation,
+  compose,
+  note: () => null,
+};
+
+export function renderOperationFields(formState: OperationFormState): Markup {
+  const { fields, context, draft } = formState;
+  fields.currencies = getAmountCurrencies(context, draft);
+  const own = FIELDS_BY_TYPE[draft.type](formState);
+  const when = fields.dayAndTime(draft.d, draft.time, { note: renderEarlierPurchaseHint(context, draft) });
+  if (draft.type === 'note') {
+    return html`<div class="two">${when}</div>${fields.textArea('note', T('Текст заметки'), draft.note, T('Что произошло…'))}`;
+  }
+  return html`${own}<div class="when">${when}${fields.text('note', T('Комментарий'), draft.note, T('необязательно'))}</div>`;
+}

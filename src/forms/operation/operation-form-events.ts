@@ -1,0 +1,141 @@
+/** Handles the input, selections and clicks in the operation form. */
+import { engine } from '../../diary/engine';
+import type { OperationType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { type OperationDraft, getUnitsBeforeOperation, getUnitsInLedger } from '../draft/operation-draft';
+import { bindFormEvents } from '../fields/form-editor';
+import { NEW_ASSET_OPTION, NEW_CATEGORY_OPTION } from '../fields/select-options';
+import { fetchAssetPriceInCurrency } from '../draft/fiat-deposit';
+import { ensurePastClose } from '../draft/past-price';
+import { promptForCategoryName } from '../category/prompt-for-category-name';
+import type { OperationEditor } from './operation-editor';
+import { EXTERNAL_FUNDS, listStablecoinIds } from '../draft/payment';
+import { toast } from '../../foundation/ui/toasts';
+import { round } from '../../foundation/helpers';
+
+function showMissingQuoteToast(): void {
+  toast(T('Нет котировки для этого актива'), 'err');
+}
+
+/** If one of these fields changes during a request for a price, its result is no longer wanted. */
+const REQUEST_FIELDS = [
+  'type',
+  'asset',
+  'd',
+  'cur',
+  'price',
+  'rubRate',
+] as const satisfies readonly (keyof OperationDraft)[];
+
+/**
+ * Fetches a value for the form. The result is ignored if the user has since typed the value, or changed what it depends
+ * on.
+ */
+async function fetchForForm(
+  editor: OperationEditor,
+  fetchValue: (draft: OperationDraft) => Promise<number | null>,
+): Promise<number | null> {
+  const draftBefore = editor.getDisplayedDraft();
+  const value = await fetchValue(draftBefore);
+  const now = editor.getDisplayedDraft();
+  const isSameRequest = REQUEST_FIELDS.every((key) => Object.is(now[key], draftBefore[key]));
+  if (!isSameRequest || !editor.element.isConnected) return null;
+  if (!value) showMissingQuoteToast();
+  return value;
+}
+
+async function fillInMarketPrice(editor: OperationEditor): Promise<void> {
+  const price = await fetchForForm(editor, async ({ asset, d }) => {
+    await ensurePastClose(asset, d);
+    return editor.getContext().offer(asset ?? '');
+  });
+  if (price) editor.operationInput.setMarketPrice(price);
+  editor.draw();
+}
+
+async function fillInMarketRate(editor: OperationEditor): Promise<void> {
+  const rate = await fetchForForm(editor, ({ asset, cur = 'RUB', d }) => fetchAssetPriceInCurrency(asset, cur, d));
+  if (rate) editor.operationInput.typed.rubRate = round(rate, 4) || rate;
+  editor.draw();
+}
+
+const BUTTON_ACTIONS = new Map<string, (editor: OperationEditor) => void>(
+  Object.entries({
+    market: (editor: OperationEditor) => void fillInMarketPrice(editor),
+    rate: (editor: OperationEditor) => void fillInMarketRate(editor),
+    all(editor: OperationEditor) {
+      const draft = editor.getDisplayedDraft();
+      const units =
+        getUnitsBeforeOperation(editor.getContext(), draft.asset, draft.cat) -
+        (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
+      if (units > 0) editor.operationInput.setAmount('qty', units);
+    },
+    now: ({ operationInput: entry }: OperationEditor) => entry.chooseNow(),
+  }),
+);
+
+function handleButton(editor: OperationEditor, button: HTMLElement): void {
+  const { tab, cur, source, unit, flow, income, do: action } = button.dataset;
+  const { typed } = editor.operationInput;
+  if (tab) editor.operationInput.chooseType(tab as OperationType);
+  else if (cur !== undefined) Object.assign(typed, cur ? { cur, qty: null } : { cur: undefined });
+  else if (source) typed.source = source as OperationDraft['source'];
+  else if (unit) editor.operationInput.chooseFeeUnit(unit === 'asset');
+  else if (flow !== undefined) typed.asFlow = !typed.asFlow;
+  else if (income !== undefined) typed.income = !editor.getDisplayedDraft().income;
+  else BUTTON_ACTIONS.get(action ?? '')?.(editor);
+}
+
+async function createCategory(editor: OperationEditor, key: 'cat' | 'payCat'): Promise<void> {
+  const name = await promptForCategoryName();
+  if (name) {
+    if (!engine.category(name) && !editor.newCategories.includes(name)) editor.newCategories.push(name);
+    editor.operationInput.typed[key] = name;
+    if (key === 'payCat' && (editor.operationInput.typed.fund ?? EXTERNAL_FUNDS) === EXTERNAL_FUNDS) {
+      const context = editor.getContext();
+      editor.operationInput.typed.fund = listStablecoinIds(context)[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
+    }
+  }
+  editor.draw();
+}
+
+function createAsset(editor: OperationEditor, key: 'asset' | 'toAsset'): void {
+  QZ.forms?.assetForm?.(
+    null,
+    (asset) => {
+      editor.operationInput.typed[key] = asset.id;
+      if (key === 'asset') editor.updatePriceForAsset();
+      editor.draw();
+    },
+    { cat: editor.operationInput.typed.cat, noPosition: true },
+  );
+}
+
+/**
+ * A correction is about an asset that the category holds, so the selected asset is cleared if the new category doesn't
+ * have it.
+ */
+function chooseCategory(editor: OperationEditor, cat: string): void {
+  const { typed } = editor.operationInput;
+  const { before, edited } = editor.getContext();
+  typed.cat = cat;
+  if (typed.type === 'adjust' && !edited && !getUnitsInLedger(before, typed.asset, cat)) delete typed.asset;
+}
+
+function selectOption(editor: OperationEditor, key: string, value: string): void {
+  if (value === NEW_ASSET_OPTION) createAsset(editor, key as 'asset' | 'toAsset');
+  else if (value === NEW_CATEGORY_OPTION) void createCategory(editor, key === 'pay' ? 'payCat' : 'cat');
+  else if (key === 'pay') editor.operationInput.choosePaymentSource(editor.paymentSources[Number(value.slice(1))]);
+  else if (key === 'cat') chooseCategory(editor, value);
+  else Object.assign(editor.operationInput.typed, { [key]: value });
+  if (key === 'asset' && value !== NEW_ASSET_OPTION) editor.updatePriceForAsset();
+}
+
+export function bindOperationForm(editor: OperationEditor): void {
+  bindFormEvents(editor, {
+    write: (field) => editor.operationInput.write(field.dataset['f'] ?? '', field),
+    choose: (key, value) => selectOption(editor, key, value),
+    press: (button) => handleButton(editor, button),
+  });
+}

@@ -1,0 +1,62 @@
+/** Opens the sheet in which an operation is added or edited. */
+import { engine } from '../../diary/engine';
+import type { OperationType } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { isManualEntryLocked, refuseManualEntry } from '../manual-entry';
+import { tradeCard } from '../trade-card/trade-card-sheet';
+import { closedTrade } from './closed-trade';
+import { deleteOp } from './delete-operation-sheet';
+import type { OperationDraft } from '../draft/operation-draft';
+import { bindOperationForm } from './operation-form-events';
+import { OperationEditor } from './operation-editor';
+import { createDraftFromOperation } from './stored-draft';
+import type { OperationPreset } from '../types';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { dayNow } from '../../foundation/time/days';
+
+function createNewDraft(type: OperationType, preset: OperationPreset): OperationDraft {
+  return { type, d: dayNow(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
+}
+
+export function opForm(type?: OperationType | null, operationId?: string | null, preset: OperationPreset = {}): void {
+  const stored = operationId ? engine.get()?.ops.find(({ id }) => id === operationId) : undefined;
+  if (operationId && isManualEntryLocked()) {
+    QZ.apiui?.opSheet(operationId);
+    return;
+  }
+  if (refuseManualEntry() || (operationId && !stored)) return;
+
+  const isClosing = stored && closedTrade(stored);
+  const deleteButtons: SheetButton[] = stored
+    ? [
+        {
+          text: T('Удалить'),
+          cls: 'danger',
+          icon: 'trash',
+          onClick: (sheet) => deleteOp(stored.id, () => sheet.close()),
+        },
+      ]
+    : [];
+  const sheet = openSheet({
+    title: stored ? T('Операция') : T('Новая операция'),
+    headActions: isClosing ? [{ icon: 'send', label: T('Карточка'), onClick: () => void tradeCard(stored.id) }] : [],
+    buttons: [
+      ...deleteButtons,
+      {
+        text: stored ? T('Сохранить') : T('Добавить'),
+        cls: 'primary',
+        icon: 'check',
+        onClick: (_, button) => void editor.saveWithCurrentPrice(sheet, button),
+      },
+    ],
+    onClose: () => editor.stopListening(),
+  });
+  const draft = stored ? createDraftFromOperation(stored, preset) : createNewDraft(type || 'buy', preset);
+  const editor = new OperationEditor(sheet.body, draft, stored, stored !== undefined || preset.ex !== undefined);
+  bindOperationForm(editor);
+  editor.draw();
+  editor.scrollToActiveType();
+  if (!stored) editor.fields.focusFirstField(sheet.body, ['qty', 'rub', 'value']);
+}

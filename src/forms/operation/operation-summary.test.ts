@@ -1,0 +1,129 @@
+import {
+  type Arbitrary,
+  array,
+  assert,
+  boolean,
+  constant,
+  constantFrom,
+  double,
+  integer,
+  oneof,
+  option,
+  property,
+  record,
+  tuple,
+} from 'fast-check';
+import { expect, test } from 'vitest';
+import { createOperation } from '../../diary/fixture';
+import { engine } from '../../diary/engine';
+import { isOutgoingType } from '../../diary/ledger/operations';
+import type { OperationDraft, OperationContext } from '../draft/operation-draft';
+import { createTestDraft, FUND, createOperationContext, createTestDiary } from '../fixture';
+import { fillInDefaults } from '../draft/draft-defaults';
+import { makeOperation } from '../draft/make-operation';
+import { summarizeOperation } from './operation-summary';
+import { num, fmtQty } from '../../foundation/text/numbers';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
+import { html, type MarkupPart } from '../../foundation/text/markup';
+
+const CATS = [FUND, 'BTC', 'ETH', 'Трейдинг'];
+const cat = constantFrom(...CATS);
+const coin = constantFrom('BTC', 'ETH');
+const amount = double({ min: 0.001, max: 3, noNaN: true });
+const price = integer({ min: 1, max: 4000 });
+
+const typed: Arbitrary<OperationDraft> = oneof(
+  record({
+    type: constantFrom('buy' as const, 'sell' as const),
+    asset: coin,
+    qty: amount,
+    price,
+    fee: option(integer({ min: 1, max: 30 })),
+    fund: constantFrom('USDT', 'USDC', 'ext'),
+    payCat: option(cat, { nil: undefined }),
+  }),
+  record({ type: constant('transfer' as const), asset: coin, toAsset: constantFrom('USDT', 'USDC'), qty: amount }),
+  record({ type: constant('realloc' as const), fromCat: cat, toCat: cat, value: integer({ min: 1, max: 5000 }) }),
+  record({ type: constant('adjust' as const), asset: coin, cat, value: amount, asFlow: boolean() }),
+  record({
+    type: constantFrom('deposit' as const, 'withdraw' as const),
+    asset: coin,
+    qty: amount,
+    price: option(price),
+  }),
+  // A stablecoin that came on an earlier day, at no price that anybody named.
+  record({ type: constant('deposit' as const), asset: constant('DAI'), qty: amount, d: constant('2026-03-08') }),
+).map(({ type, ...fields }) => createTestDraft(type, fields as Partial<OperationDraft>));
+
+function textOf(said: MarkupPart): string {
+  return String(html`${said}`).replaceAll(/<[^>]+>/g, '');
+}
+
+/** What a line of the summary speaks of, as the portfolio shows it now. `outside`: what came from there or went there. */
+function shownNow(
+  context: OperationContext,
+  { type, asset = '', fund }: OperationDraft,
+  outside: number,
+  label: string,
+): string | undefined {
+  if (label === 'Средняя цена покупки') return formatUsd(engine.avgPrice(asset));
+  if (label.startsWith('Итого к') && fund === 'ext') return formatMoney(outside);
+  if (label === 'Сумма' && type !== 'transfer') return formatMoney(outside);
+  const [, ticker = '', place] = /^(\S+)(?: в «(.+)»)? после операции$/.exec(label) ?? [];
+  if (ticker) return num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
+  if (!CATS.includes(label)) return undefined;
+  return formatMoney(engine.catValue(engine.allocNow()[label], (id) => context.price(id) ?? 0));
+}
+
+/** Pairs of what the summary said and what the portfolio shows after saving, where it can be looked up. */
+function promises(
+  entered: OperationDraft,
+  catsOn: boolean,
+  money: readonly [place: string, qty: number][],
+): [label: string, said: unknown, shown: unknown][] {
+  const deposits = money.map(([place, qty]) =>
+    createOperation('2026-03-05', 'deposit', { asset: 'USDT', qty, price: 1, cat: place }),
+  );
+  const context = createOperationContext(entered, { doc: engine.set(createTestDiary(deposits)), catsOn });
+  const { lines, warnings } = summarizeOperation(context, fillInDefaults(context, entered));
+  const made = makeOperation(entered, context);
+  if (made.problem) return made.problem.text ? [] : [['a shortage is said', warnings.length, 1]];
+
+  const before = engine.flowOn(entered.d);
+  engine.addOp(made.op);
+  const flow = engine.flowOn(entered.d) - before;
+  const outside = isOutgoingType(entered.type) ? -flow : flow;
+  const { type, asset = '', value } = entered;
+  const corrected = catsOn ? engine.catQty(made.op.cat ?? '', asset) : engine.qtyNow()[asset];
+  return [
+    ['no shortage is said', warnings.length, 0],
+    ...(type === 'adjust'
+      ? [['the corrected quantity', fmtQty(value), fmtQty(corrected)] as [string, string, string]]
+      : []),
+    ...lines.flatMap(({ label, value: said, cls }): [string, unknown, unknown][] => {
+      const shown = shownNow(context, entered, outside, label);
+      // What a purchase lacks in its category comes from the fund, as the next line says.
+      const lacks = type === 'buy' && cls === 'neg';
+      // A price that changes is told as "before → after".
+      const promised = lacks ? num(0) : textOf(said).split(' → ').at(-1);
+      return shown === undefined ? [] : [[label, promised, shown]];
+    }),
+  ];
+}
+
+test('what the summary promises is what the portfolio shows after saving', () => {
+  let kept = 0;
+  assert(
+    property(
+      typed,
+      boolean(),
+      array(tuple(cat, integer({ min: 1, max: 9000 })), { maxLength: 3 }),
+      (entered, catsOn, money) => {
+        const broken = promises(entered, catsOn, money).filter(([, said, shown]) => said !== shown || !++kept);
+        expect(broken).toEqual([]);
+      },
+    ),
+    { numRuns: 300 },
+  );
+  expect(kept).toBeGreaterThan(300);
+});

@@ -1,0 +1,353 @@
+/** The summary below the operation form, which shows the effects of the operation while it is being entered. */
+import { engine } from '../../diary/engine';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
+import { getFormattedNumberSign, pct, fmtQty, MINUS, fmtPrice, num } from '../../foundation/text/numbers';
+import { isBuiltinOption } from '../draft/built-in-stablecoins';
+import { findDefaultCategory } from '../draft/operation-category';
+import { isPurchaseConsumedByFee } from '../draft/validation';
+import {
+  isPositiveAmount,
+  type TypedAmount,
+  findAsset,
+  type OperationDraft,
+  type OperationContext,
+  getUnitsBeforeOperation,
+  getUnitsInLedger,
+  isInImportedReport,
+  isToday,
+  hasOnlyMinorEdits,
+} from '../draft/operation-draft';
+import { hasOldQuote } from '../draft/market-price';
+import { getFiatDepositPrice, createOperationRecord } from '../draft/make-operation';
+import {
+  getDepositCurrency,
+  getCurrentExchangeRate,
+  isSameCurrencyDeposit,
+  calculateDepositRate,
+} from '../draft/fiat-deposit';
+import { getPaymentCoinPrice, getFundCategoryAtTime, isPaidFromPortfolio, getPaymentCategory } from '../draft/payment';
+import { calculateConversion, calculateFinalAmounts } from '../draft/final-amounts';
+import { getCategoryValueBeforeOperation, findShortage, describeShortage } from '../draft/shortage';
+import { isPriceOfDayKnown } from '../draft/past-price';
+import { getAssetTicker } from '../draft/asset-ticker';
+import { fmtDate } from '../../foundation/time/date-text';
+import { signClass } from '../../foundation/helpers';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
+
+export interface SummaryLine {
+  label: string;
+  value: MarkupPart;
+  cls?: string;
+  /** Whether this line is the result, which is highlighted. */
+  total?: true;
+}
+
+export interface OperationSummary {
+  lines: SummaryLine[];
+  /** Read by screen readers when they appear. */
+  warnings: string[];
+}
+
+/** Creates the lines for a type of operation. `enteredDraft` is the draft before missing amounts were calculated. */
+type SummaryLineBuilder = (
+  context: OperationContext,
+  draft: OperationDraft,
+  enteredDraft: OperationDraft,
+) => (SummaryLine | false | null | undefined)[];
+
+const formatDollars = (value: TypedAmount): string => formatMoney(value);
+
+function formatSignedChange(value: number, write: (value: number) => string): Pick<SummaryLine, 'value' | 'cls'> {
+  const text = write(value);
+  const sign = getFormattedNumberSign(text) && value;
+  return { value: `${sign > 0 ? '+' : ''}${text}`, cls: signClass(sign) };
+}
+
+/** How far the price differs from the market's. Very small differences aren't shown. */
+function renderPriceDeviation(share: number): MarkupPart {
+  // Non-breaking spaces keep the text on one line on a phone.
+  const deviationText = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
+  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${deviationText}</span>`;
+}
+
+function createBalanceLines(
+  context: OperationContext,
+  draft: OperationDraft,
+  total: number | null,
+): (SummaryLine | false)[] {
+  const price = getPaymentCoinPrice(context, draft);
+  if (!isPaidFromPortfolio(draft) || !price || total === null) return [];
+  const { catsOn } = context;
+  const fund = getFundCategoryAtTime(context, draft);
+  const cat = getPaymentCategory(context, draft) ?? '';
+  const t = getAssetTicker(draft.fund);
+  const before = isBuiltinOption(draft.fund) ? 0 : getUnitsBeforeOperation(context, draft.fund, cat);
+  const after = before + (draft.type === 'buy' ? -total : total) / price;
+  const label = catsOn ? T('{t} в «{c}» после операции', { t, c: T(cat) }) : T('{t} после операции', { t });
+  // If a sale costs more than it brings, the debt stays in the category that receives the money. Only a purchase can
+  // use the cash fund.
+  const borrowedLine =
+    draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !findShortage(context, draft);
+  return [
+    { label, value: num(after), cls: after < -0.005 ? 'neg' : '' },
+    borrowedLine && {
+      label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: num(-after), t, f: T(fund) }),
+      value: '',
+    },
+  ];
+}
+
+const createTradeLines: SummaryLineBuilder = (context, draft) => {
+  const { type, asset, price, fee } = draft;
+  const buying = type === 'buy';
+  const qty = draft.qty || 0;
+  const { a, q } = engine.feeSplit(draft);
+  // Without a price the sum of the trade is unknown.
+  const isPriceKnown = !qty || Boolean(price);
+  const sum = isPriceKnown ? qty * (price || 0) : null;
+  const total = isPriceKnown ? engine.tradeMoney(draft) : null;
+  const t = getAssetTicker(asset);
+  const market = context.price(asset ?? '');
+  const isCurrent = isToday(context, draft.d) ? !hasOldQuote(asset) : isPriceOfDayKnown(asset, draft.d);
+  const marketLabel = isCurrent ? T('Рыночная цена') : T('Последняя известная цена');
+  const units = (value: number): string => `${fmtQty(value)} ${t}`;
+  return [
+    { label: T('Сумма сделки'), value: formatDollars(sum) },
+    Boolean(fee) && {
+      label: T('Комиссия'),
+      value: a ? [units(a), isPositiveAmount(price) && ` · ${formatDollars(a * price)}`] : formatDollars(q),
+    },
+    { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: formatDollars(total), total: true },
+    a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(engine.tradeUnits(draft)) },
+    ...createBalanceLines(context, draft, total),
+    market !== null &&
+      isPositiveAmount(price) && {
+        label: marketLabel,
+        value: [formatUsd(market), renderPriceDeviation(price / market - 1)],
+      },
+    !buying &&
+      context.catsOn && {
+        label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }),
+        value: units(getUnitsBeforeOperation(context, asset, draft.cat)),
+      },
+  ];
+};
+
+const valuation: SummaryLineBuilder = (context, draft) => {
+  const { cat, value, income } = draft;
+  if (value == null) return [];
+  return [
+    {
+      label: T('Изменение'),
+      ...formatSignedChange(value - getCategoryValueBeforeOperation(context, cat), formatDollars),
+      total: true,
+    },
+    {
+      label: income
+        ? T('Войдёт в доходность дня')
+        : T('Будет взято из «{f}»', { f: T(getFundCategoryAtTime(context, draft)) }),
+      value: income && '✓',
+    },
+  ];
+};
+
+/** Returns the average purchase price before and after a correction; undefined when one of them is unknown. */
+function calculateAveragePrices(
+  context: OperationContext,
+  draft: OperationDraft,
+): [before: number, after: number] | undefined {
+  const asset = findAsset(context, draft.asset);
+  if (!asset || engine.isStable(asset)) return undefined;
+  const before = engine.avgPrice(asset.id);
+  const after = engine.avgPriceWith(createOperationRecord(context, draft));
+  return before === null || after === null ? undefined : [before, after];
+}
+
+const adjust: SummaryLineBuilder = (context, draft) => {
+  const { value, asset, cat } = draft;
+  if (value == null) return [];
+  const units = value - getUnitsInLedger(context.before, asset, cat);
+  const prices = context.edited || Math.abs(units) <= UNIT_EPSILON ? undefined : calculateAveragePrices(context, draft);
+  const rises = prices && prices[1] > prices[0];
+  const moved = prices && Math.abs(prices[1] / prices[0] - 1) >= 1e-6;
+  return [
+    {
+      label: T('Изменение'),
+      ...formatSignedChange(units, (size) => `${fmtQty(size)} ${getAssetTicker(asset)}`),
+      total: true,
+    },
+    prices && {
+      label: T('Средняя цена покупки'),
+      value: [
+        formatUsd(prices[0]),
+        moved && html` → <span class="${rises ? 'neg' : 'pos'}">${formatUsd(prices[1])}</span>`,
+      ],
+    },
+  ];
+};
+
+const transfer: SummaryLineBuilder = (context, draft) => {
+  const { asset, toAsset, qty, toQty, cat } = draft;
+  const given = context.offer(asset ?? '');
+  const received = context.offer(toAsset ?? '');
+  const [a, b, c] = [getAssetTicker(asset), getAssetTicker(toAsset), T(cat ?? findDefaultCategory(context, draft))];
+  const marketAmount = calculateConversion(context, draft);
+  const deviationFromMarket = marketAmount && isPositiveAmount(toQty) ? toQty / marketAmount - 1 : 0;
+  return [
+    given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${fmtPrice(given / received)} ${b}` },
+    { label: T('Есть в «{c}»', { c }), value: `${fmtQty(getUnitsBeforeOperation(context, asset, cat))} ${a}` },
+    ...(isPositiveAmount(qty)
+      ? [
+          given !== null && { label: T('Сумма'), value: formatDollars(qty * given) },
+          isPositiveAmount(toQty) && { label: T('Спишется из «{c}»', { c }), value: `${MINUS}${fmtQty(qty)} ${a}` },
+          isPositiveAmount(toQty) && {
+            label: T('Зачислится в «{c}»', { c }),
+            value: `+${fmtQty(toQty)} ${b}`,
+            cls: 'pos',
+            total: true as const,
+          },
+          Math.abs(deviationFromMarket) >= 0.0005 && {
+            label: T('К рыночному курсу'),
+            value: pct(deviationFromMarket),
+            cls: signClass(deviationFromMarket),
+          },
+        ]
+      : []),
+  ];
+};
+
+/** Exchange rates below ten have four decimals, because a hundredth of a pound or euro is a large difference. */
+const formatExchangeRate = (rate: number, cur: string): string => formatMoney(rate, cur, { dec: rate < 10 ? 4 : 2 });
+
+/** Compares the exchange rate of the dollar at which the user has paid with the current one. */
+function createExchangeRateLines(dollars: number | null, paid: number, cur: string): ReturnType<SummaryLineBuilder> {
+  const exchangeRate = getCurrentExchangeRate(cur);
+  const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
+  const deviationFromMarket = dollars && exchangeRate ? dollars * exchangeRate - paid : null;
+  return [
+    Boolean(dollars) && {
+      label: T('Ваш курс доллара с комиссией'),
+      value: formatExchangeRate(paid / (dollars || 1), cur),
+    },
+    exchangeRate !== null && { label: T('Курс доллара сейчас'), value: formatExchangeRate(exchangeRate, cur) },
+    deviationFromMarket !== null && {
+      label: T('Переоценка по текущему курсу'),
+      value: `${deviationFromMarket > 0 ? '+' : ''}${formatInCurrency(deviationFromMarket)} (${pct(deviationFromMarket / paid)})`,
+      cls: signClass(deviationFromMarket),
+    },
+  ];
+}
+
+const createFiatDepositLines: SummaryLineBuilder = (context, draft, enteredDraft) => {
+  const { cur = '', asset, qty, rub, rubFee } = draft;
+  const price = getFiatDepositPrice(context, draft) ?? context.price(asset ?? '');
+  if (!isPositiveAmount(qty) || !isPositiveAmount(rub)) return [];
+  const rate = calculateDepositRate(enteredDraft);
+  const usd = price === null ? null : qty * price;
+  const formatInCurrency = (value: TypedAmount): string => formatMoney(value, cur, { dec: 2 });
+  return [
+    { label: T('Получите'), value: `${fmtQty(qty)} ${getAssetTicker(asset)}`, total: true },
+    rate !== null && { label: T('Курс по сумме и полученному'), value: formatExchangeRate(rate, cur) },
+    { label: T('В учёт, $'), value: formatDollars(usd) },
+    isPositiveAmount(rubFee) && {
+      label: T('Комиссия'),
+      value: `${formatInCurrency(rubFee)} · ${pct(rubFee / rub, 2, false)}`,
+    },
+    ...(isSameCurrencyDeposit(draft, findAsset(context, asset)) ? [] : createExchangeRateLines(usd, rub, cur)),
+  ];
+};
+
+/** Returns the dollar value of units that come in or go out. */
+function calculateDollarValue(context: OperationContext, draft: OperationDraft): number | null {
+  const { type, asset = '', price } = createOperationRecord(context, draft);
+  // A deposited or withdrawn stablecoin without a price counts as one dollar. Everything else has the market's price.
+  const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(findAsset(context, asset));
+  const unitPrice = engine.unitWorth(price, isMoney, () => context.price(asset) ?? 0);
+  return draft.qty && unitPrice ? draft.qty * unitPrice : null;
+}
+
+const createMovementLines: SummaryLineBuilder = (context, draft) => [
+  isPositiveAmount(draft.qty) && {
+    label: T('Сумма'),
+    value: formatDollars(calculateDollarValue(context, draft)),
+    total: true,
+  },
+];
+
+const loss: SummaryLineBuilder = (context, draft) =>
+  isPositiveAmount(draft.qty)
+    ? [
+        {
+          label: T('Убыток'),
+          value: formatDollars(-(calculateDollarValue(context, draft) ?? NaN)),
+          cls: 'neg',
+          total: true,
+        },
+        { label: T('Войдёт в доходность дня'), value: '✓' },
+      ]
+    : [];
+
+const realloc: SummaryLineBuilder = (context, { fromCat, toCat, value }) => {
+  if (!isPositiveAmount(value) || !fromCat || !toCat) return [];
+  return [
+    { label: T(fromCat), value: formatDollars(getCategoryValueBeforeOperation(context, fromCat) - value) },
+    { label: T(toCat), value: formatDollars(getCategoryValueBeforeOperation(context, toCat) + value) },
+  ];
+};
+
+const LINES_BY_TYPE: Record<OperationDraft['type'], SummaryLineBuilder> = {
+  buy: createTradeLines,
+  sell: createTradeLines,
+  transfer,
+  deposit: (context, draft, enteredDraft) =>
+    (getDepositCurrency(draft) ? createFiatDepositLines : createMovementLines)(context, draft, enteredDraft),
+  withdraw: createMovementLines,
+  income: createMovementLines,
+  loss,
+  realloc,
+  valuation,
+  adjust,
+  compose: () => [],
+  note: () => [],
+};
+
+function createWarnings(context: OperationContext, draft: OperationDraft): string[] {
+  const { type, qty, rub, rubFee } = draft;
+  const messages: string[] = [];
+  if (isPositiveAmount(qty) && isPurchaseConsumedByFee(draft)) messages.push(T('Комиссия больше количества'));
+  if (getDepositCurrency(draft) && isPositiveAmount(rub) && isPositiveAmount(rubFee) && rubFee >= rub)
+    messages.push(T('Комиссия не может быть больше суммы'));
+  const short = hasOnlyMinorEdits(context, draft) ? null : findShortage(context, draft);
+  if (short) messages.push(describeShortage(short, getFundCategoryAtTime(context, draft)));
+  if (isInImportedReport(context, draft) && type !== 'note') {
+    const d = fmtDate(context.doc.baseline?.d ?? '', 'num');
+    messages.push(
+      T(
+        'Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.',
+        { d },
+      ),
+    );
+  }
+  return messages;
+}
+
+/** Creates the summary. `enteredDraft` has its default choices filled in already. */
+export function summarizeOperation(context: OperationContext, enteredDraft: OperationDraft): OperationSummary {
+  const draft = calculateFinalAmounts(context, enteredDraft);
+  const lines = LINES_BY_TYPE[draft.type](context, draft, enteredDraft).filter(
+    (line) => line !== false && line != null,
+  );
+  return { lines: lines as SummaryLine[], warnings: createWarnings(context, draft) };
+}
+
+export function renderOperationSummary({ lines, warnings }: OperationSummary): Markup {
+  const rows = lines.map(
+    ({ label, value, cls, total }) =>
+      html`<div class="${total && 'total'} ${!value && 'say'}"><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`,
+  );
+  return html`<dl class="slip">${rows}</dl>
+    ${warnings.map((text) => html`<p class="warnbox" role="status">${icon('info')}<span>${text}</span></p>`)}`;
+}

@@ -1,0 +1,94 @@
+/** The plan inside a category: the planned share of each asset. */
+import { asset } from '../../diary/document/assets';
+import { createAmounts } from '../../diary/document/computed-diary';
+import { type AllocationRow, type CompositionItem, isValidPlan } from '../../diary/figures/structure';
+import type { Amounts, Diary } from '../../diary/types';
+import { sum } from '../../foundation/lists';
+import { round } from '../../foundation/helpers';
+
+export interface AssetPlanRow {
+  id: string;
+  /** The current value. */
+  v: number;
+  plan: number;
+  target: number;
+  share: number;
+}
+
+/**
+ * Returns the planned shares of a category's assets. Deleted assets are left out, and so are archived ones that the
+ * category doesn't hold.
+ */
+export function getCategoryPlan(doc: Diary, categoryName: string, held: readonly { id: string }[]): Amounts {
+  const plan = createAmounts();
+  for (const [id, share] of Object.entries(doc.subPlans[categoryName] ?? {})) {
+    const known = asset(doc, id);
+    if (known && (!known.archived || held.some((item) => item.id === id))) plan[id] = Number(share) || 0;
+  }
+  return isValidPlan(doc, Object.values(plan)) ? plan : createAmounts();
+}
+
+const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
+  [...valuesById].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);
+
+/**
+ * Compares the planned and actual value of each asset. The planned values are shares of the category's planned value,
+ * so that the differences of its assets add up to that of the category.
+ */
+export function calculateAssetPlanRows(
+  { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,
+  plan: Readonly<Amounts>,
+  items: readonly Pick<CompositionItem, 'id' | 'v'>[],
+): { base: number; sum: number; list: AssetPlanRow[] } {
+  const base = planned > 0 ? planValue : value;
+  const valueByAsset = new Map<string, number>();
+  for (const { id, v } of items) valueByAsset.set(id, (valueByAsset.get(id) ?? 0) + v);
+  const shares = new Map(Object.entries(plan));
+  const list = [...new Set([...sortLargestFirst(shares), ...sortLargestFirst(valueByAsset)])].map(
+    (id): AssetPlanRow => {
+      const [v, share] = [valueByAsset.get(id) ?? 0, shares.get(id) ?? 0];
+      return { id, v, plan: share, target: share * base, share: value > 0 ? v / value : 0 };
+    },
+  );
+  return { base, sum: sum(list, (row) => row.plan), list };
+}
+
+/** Converts a share to per cent with three decimals, as it is stored. */
+export function toRoundedPercent(share: number): number {
+  return Math.round(share * 100_000) / 1000;
+}
+
+export function saveCategoryPlan(
+  doc: Diary,
+  categoryName: string,
+  percents: Iterable<readonly [id: string, percent: number]>,
+): void {
+  const plan = createAmounts();
+  for (const [id, percent] of percents) if (percent > 0) plan[id] = Math.round(percent * 1000) / 100_000;
+  if (Object.keys(plan).length > 0) doc.subPlans[categoryName] = plan;
+  else delete doc.subPlans[categoryName];
+}
+
+/** Returns equal percentages. The first one gets the rest that rounding leaves. */
+export function splitPercentEqually(count: number): number[] {
+  const each = Math.floor(10_000 / count) / 100;
+  return Array.from({ length: count }, (_, index) => (index > 0 ? each : round(100 - each * (count - 1), 2)));
+}
+
+/**
+ * Assets without a planned share get the remaining percentage in proportion to their value. If no share is given at
+ * all, none is added.
+ */
+export function distributeRemainingPercent(
+  percentByAsset: ReadonlyMap<string, number>,
+  valueByAsset: ReadonlyMap<string, number>,
+): Map<string, number> {
+  const shares = new Map(percentByAsset);
+  if (percentByAsset.size === 0) return shares;
+  const remainingPercent = Math.max(0, 100 - sum([...percentByAsset.values()]));
+  const others = [...valueByAsset].filter(([id]) => !percentByAsset.has(id));
+  const total = sum(others, ([, v]) => v);
+  if (total > 0 && remainingPercent > 1e-9)
+    for (const [id, v] of others) shares.set(id, (remainingPercent * v) / total);
+  return shares;
+}

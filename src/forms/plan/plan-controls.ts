@@ -1,0 +1,31 @@
+/** Controls that the sheets of the portfolio's plan have in common. */
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { NumberField } from '../fields/number-field';
+import { renderFigureLine } from '../removal/holdings-list';
+import './plan.css';
+import { num } from '../../foundation/text/numbers';
+import { sum } from '../../foundation/lists';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
+
+/** Text that isn't a number is NaN, for which this is false. */
+export function isEmptyOrNonNegative({ value }: NumberField): boolean {
+  return value === null || value >= 0;
+}
+
+export function renderPercentTotal(label: string, percents: readonly NumberField[]): Markup {
+  const total = sum(percents, ({ value }) => value || 0);
+  return renderFigureLine(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
+}
+
+export function renderDeleteButton(index: number): Markup {
+  return html`<button type="button" class="icon-btn" data-delete="${index}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
+}
+
+export function bindDeleteButtons(root: HTMLElement, removeRow: (index: number) => void): void {
+  root.addEventListener('click', (event) => {
+    const index = findClosestTarget(event, '[data-delete]')?.dataset['delete'];
+    if (index !== undefined) removeRow(Number(index));
+  });
+}

@@ -1,0 +1,43 @@
+/** Formats holdings as lines with a label and a figure. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { getLastKnownPriceOrZero } from '../draft/market-price';
+import { getAssetTicker } from '../draft/asset-ticker';
+import { fmtQty } from '../../foundation/text/numbers';
+import { formatUsd } from '../../foundation/text/money';
+
+const MAX_LINES = 8;
+
+export function renderFigureLine(label: string, value: string, cls = ''): Markup {
+  return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
+}
+
+export function formatUnitsWithTicker(id: string, units: number): string {
+  return `${fmtQty(units)} ${getAssetTicker(id)}`;
+}
+
+/** Shows a dash when the price is unknown. */
+export function formatPriceOrDash(dollars: number | null): string {
+  return dollars === null ? '—' : formatUsd(dollars);
+}
+
+/** Shows a dash when there is no price. */
+export function formatValueOrDash(
+  units: number,
+  price: number,
+  currency = app.live ? app.displayCur() : 'USD',
+): string {
+  return vc.money(price > 0 || units === 0 ? units * price : null, app.live, currency);
+}
+
+export function renderHoldingsList(items: readonly { id: string; q: number }[]): Markup {
+  const lines = items
+    .slice(0, MAX_LINES)
+    .map(({ id, q }) =>
+      renderFigureLine(`${getAssetTicker(id)} · ${fmtQty(q)}`, formatValueOrDash(q, getLastKnownPriceOrZero(id))),
+    );
+  const hiddenCount = items.length - MAX_LINES;
+  return html`<dl class="slip">${lines}${hiddenCount > 0 && html`<div class="say hint">${T('и ещё {n}', { n: hiddenCount })}</div>`}</dl>`;
+}

@@ -1,0 +1,67 @@
+/** The sheet that removes an asset from a category: either to the asset's own category, or out of the portfolio. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import type { SheetButton } from '../../foundation/ui/sheets/sheets';
+import { isLinkedToAccount, refuseManualEntry } from '../manual-entry';
+import { getLastKnownPriceOrZero } from '../draft/market-price';
+import { getAssetTicker } from '../draft/asset-ticker';
+import { prepareAssetWriteOff, prepareMove } from '../holdings/moves';
+import { getCurrentChangeContext, saveHoldingsChange } from '../holdings/save-change';
+import { isHoldingAboveDust, type CategoryHolding } from '../holdings/write-off';
+import { renderFigureLine, formatUnitsWithTicker, formatValueOrDash } from './holdings-list';
+import { moveAsset } from './move-asset-sheet';
+import { findOwnCategoryOfAsset } from './target-category';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+
+function createWriteOffButton({ cat, id }: CategoryHolding): SheetButton {
+  const done = T('{t} удалён из портфеля', { t: getAssetTicker(id) });
+  return {
+    text: T('Удалить из портфеля'),
+    cls: 'danger',
+    icon: 'trash',
+    onClick: (sheet) => saveHoldingsChange(prepareAssetWriteOff(getCurrentChangeContext(), cat, id), sheet, done),
+  };
+}
+
+function createMoveButton(holding: CategoryHolding, ownCategory: string): SheetButton {
+  const note = T('Убрано из «{c}»', { c: T(holding.cat) });
+  const done = T('{t} перенесён в «{c}»', { t: getAssetTicker(holding.id), c: T(ownCategory) });
+  return {
+    text: T('Перенести в «{c}»', { c: T(ownCategory) }),
+    cls: 'primary',
+    icon: 'swap',
+    onClick: (sheet) =>
+      saveHoldingsChange(prepareMove(getCurrentChangeContext(), holding, ownCategory, note), sheet, done),
+  };
+}
+
+export function removeFromCat(category: string, assetId: string): void {
+  const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };
+  if (refuseManualEntry('cats') || !engine.asset(assetId) || !isHoldingAboveDust(holding)) return;
+  const ownCategory = findOwnCategoryOfAsset(assetId, category);
+  const canWriteOff = !isLinkedToAccount();
+  if (!ownCategory && !canWriteOff) return moveAsset(category, assetId);
+
+  const explanations = [
+    ownCategory && T('«Перенести» вернёт актив в «{c}» — итог портфеля не изменится.', { c: T(ownCategory) }),
+    canWriteOff &&
+      T(
+        '«Удалить из портфеля» спишет его как вывод — доходность не изменится. Отменить можно, удалив операцию в журнале.',
+      ),
+  ];
+  const lines = [
+    renderFigureLine(T('Количество'), formatUnitsWithTicker(assetId, holding.q)),
+    renderFigureLine(T('Стоимость'), formatValueOrDash(holding.q, getLastKnownPriceOrZero(assetId), 'USD')),
+  ];
+  openSheet({
+    title: T('Убрать {t} из «{c}»', { t: getAssetTicker(assetId), c: T(category) }),
+    cls: 'confirm-sheet',
+    stack: true,
+    body: html`<div class="form"><dl class="slip">${lines}</dl>${explanations.map((way) => way && html`<p class="hint">${way}</p>`)}</div>`,
+    buttons: [
+      ...(canWriteOff ? [createWriteOffButton(holding)] : []),
+      ...(ownCategory ? [createMoveButton(holding, ownCategory)] : []),
+    ],
+  });
+}

@@ -1,0 +1,31 @@
+/** The categories to which holdings of another category can be moved. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+
+function listOtherCategories(excludedCategory: string): string[] {
+  return (engine.get()?.categories ?? []).map(({ name }) => name).filter((name) => name !== excludedCategory);
+}
+
+/** Returns the asset's own category, if it exists and isn't the given one. */
+export function findOwnCategoryOfAsset(assetId: string, currentCategory: string): string | undefined {
+  return listOtherCategories(currentCategory).find((name) => name === engine.asset(assetId)?.cat);
+}
+
+/** Returns the cash fund or else the first other category; undefined when there is no other one. */
+export function getDefaultTargetCategory(currentCategory: string): string | undefined {
+  const others = listOtherCategories(currentCategory);
+  return others.find((name) => name === engine.fundName()) ?? others[0];
+}
+
+export function renderTargetField(label: string, currentCategory: string, selectedCategory: string): Markup {
+  const options = listOtherCategories(currentCategory).map(
+    (name) => html`<option value="${name}" ${name === selectedCategory && html`selected`}>${T(name)}</option>`,
+  );
+  return html`<label class="field"><span class="field-l">${label}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;
+}
+
+export function readTargetCategory(root: HTMLElement, defaultCategory: string): string {
+  return root.querySelector('select')?.value ?? defaultCategory;
+}

@@ -1,0 +1,108 @@
+/**
+ * The data of a trade card: the picture of a purchase or sale that users can share. Only the user's choice of visible
+ * amounts is stored.
+ */
+import { engine } from '../../diary/engine';
+import type { AssetSaleResult } from '../../diary/figures/cost-basis';
+import type { Day, Operation } from '../../diary/types';
+import { type Color, sanitizeColor } from '../../foundation/pictures/colors';
+import { getCurrentAssetPrice } from '../draft/market-price';
+
+/** Which amounts the card shows. With both options off it shows neither a quantity nor a sum. */
+export interface TradeCardVisibility {
+  /** The value and the quantity of the trade. */
+  cost: boolean;
+  /** The result in dollars, in addition to the percentage. */
+  pnl: boolean;
+}
+
+export interface SaleResult extends AssetSaleResult {
+  /**
+   * Whether the result is approximate, because it was calculated from today's average price and not from that of the
+   * sale.
+   */
+  approx?: true;
+}
+
+export interface TradeCardData {
+  op: Operation;
+  sell: boolean;
+  ticker: string;
+  /** Empty if the name is the same as the ticker. */
+  name: string;
+  color: Color;
+  d: Day;
+  time: string | null;
+  qty: number;
+  price: number;
+  sum: number;
+  /** The units received by a purchase, and the units given by a sale. */
+  got: number | null;
+  gave: number | null;
+  /** The money that was paid or received, including the fee. */
+  total: number;
+  res: SaleResult | null;
+  show: TradeCardVisibility;
+}
+
+export interface DisplayedTradeResult {
+  pnl: number;
+  pct: number | null;
+  approx?: boolean;
+  /** The current price, for a purchase. */
+  now?: number;
+}
+
+export function cardShow(): TradeCardVisibility {
+  const stored = engine.get()?.settings.cardShow as
+    | Partial<Record<keyof TradeCardVisibility, unknown>>
+    | null
+    | undefined;
+  return { cost: stored?.cost === true, pnl: stored?.pnl === true };
+}
+
+/** The diary has no result for a sale in an imported report; it is then calculated from the average price. */
+function getSaleResult(op: Operation): SaleResult | null {
+  const storedResult = engine.tradeResult(op.id);
+  if (storedResult) return storedResult;
+  const averagePrice = engine.avgPrice(op.asset ?? '');
+  return averagePrice === null ? null : { ...engine.saleResult(op, engine.tradeUnits(op), averagePrice), approx: true };
+}
+
+/** Returns null for an operation that is neither a purchase nor a sale. */
+export function tradeCardData(operationId: string): TradeCardData | null {
+  const op = engine.get()?.ops.find((each) => each.id === operationId);
+  if (op?.type !== 'buy' && op?.type !== 'sell') return null;
+  const asset = engine.asset(op.asset);
+  const sell = op.type === 'sell';
+  const [qty, price] = [Number(op.qty) || 0, Number(op.price) || 0];
+  const units = engine.tradeUnits(op);
+  return {
+    op,
+    sell,
+    ticker: asset?.ticker ?? op.asset ?? '',
+    name: asset?.name && asset.name !== asset.ticker ? asset.name : '',
+    color: sanitizeColor(asset?.color, '#2F80FF'),
+    d: op.d,
+    time: engine.opTime(op),
+    qty,
+    price,
+    sum: qty * price,
+    got: sell ? null : units,
+    gave: sell ? units : null,
+    total: engine.tradeMoney(op),
+    res: sell ? getSaleResult(op) : null,
+    show: cardShow(),
+  };
+}
+
+/** The result of a sale is final. That of a purchase depends on the current price. */
+export function tradeCardResult(data: TradeCardData): DisplayedTradeResult | null {
+  const { res } = data;
+  if (data.sell) return res?.pnl == null ? null : { pnl: res.pnl, pct: res.pct, approx: res.approx === true };
+  const now = getCurrentAssetPrice(data.op.asset);
+  const cost = data.total;
+  if (!now || !(cost > 0)) return null;
+  const pnl = (data.got ?? data.qty) * now - cost;
+  return { pnl, pct: pnl / cost, now };
+}

@@ -1,0 +1,102 @@
+/** All texts and formatted figures on a trade card. The themes' cards and the shared text use them. */
+import { T } from '../../foundation/i18n';
+import { formatMoney, formatUsd } from '../../foundation/text/money';
+import { fmtQty, MINUS, pct, getFormattedNumberSign } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+import { type DisplayedTradeResult, type TradeCardData, tradeCardResult } from './trade-card-data';
+
+export type TradeCardRow = readonly [label: string, value: string];
+
+export interface TradeCardTexts {
+  res: DisplayedTradeResult | null;
+  /** False for a loss, true for a gain, for zero and without a result. */
+  good: boolean;
+  /** The text of the badge. */
+  kind: string;
+  /** Shown in place of the asset's logo while that is missing. */
+  letters: string;
+  /** The line below the ticker. */
+  under: string;
+  /** The large figure with the result, and the small one below. Either may be empty. */
+  figure: string;
+  pill: string;
+  /** The percentage with one decimal, for a screen that is part of the card's background. */
+  score: string;
+  rows: TradeCardRow[];
+  /** The text that is shared with the image. */
+  text: string;
+}
+
+function markApproximate(text: string, approx: boolean | undefined): string {
+  return approx ? `${text} ≈` : text;
+}
+
+function formatResultPercent(result: DisplayedTradeResult | null, decimals: number): string {
+  return result?.pct == null ? '' : markApproximate(pct(result.pct, decimals), result.approx);
+}
+
+/** A price of zero is written as "0,00" and not with eight decimals. */
+function formatTradePrice(price: number): string {
+  return price ? formatUsd(price) : formatMoney(0);
+}
+
+function createSaleRows({ res: result, price, sum, show }: TradeCardData): (TradeCardRow | false)[] {
+  const cost = result?.cost ?? 0;
+  return [
+    result?.avg != null && [T('Цена покупки'), markApproximate(formatTradePrice(result.avg), result.approx)],
+    [T('Цена продажи'), formatTradePrice(price)],
+    show.cost && cost > 0 && [T('Куплено на'), markApproximate(formatMoney(cost), result?.approx)],
+    show.cost && [T('Сумма продажи'), formatMoney(sum)],
+  ];
+}
+
+function createPurchaseRows(
+  { price, sum, show }: TradeCardData,
+  result: DisplayedTradeResult | null,
+): (TradeCardRow | false)[] {
+  return [
+    [T('Цена покупки'), formatTradePrice(price)],
+    result?.now !== undefined && [T('Цена сейчас'), formatUsd(result.now)],
+    show.cost && [T('Куплено на'), formatMoney(sum)],
+  ];
+}
+
+function createSharedText({ sell, qty, ticker, price, show }: TradeCardData, figure: string, pill: string): string {
+  const trade = [sell ? T('Продажа') : T('Покупка'), show.cost && fmtQty(qty), ticker, '×', formatTradePrice(price)];
+  const result = sell && figure ? ['·', T('Результат'), figure, pill && `(${pill})`] : [];
+  return [...trade, ...result].filter(Boolean).join(' ');
+}
+
+export function createTradeCardTexts(
+  data: TradeCardData,
+  result: DisplayedTradeResult | null = tradeCardResult(data),
+): TradeCardTexts {
+  const { sell, ticker, show } = data;
+  const amount = result ? markApproximate(formatMoney(result.pnl, 'USD', { sign: true }), result.approx) : '';
+  const percent = formatResultPercent(result, 2);
+  const [figure, pill] = show.pnl ? [amount, percent] : [percent, ''];
+  const units = fmtQty((sell ? data.gave : data.got) ?? data.qty);
+  const timeRow: TradeCardRow = [T('Дата и время'), [fmtDate(data.d), data.time].filter(Boolean).join(', ')];
+  return {
+    res: result,
+    // Based on the rounded figures, since a sale at the purchase price may leave a tiny fraction of a cent.
+    good: getFormattedNumberSign(amount) >= 0 && getFormattedNumberSign(percent) >= 0,
+    kind: sell ? T('ПРОДАЖА') : T('ПОКУПКА'),
+    letters: [...ticker.replace(/(?<=.)on$/, '')].slice(0, 4).join(''),
+    under: show.cost ? `${sell ? MINUS : '+'}${units} ${ticker}` : data.name,
+    figure,
+    pill,
+    score: formatResultPercent(result, 1) || '▼',
+    rows: [timeRow, ...(sell ? createSaleRows(data) : createPurchaseRows(data, result))].filter((row) => row !== false),
+    text: createSharedText(data, figure, pill),
+  };
+}
+
+export function getTradeCardText(data: TradeCardData): string {
+  return createTradeCardTexts(data).text;
+}
+
+export function createTradeCardFileName({ sell, ticker, d, time }: TradeCardData): string {
+  const dateAndTime = time ? `${d}-${time.replace(':', '')}` : d;
+  return `Jovimar-${sell ? 'sell' : 'buy'}-${ticker.replace(/[^A-Za-z0-9]/g, '')}-${dateAndTime}.png`;
+}

@@ -1,0 +1,79 @@
+/** Draws the card of an open sheet at once, and again when its images arrive or an option changes. */
+import { QZ } from '../../foundation/qz';
+import type { Bytes } from '../../foundation/storage/file-dialogs';
+import { TradeCardImage, encodePng } from './trade-card-image';
+import type { TradeCardVisibility, TradeCardData } from './trade-card-data';
+import { type TradeCardImages, tradeCardCached, tradeCardCoin, tradeCardLocal } from './trade-card-images';
+
+/** How long the first card stays invisible while its background is loading. */
+const SCENE_TIMEOUT_MS = 700;
+
+export function tradeCardCanvas(data: TradeCardData, images: TradeCardImages = {}): HTMLCanvasElement {
+  if (!QZ.card) throw new Error('This build draws no cards');
+  return QZ.card.draw(data, images);
+}
+
+export class TradeCardView {
+  private readonly images: ReturnType<typeof tradeCardCached>;
+  private canvas: HTMLCanvasElement;
+  private pngBytes: Bytes | null = null;
+  /** Null before the sheet opens and after it has closed. */
+  private image: TradeCardImage | null = null;
+  private sceneTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(readonly data: TradeCardData) {
+    this.images = tradeCardCached(data);
+    this.canvas = tradeCardCanvas(data, this.images);
+  }
+
+  showIn(host: Element): void {
+    const { logo, scene, needScene, coin } = this.images;
+    const isComplete = Boolean(logo && (scene || !needScene) && QZ.card?.hasFonts(this.data));
+    this.image = new TradeCardImage(host);
+    this.image.show(this.canvas, isComplete);
+    if (!isComplete) void this.loadAppImages();
+    if (!coin) void this.loadAssetLogo();
+  }
+
+  /** Throws an error if the card can't be drawn with these options. The card is then unchanged. */
+  setVisibility(show: TradeCardVisibility): void {
+    this.canvas = tradeCardCanvas({ ...this.data, show }, this.images);
+    this.data.show = show;
+    this.refreshImage();
+  }
+
+  getPng(): Bytes {
+    return (this.pngBytes ??= encodePng(this.canvas));
+  }
+
+  close(): void {
+    clearTimeout(this.sceneTimer);
+    this.image?.close();
+    this.image = null;
+  }
+
+  private refreshImage(): void {
+    clearTimeout(this.sceneTimer);
+    this.pngBytes = null;
+    this.image?.show(this.canvas, true);
+  }
+
+  private async loadAppImages(): Promise<void> {
+    this.sceneTimer = setTimeout(() => this.refreshImage(), SCENE_TIMEOUT_MS);
+    Object.assign(this.images, await tradeCardLocal(this.data));
+    if (!this.image) return;
+    try {
+      this.setVisibility(this.data.show);
+    } catch {
+      this.refreshImage();
+    }
+  }
+
+  private async loadAssetLogo(): Promise<void> {
+    const coin = await tradeCardCoin(this.data);
+    if (!coin || !this.image) return;
+    this.images.coin = coin;
+    QZ.card?.drawCoin(this.canvas, coin);
+    this.refreshImage();
+  }
+}

@@ -1,0 +1,73 @@
+/** Writes changes of files to the disk. Each write stores either all of its changes or none. */
+import { type RecordChange, isLargeWrite, WriteConflictError } from '../database';
+import type { LeaderElection } from './leader-election';
+import type { DiskPort } from './ports';
+import type { ReconnectingDisk } from './reconnecting-disk';
+import { getUndeletedNotes, type PendingChanges } from './pending-changes';
+import type { WriteNumberTracker } from './write-number-tracker';
+
+interface Dependencies {
+  port: DiskPort;
+  disk: ReconnectingDisk;
+  lead: LeaderElection;
+  writeNumbers: WriteNumberTracker;
+  pendingChanges: PendingChanges;
+}
+
+export class DiskWriter {
+  /** A write that takes seconds, such as that of a restored backup. */
+  longWrite: Promise<unknown> | null = null;
+  private activeWrites = 0;
+
+  constructor(private readonly dependencies: Dependencies) {}
+
+  get isIdle(): boolean {
+    return this.activeWrites === 0;
+  }
+
+  /** Each write of files has a unique number, even if two tabs write at the same time. */
+  createWriteNumber(): number {
+    const { writeNumbers: numbers, port, lead: leaderElection } = this.dependencies;
+    return numbers.createNumber(port.getLastWriteNumber(), leaderElection.hasLocks());
+  }
+
+  /**
+   * Returns whether the disk has accepted the changes. Null means that another tab has written files that this one
+   * doesn't know, so nothing was written.
+   */
+  async write(changes: readonly RecordChange[], writeNumber: number | null): Promise<boolean | null> {
+    const { disk, lead: leaderElection, writeNumbers: numbers, pendingChanges: waiting } = this.dependencies;
+    const needed = waiting.selectNeededChanges(changes, this.isIdle);
+    this.activeWrites++;
+    try {
+      await disk.current.write(
+        needed,
+        writeNumber,
+        leaderElection.hasLocks() ? undefined : numbers.snapshotKnownNumbers(),
+      );
+      waiting.markWritten(changes);
+      if (writeNumber !== null) numbers.recordWritten(writeNumber);
+      return true;
+    } catch (error) {
+      if (error instanceof WriteConflictError) return null;
+      console.warn('the storage is full or closed', error);
+      return false;
+    } finally {
+      this.activeWrites--;
+    }
+  }
+
+  /** Writes all pending changes, the notes first. */
+  async writeAll(changes: RecordChange[], writeNumber: number | null): Promise<boolean | null> {
+    // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
+    // it, so that they are safe.
+    const notes = getUndeletedNotes(changes);
+    if (notes.length > 0 && notes.length < changes.length) void this.write(notes, null);
+    const writing = this.write(changes, writeNumber);
+    if (!isLargeWrite(changes)) return writing;
+    this.longWrite = writing;
+    const ok = await writing;
+    if (this.longWrite === writing) this.longWrite = null;
+    return ok;
+  }
+}

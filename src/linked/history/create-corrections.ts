@@ -1,0 +1,93 @@
+/**
+ * Creates corrections for differences between the account and the diary. A coin that isn't traded gets at most one
+ * correction a day.
+ */
+import type { AccountLink, Operation } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { DAY } from '../../foundation/time/durations';
+import { getDustThreshold } from '../link/coins';
+import { ex, isWallet, linkName } from '../link/exchanges';
+import { parseNonNegativeNumber } from '../link/parse-fields';
+import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
+import { calculateStateAfter } from './whole-history';
+
+/** Differences worth fewer dollars than this are ignored. */
+const MIN_DIFFERENCE = 0.005;
+/** The most that a coin can earn in a day as interest, as a fraction. */
+const MAX_DAILY_INTEREST = 0.001;
+
+function getCorrectionNote(link: AccountLink, asFlow: boolean): string {
+  if (isWallet(link)) return T('Изменение баланса адреса: пополнение или вывод');
+  const values = { ex: linkName(link) };
+  return asFlow
+    ? T('Изменение по данным {ex}: пополнение, вывод или перевод', values)
+    : T('Изменение по данным {ex}: проценты, комиссии, фьючерсы, переводы', values);
+}
+
+/**
+ * The price of a correction. Units may have been sold or withdrawn although no reading had seen their purchase, for
+ * example with Binance Convert. The diary's quantity is then negative. The part of the correction that makes up for
+ * this has the price of the operation that removed the units, `last`. With the current price, there would be a gain or
+ * loss for the time since then.
+ */
+function getCorrectionPrice(
+  { asset = '', qty: found = 0, price: currentPrice = 0 }: Operation,
+  held: number,
+  last: Operation | undefined,
+): number {
+  const gone = Math.min(found, -held);
+  const earlierPrice = parseNonNegativeNumber(last?.prices?.[asset]) || parseNonNegativeNumber(last?.price);
+  const isTold = earlierPrice > 0 && (currentPrice > 0 || gone === found);
+  return gone > 0 && isTold ? (gone * earlierPrice + (found - gone) * currentPrice) / found : currentPrice;
+}
+
+/**
+ * Whether a coin that was missing at the last reading is back with the same quantity, so that the response of that
+ * reading was incomplete. The readings must be at most a day apart, or follow each other on an account where coins
+ * can't be moved without a record.
+ */
+function hasReturned(link: AccountLink, gone: Operation, { t, qty: found = 0, asFlow }: Operation): boolean {
+  const isNext = t - gone.t < DAY || (!asFlow && gone.t === link.last);
+  return gone.value === 0 && isNext && Math.abs(found + (gone.qty ?? 0)) <= found * MAX_DAILY_INTEREST;
+}
+
+/** The last operation of each asset. */
+function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operation> {
+  const last = new Map<string | undefined, Operation>();
+  const note = (id: string | undefined, op: Operation): void => {
+    const known = last.get(id);
+    if (!known || (op.d === known.d ? op.t >= known.t : op.d > known.d)) last.set(id, op);
+  };
+  for (const op of ops) {
+    note(op.asset, op);
+    if (op.toAsset) note(op.toAsset, op);
+  }
+  return last;
+}
+
+/**
+ * Returns corrections that make the operations end with the account's quantities. One with the id of an earlier
+ * correction replaces it. A correction sets a quantity, so events that are later added before it don't count twice.
+ */
+export function createCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
+  const { link, snapshot } = account;
+  for (const holding of snapshot.holdings) account.storePrice(holding);
+  const state = calculateStateAfter(account, ops).q;
+  let last: ReturnType<typeof findLastOps> | undefined;
+  const asFlow = ex(link.ex)?.flow ?? false;
+  return account.listCoins().flatMap(([code, { id: asset }]) => {
+    const [value, price] = [account.getHeldUnits(code), account.getCurrentPrice(code)];
+    const qty = value - (state[asset] ?? 0);
+    if (Math.abs(qty) <= getDustThreshold(value) || (price > 0 && Math.abs(qty) * price < MIN_DIFFERENCE)) return [];
+    const id = createOpId(link, 'adj', `${asset}-${snapshot.at}`);
+    const note = getCorrectionNote(link, asFlow);
+    const fresh = setOpTime({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);
+    last ??= findLastOps(ops);
+    const earlier = last.get(asset);
+    if (asFlow) fresh.price = getCorrectionPrice(fresh, state[asset] ?? 0, earlier);
+    if (earlier?.api !== 'adjust' || Boolean(earlier.asFlow) !== asFlow) return fresh;
+    if (earlier.d !== fresh.d && !hasReturned(link, earlier, fresh)) return fresh;
+    const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };
+    return setOpTime({ ...earlier, ...all, value, price: price || earlier.price }, snapshot.at);
+  });
+}

@@ -1,0 +1,133 @@
+/** Creates the diary's operations from the trades, deposits and withdrawals of an account. */
+import type { Operation } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { EPS, STABLE, USD_LIKE } from '../link/coins';
+import { isWallet } from '../link/exchanges';
+import type { AccountMove, Trade } from '../link/types';
+import { type LinkedAccount, createOpId, setOpTime } from './linked-account';
+
+type UndatedOperation = Omit<Operation, 'd' | 't'>;
+
+function createDollarTradeOp(account: LinkedAccount, id: string, trade: Trade): UndatedOperation {
+  const { base, quote, side, qty, px, fee, feeCcy, ts } = trade;
+  const coin = account.ensureAsset(base);
+  const inAsset = feeCcy === base;
+  return {
+    id,
+    type: side,
+    asset: coin.id,
+    qty,
+    price: px,
+    // OKX settles pairs with other dollar currencies in USDT.
+    fund: account.ensureAsset(account.link.ex === 'okx' && !STABLE.has(quote) ? 'USDT' : quote).id,
+    fee: feeCcy && !inAsset ? fee * (account.getPriceAt(feeCcy, ts) || account.getCurrentPrice(feeCcy)) : fee,
+    feeIn: inAsset ? 'asset' : 'quote',
+    cat: account.getCategory(coin),
+    payCat: account.fund,
+    api: 'trade',
+  };
+}
+
+/**
+ * The price in dollars of the currency in which a trade was paid, on its day. If it isn't known, it is calculated from
+ * the other coin.
+ */
+function getQuotePrice(account: LinkedAccount, { base, quote, px, ts }: Trade): number {
+  return (
+    account.getClosingPrice(quote, ts) ||
+    account.getClosingPrice(base, ts) / px ||
+    account.getCurrentPrice(quote) ||
+    account.getCurrentPrice(base) / px
+  );
+}
+
+/** Both sides have the same value. A fee in a third coin isn't recorded here; the next correction covers it. */
+function createCoinTradeOp(account: LinkedAccount, id: string, trade: Trade): UndatedOperation {
+  const { base, quote, side, qty, px, fee, feeCcy } = trade;
+  const quotePrice = getQuotePrice(account, trade);
+  const sides = [
+    { code: base, asset: account.ensureAsset(base), units: qty, price: px * quotePrice },
+    { code: quote, asset: account.ensureAsset(quote), units: qty * px, price: quotePrice },
+  ] as const;
+  const [given, got] = side === 'sell' ? sides : [sides[1], sides[0]];
+  return {
+    id,
+    type: 'transfer',
+    asset: given.asset.id,
+    qty: given.units + (feeCcy === given.code ? fee : 0),
+    toAsset: got.asset.id,
+    toQty: got.units - (feeCcy === got.code ? fee : 0),
+    toCat: account.getCategory(got.asset),
+    prices: quotePrice ? Object.fromEntries(sides.map(({ asset, price }) => [asset.id, price])) : {},
+    api: 'trade',
+  };
+}
+
+function createTradeOp(account: LinkedAccount, trade: Trade): Operation {
+  const op = (USD_LIKE.has(trade.quote) ? createDollarTradeOp : createCoinTradeOp)(
+    account,
+    createOpId(account.link, 'trade', trade.id),
+    trade,
+  );
+  if (trade.convert) op.note = 'Convert';
+  return setOpTime(op, trade.ts);
+}
+
+/** A deposit or withdrawal and its fee. A transfer to the same address has only a fee. */
+function createMoveOps(account: LinkedAccount, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Operation[] {
+  const { link } = account;
+  const coin = account.ensureAsset(code);
+  const assetFields = { asset: coin.id, cat: account.getCategory(coin) };
+  const ops: UndatedOperation[] = [];
+  const price = px || account.getPriceAt(code, ts);
+  if (qty > EPS) {
+    const [type, idKind] = kind === 'in' ? (['deposit', 'dep'] as const) : (['withdraw', 'wd'] as const);
+    ops.push({
+      id: createOpId(link, idKind, id),
+      type,
+      ...assetFields,
+      qty,
+      price,
+      api: 'move',
+      ...(note && { note: T(note) }),
+    });
+  }
+  if (kind === 'out' && fee > 0) {
+    const what = isWallet(link) ? T('Комиссия сети') : T('Комиссия за вывод');
+    ops.push({
+      id: createOpId(link, 'wdfee', id),
+      type: 'loss',
+      ...assetFields,
+      qty: fee,
+      price,
+      api: 'fee',
+      note: what,
+    });
+  }
+  return ops.map((op) => setOpTime(op, ts));
+}
+
+const SORT_ORDER: Partial<Record<Operation['type'], number>> = { deposit: 0, income: 1, withdraw: 3, loss: 4 };
+
+/** At the same time, deposits come before trades, and fees come after withdrawals. */
+export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
+  return ops.toSorted((a, b) => a.t - b.t || (SORT_ORDER[a.type] ?? 2) - (SORT_ORDER[b.type] ?? 2));
+}
+
+/**
+ * Creates the operations of all events in a time span, sorted by time. Events that are already recorded are skipped.
+ */
+export function createEventOps(
+  account: LinkedAccount,
+  isInSpan: (ts: number) => boolean,
+  knownOps: readonly Operation[],
+): Operation[] {
+  const { trades, moves } = account.snapshot;
+  const taken = new Set(knownOps.map(({ id }) => id));
+  const ops = [
+    ...trades.filter(({ ts }) => isInSpan(ts)).map((trade) => createTradeOp(account, trade)),
+    ...moves.filter(({ ts }) => isInSpan(ts)).flatMap((move) => createMoveOps(account, move)),
+  ];
+  const isNew = ({ id }: Operation): boolean => taken.size < taken.add(id).size;
+  return sortOpsByTime(ops.filter(isNew));
+}

@@ -1,0 +1,130 @@
+/**
+ * A snapshot of an account together with the diary that it updates: the assets of its coins, their prices, and the ids
+ * of its operations.
+ */
+import { addAsset, ensureBuiltin, isStable } from '../../diary/document/assets';
+import { fundName } from '../../diary/document/categories';
+import type { AccountLink, Asset, Day, Diary, EpochMilliseconds, Operation } from '../../diary/types';
+import { fmtTime, isoAt } from '../../foundation/time/clock';
+import { DAY } from '../../foundation/time/durations';
+import { tv } from '../../market/shares/tv';
+import { FIAT_CODES, STABLE, USD_LIKE } from '../link/coins';
+import { getHomeCategory, getQuoteSource, getQuoteSymbol } from '../link/exchanges';
+import { parseNonNegativeNumber } from '../link/parse-fields';
+import type { Holding, LinkedAccountSnapshot } from '../link/types';
+
+export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap' | 'gapout';
+
+/** The last close before a moment is used only if it isn't older than this. */
+const MAX_CLOSE_AGE = 3 * DAY;
+
+/** Based on the exchange's id of the event, so that all devices create the same operations. */
+export function createOpId(link: AccountLink, kind: OpIdKind, source: string): string {
+  return `api-${link.ex}-${kind}-${source.replace(/[^A-Za-z0-9:._-]/g, '')}`;
+}
+
+export function getOpIdSuffix(link: AccountLink, { id }: Operation): string {
+  return id.slice(`api-${link.ex}-`.length);
+}
+
+/** Sets the time of an operation, and its day in the time zone of the settings. */
+export function setOpTime(op: Omit<Operation, 'd' | 't'>, time: EpochMilliseconds): Operation {
+  return Object.assign(op, { t: time, d: isoAt(time), time: fmtTime(time, false) });
+}
+
+/** Returns the asset of a coin of the account and creates it if necessary. */
+export function ensureCoinAsset(
+  doc: Diary,
+  link: AccountLink,
+  { code, sym }: Pick<Holding, 'code'> & Partial<Holding>,
+): Asset {
+  const known = doc.assets.find(({ api }) => api?.ex === link.ex && api.code === code);
+  const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : getHomeCategory(link);
+  const asset =
+    known ??
+    (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
+    addAsset(doc, { id: code, sym: sym ?? getQuoteSymbol(link, code), source: getQuoteSource(link), cat });
+  const money = FIAT_CODES.has(code) && { source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex', sym: null };
+  return Object.assign(asset, { archived: false, api: { ex: link.ex, code }, ...money });
+}
+
+/** Dollars and stablecoins belong to the cash fund, other coins to their own category. */
+export function getCoinCategory(asset: Asset, fund: string): string {
+  return isStable(asset) ? fund : asset.cat || fund;
+}
+
+export class LinkedAccount {
+  readonly fund: string;
+  readonly byCode: ReadonlyMap<string, Holding>;
+  private readonly today: Day;
+  private readonly assets = new Map<string, Asset>();
+  /** The times of deposits and withdrawals for which no price was available. */
+  private readonly unpriced: ReadonlySet<EpochMilliseconds>;
+
+  constructor(
+    readonly doc: Diary,
+    readonly link: AccountLink,
+    readonly snapshot: LinkedAccountSnapshot,
+    /** The app's current price of an asset. */
+    private readonly livePrice: (id: string) => number | undefined,
+  ) {
+    this.fund = fundName(doc);
+    this.today = isoAt(snapshot.at);
+    this.byCode = new Map(snapshot.holdings.map((holding) => [holding.code, holding]));
+    this.unpriced = new Set(doc.ops.flatMap(({ api, price, t }) => (api === 'move' && !price ? t : [])));
+  }
+
+  ensureAsset(code: string): Asset {
+    const asset = this.assets.get(code) ?? ensureCoinAsset(this.doc, this.link, this.byCode.get(code) ?? { code });
+    this.assets.set(code, asset);
+    return asset;
+  }
+
+  /** The assets that come from this account, with their codes. */
+  listCoins(): [code: string, asset: Asset][] {
+    return this.doc.assets.flatMap((asset) => (asset.api?.ex === this.link.ex ? [[asset.api.code, asset]] : []));
+  }
+
+  getHeldUnits(code: string): number {
+    return this.byCode.get(code)?.qty ?? 0;
+  }
+
+  getCategory(asset: Asset): string {
+    return getCoinCategory(asset, this.fund);
+  }
+
+  /** The current price in dollars, or 0 if it isn't known. */
+  getCurrentPrice(code: string): number {
+    if (USD_LIKE.has(code)) return 1;
+    const told = parseNonNegativeNumber(this.byCode.get(code)?.px);
+    if (told) return told;
+    const asset = this.doc.assets.find(({ api }) => api?.code === code);
+    return asset ? parseNonNegativeNumber(this.livePrice(asset.id)) || parseNonNegativeNumber(asset.apiPx?.p) : 0;
+  }
+
+  /** The closing price of a past day, or 0 if it isn't known. Before the first candle, its close is used. */
+  getClosingPrice(code: string, time: EpochMilliseconds): number {
+    if (isoAt(time) >= this.today) return 0;
+    const candles = this.snapshot.closes?.get(code) ?? [];
+    const candle = candles.findLast(({ t }) => t <= time) ?? candles[0];
+    return candle && time - candle.t < MAX_CLOSE_AGE ? candle.c : 0;
+  }
+
+  /**
+   * The price at which a deposit or withdrawal is recorded. For a past day this is the closing price: with today's
+   * price, the change since then would count as income of that day. Returns 0 if the closing prices couldn't be loaded;
+   * the diary then looks up the price itself, also later when the market has no candles for the coin any more.
+   */
+  getPriceAt(code: string, time: EpochMilliseconds): number {
+    const { closes } = this.snapshot;
+    const isEarlier = !USD_LIKE.has(code) && isoAt(time) < this.today;
+    const isPriceUnknown = isEarlier && ((closes && !closes.has(code)) || this.unpriced.has(time));
+    return this.getClosingPrice(code, time) || (isPriceUnknown ? 0 : this.getCurrentPrice(code));
+  }
+
+  /** Stores the account's own price, for assets without a quote in the app. */
+  storePrice({ code, px }: Holding): void {
+    const asset = this.ensureAsset(code);
+    if (px && px > 0) asset.apiPx = { p: px, ts: this.snapshot.at };
+  }
+}

@@ -1,0 +1,85 @@
+/** The link between a portfolio and its account, and what the next reading has to fetch. */
+import { catAlias } from '../../diary/document/categories';
+import { engine } from '../../diary/engine';
+import type { AccountLink, Diary, EpochMilliseconds, Operation } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { hasHistory } from './chains';
+import { getHomeCategory, isWallet, retired } from './exchanges';
+import { parseNonNegativeNumber } from './parse-fields';
+
+/**
+ * The version of the code that reads the whole history of an exchange. If a link was read by an older version, its
+ * history is read again.
+ */
+export const HIST: Readonly<Record<string, number>> = { binance: 6 };
+const FIRST_HISTORY_VERSION = 2;
+/** The version since which coins from before the first market price aren't recorded at today's price. */
+const ADDRESS_HISTORY_VERSION = 3;
+/**
+ * Since this version, inferred operations store the time of the reading that created them, and the ids of events no
+ * longer change.
+ */
+export const SIGNED_HISTORY_VERSION = 4;
+
+/** A reading goes back this far before the last one, because deposits are credited hours after their time stamp. */
+export const DEPOSIT_LOOKBACK = 2 * DAY;
+
+/** Money that has been in transit for longer isn't expected any more. */
+export const MAX_TRANSIT_TIME = 30 * DAY;
+
+/** Whether the portfolio is linked to an account or a wallet. */
+export function isApi(db: Diary | null | undefined = engine.get()): boolean {
+  return db?.settings.pfKind === 'api';
+}
+
+/** The account link of a portfolio, or null if it has none. */
+export function link(db: Diary | null | undefined = engine.get()): AccountLink | null {
+  return (isApi(db) && db?.api) || null;
+}
+
+/** The category for the account's new coins, by its current name. */
+export function homeCat(accountLink: AccountLink | null = link()): string | null {
+  const doc = engine.get();
+  return accountLink && doc ? catAlias(doc, getHomeCategory(accountLink)) : null;
+}
+
+/** The current version of the code that reads the whole history of this account. */
+export function histVersion(accountLink: AccountLink | null = link()): number {
+  if (isWallet(accountLink)) return hasHistory(accountLink?.chain) ? ADDRESS_HISTORY_VERSION : FIRST_HISTORY_VERSION;
+  return parseNonNegativeNumber(HIST[accountLink?.ex ?? '']) || FIRST_HISTORY_VERSION;
+}
+
+/** Whether the whole history must be read, because it never was or an older version has read it. */
+export function needsHistory(accountLink: AccountLink | null = link()): boolean {
+  return (
+    accountLink !== null &&
+    !retired(accountLink.ex) &&
+    (!accountLink.since || parseNonNegativeNumber(accountLink.hist) < histVersion(accountLink))
+  );
+}
+
+/** Whether an operation was inferred to explain the balances, and isn't an event of the account. */
+export function isInferred({ api }: Operation): boolean {
+  return api === 'open' || api === 'gap' || api === 'gapout';
+}
+
+/** Whether two devices have read the whole history at about the same time, so that inferred operations exist twice. */
+export function mixed(
+  db: Diary | null | undefined = engine.get(),
+  accountLink: AccountLink | null = link(db),
+): boolean {
+  if (
+    !db ||
+    !accountLink?.since ||
+    isWallet(accountLink) ||
+    parseNonNegativeNumber(accountLink.hist) < SIGNED_HISTORY_VERSION
+  )
+    return false;
+  return db.ops.some((op) => isInferred(op) && op.run !== accountLink.since);
+}
+
+/** The time from which a regular reading fetches events, or 0 before the whole history was read. */
+export function getReadingStart({ since, lastOk }: AccountLink): EpochMilliseconds {
+  const whole = parseNonNegativeNumber(since);
+  return whole && Math.max(whole, parseNonNegativeNumber(lastOk)) - DEPOSIT_LOOKBACK;
+}

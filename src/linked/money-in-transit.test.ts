@@ -1,0 +1,327 @@
+/**
+ * Random histories of an account whose deposits wait and whose withdrawals are refused, with gains and losses in between,
+ * read by two devices and now and then from its beginning. Each day's inflow and result must be those of a plain reckoning.
+ */
+import * as fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { createTestBackup } from '../account/merge/fixture';
+import { merge } from '../account/merge/merge';
+import { deepCopy } from '../foundation/helpers';
+import { isoAt } from '../foundation/time/clock';
+import { sum } from '../foundation/lists';
+import { DAY, HOUR, MINUTE } from '../foundation/time/durations';
+import type { AccountLink } from '../diary/types';
+import { fetchBinanceSnapshot as readBinance } from './binance/snapshot';
+import {
+  getNoonOfDay,
+  createFakeExchange,
+  computeLedger,
+  createLinkedDiary,
+  type LinkedDiary,
+  createFakeOkx,
+  type Reply,
+} from './fixture';
+import { applySnapshot } from './history/apply-snapshot';
+import { mixed, needsHistory, getReadingStart } from './link/account-link';
+import type { SignedFetch, LinkedAccountSnapshot } from './link/types';
+import { fetchOkxSnapshot as readOkx } from './okx/okx-snapshot';
+
+const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100 };
+const worth = (coin: string, units: number): number => units * (PRICES[coin] ?? 0);
+
+/** What changes the balance from one moment on. */
+interface Event {
+  is: 'deposit' | 'withdrawal' | 'earned' | 'p2p' | 'trade';
+  id: number;
+  coin: string;
+  units: number;
+  ts: number;
+  /** When a deposit is credited, or a withdrawal ends; an hour later a deposit is "successful" too. */
+  ends: number;
+  refused: boolean;
+}
+
+interface Happening extends Pick<Event, 'is' | 'coin' | 'refused'> {
+  /** Of what the account holds. */
+  share: number;
+  takes: number;
+}
+
+const FEE = 0.01;
+const OPENING = { USDT: 500, BTC: 4 };
+/** Stands for the day of the opening balance. */
+const OPENED = '';
+const BILLS_KEPT = 31 * DAY;
+
+class Account {
+  now = getNoonOfDay(0);
+  readonly events: Event[] = [];
+  readonly readings: number[] = [];
+  private lastWhole = 0;
+  private made = 0;
+
+  constructor(
+    private readonly ex: 'okx' | 'binance',
+    /** How much of the account the results are at most, in turn. */
+    private readonly luck: readonly number[],
+  ) {}
+
+  get units(): Record<string, number> {
+    const held: Record<string, number> = { ...OPENING };
+    const add = (coin: string, units: number): void => void (held[coin] = (held[coin] ?? 0) + units);
+    for (const { is, coin, units, ends, refused } of this.events) {
+      if (is === 'withdrawal') add(coin, refused && ends <= this.now ? 0 : -units * (1 + FEE));
+      else if (is === 'trade') add('USDT', -worth(coin, units));
+      if (is !== 'withdrawal' && ends <= this.now) add(coin, units);
+    }
+    return held;
+  }
+
+  /** Only a later reading tells what was on its way at a whole one, unless half as much is lost until then. */
+  private get isVague(): boolean {
+    const [whole, last = 0] = [this.lastWhole, this.readings.at(-1)];
+    return this.events.some(({ is, ts, ends }) => is === 'deposit' && ts <= whole && last < ends);
+  }
+
+  /** No two amounts are alike, so none undoes another unseen. */
+  happen({ is: wanted, coin, share, takes, refused }: Happening): void {
+    // Binance doesn't tell of such orders.
+    const isDeposit = wanted === 'p2p' ? this.ex === 'binance' : wanted === 'earned' && this.isVague;
+    const is = isDeposit ? 'deposit' : wanted;
+    const id = ++this.made;
+    const part = (this.units[coin] ?? 0) * (share + id / 499) * (is === 'earned' ? (this.luck[id % 2] ?? 0) : 1);
+    const [paid, sign] = id % 2 ? (['USDT', 1] as const) : (['BTC', -1] as const);
+    const units = is === 'trade' ? (sign * Math.min(worth(paid, this.units[paid] ?? 0), 100)) / 250 : part;
+    const waits = is === 'deposit' || is === 'withdrawal' ? takes : 0;
+    const ends = this.now + waits;
+    const accountLink = is === 'trade' ? 'BTC' : coin;
+    this.events.push({ is, id, coin: accountLink, units, ts: this.now, ends, refused: refused && is === 'withdrawal' });
+  }
+
+  private listed(kind: Event['is'], row: (event: Event) => object, kept = Infinity): Reply {
+    return (query) => {
+      const since = Number(query.get('before') ?? query.get('begin') ?? query.get('startTime') ?? 0);
+      return this.events
+        .filter(({ is, ts }) => is === kind && ts > Math.max(since, this.now - kept))
+        .toReversed()
+        .map((event) => ({ ...row(event), ts: event.ts, insertTime: event.ts, applyTime: event.ts }));
+    };
+  }
+
+  /** An hour after a deposit was credited it is "successful" too. */
+  private state<State>({ ends, refused }: Event, waits: State, credited: State, done: State, failed: State): State {
+    if (this.now < ends) return waits;
+    return refused ? failed : this.now < ends + HOUR ? credited : done;
+  }
+
+  private asOkx(): SignedFetch {
+    const move = (event: Event) => ({
+      ccy: event.coin,
+      amt: event.units,
+      state: this.state(event, '0', '1', '2', '-1'),
+    });
+    const fills = this.listed('trade', ({ id, units }) => ({
+      tradeId: id,
+      instId: 'BTC-USDT',
+      side: units > 0 ? 'buy' : 'sell',
+      fillSz: Math.abs(units),
+      fillPx: PRICES['BTC'],
+    }));
+    const details = () => Object.entries(this.units).map(([ccy, eq]) => ({ ccy, eq, eqUsd: worth(ccy, eq) }));
+    return createFakeOkx({
+      'account/balance': () => [{ details: details() }],
+      fills,
+      'fills-history': fills,
+      'deposit-history': this.listed('deposit', (event) => ({ ...move(event), depId: event.id })),
+      'withdrawal-history': this.listed('withdrawal', (event) => ({
+        ...move(event),
+        wdId: event.id,
+        fee: event.units * FEE,
+      })),
+      'asset/bills': this.listed(
+        'p2p',
+        ({ id, coin, units }) => ({ billId: id, ccy: coin, type: '117', balChg: units }),
+        BILLS_KEPT,
+      ),
+    }).ask;
+  }
+
+  private asBinance(): SignedFetch {
+    const trades = this.listed('trade', ({ id, ts, units }) => ({
+      id,
+      time: ts,
+      isBuyer: units > 0,
+      qty: Math.abs(units),
+      price: PRICES['BTC'],
+    }));
+    return createFakeExchange({
+      'v3/account': () => ({ balances: Object.entries(this.units).map(([asset, free]) => ({ asset, free })) }),
+      myTrades: (query) =>
+        (trades(query) as { id: number }[]).filter(
+          ({ id }) => query.get('symbol') === 'BTCUSDT' && id >= Number(query.get('fromId')),
+        ),
+      hisrec: this.listed('deposit', (event) => ({
+        id: event.id,
+        coin: event.coin,
+        amount: event.units,
+        status: this.state(event, 0, 6, 1, 0),
+      })),
+      'withdraw/history': this.listed('withdrawal', (event) => ({
+        id: event.id,
+        coin: event.coin,
+        amount: event.units,
+        transactionFee: event.units * FEE,
+        status: this.state(event, 4, 6, 6, 5),
+      })),
+    }).ask;
+  }
+
+  async read(link: AccountLink, whole: boolean): Promise<LinkedAccountSnapshot> {
+    this.now += 1000;
+    this.readings.push(this.now);
+    const deep = whole || needsHistory(link);
+    if (deep) this.lastWhole = this.now;
+    if (link.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getReadingStart(link));
+    return readBinance({ signedFetch: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) }, link, this.now, deep);
+  }
+
+  /** By day, the money brought in and the result, as far as a reading can tell by now. */
+  reckoned(): Days {
+    const days = new Days();
+    days.add(
+      OPENED,
+      sum(Object.entries(OPENING), ([coin, units]) => worth(coin, units)),
+      0,
+    );
+    const [first = 0] = this.readings;
+    for (const { is, coin, units, ts, ends, refused } of this.events) {
+      if (ends <= this.now ? refused : is === 'deposit') continue;
+      const seen = this.readings.find((reading) => reading >= ts) ?? Infinity;
+      const isForgotten = is === 'p2p' && seen >= ts + BILLS_KEPT;
+      if (is === 'deposit' || (is === 'p2p' && !isForgotten)) days.add(isoAt(ts), worth(coin, units), 0);
+      if (is === 'withdrawal') days.add(isoAt(ts), -worth(coin, units), -worth(coin, units * FEE));
+      // Nobody but the next reading tells when it came.
+      if (is !== 'earned' && !isForgotten) continue;
+      const dollars = worth(coin, units);
+      if (seen <= first) days.add(OPENED, dollars, 0);
+      else if (this.ex === 'binance') days.add(isoAt(seen), dollars, 0);
+      else days.add(isoAt(seen), 0, dollars);
+    }
+    return days;
+  }
+}
+
+/** A difference below half a cent is left alone, and found with the next one. */
+const LEFT_ALONE = 0.02;
+
+class Days {
+  private readonly sums = new Map<string, [flow: number, result: number]>();
+
+  add(d: string, flow: number, result: number): void {
+    const [flows, results] = this.of(d);
+    this.sums.set(d, [flows + flow, results + result]);
+  }
+
+  private of(d: string): [flow: number, result: number] {
+    return this.sums.get(d) ?? [0, 0];
+  }
+
+  /** The days on which the other has something else, with both. */
+  unlike(other: Days): unknown[] {
+    const days = [...new Set([...this.sums.keys(), ...other.sums.keys()])].toSorted();
+    return days.flatMap((d) => {
+      const [one, two] = [this.of(d), other.of(d)];
+      return one.some((dollars, i) => Math.abs(dollars - (two[i] ?? 0)) > LEFT_ALONE) ? [[d, one, two]] : [];
+    });
+  }
+}
+
+function kept(doc: LinkedDiary): Days {
+  const days = new Days();
+  for (const { d, entries } of computeLedger(doc).steps) {
+    for (const { op, flow, moves } of entries) {
+      const change = moves.reduce((all, { id, units, to }) => all + worth(id, to === null ? -units : units), 0);
+      days.add(op.api === 'open' ? OPENED : d, flow, change - flow);
+    }
+  }
+  return days;
+}
+
+async function sync(doc: LinkedDiary, account: Account, history = false): Promise<void> {
+  const { api: link } = doc;
+  const read = await account.read(link, history || mixed(doc, link));
+  applySnapshot(doc, link, read);
+  read.commit?.(link);
+  link.lastOk = account.now;
+  account.now++;
+}
+
+const wait = fc.constantFrom(HOUR, 7 * HOUR, DAY, 2 * DAY, 12 * DAY);
+const happening = fc.record({
+  is: fc.constantFrom<Event['is'][]>('deposit', 'deposit', 'withdrawal', 'withdrawal', 'earned', 'p2p', 'trade'),
+  coin: fc.constantFrom('USDT', 'BTC'),
+  share: fc.integer({ min: 1, max: 6 }).map((tenths) => tenths / 10),
+  takes: fc.constantFrom(MINUTE, 5 * HOUR, 20 * HOUR, 3 * DAY, 6 * DAY),
+  refused: fc.boolean(),
+});
+const device = fc.constantFrom(0, 1);
+const reading = fc.record({ device, history: fc.constantFrom(false, false, false, false, true) });
+const before = fc.array(fc.record({ wait, event: happening }), { maxLength: 4 });
+const after = fc.array(
+  fc.record({ wait, what: fc.oneof(happening, happening, reading, reading, fc.record({ device })) }),
+  { minLength: 4, maxLength: 24 },
+);
+
+test.each([
+  ['okx', 'one device', false],
+  ['okx', 'two devices', true],
+  ['binance', 'one device', false],
+  ['binance', 'two devices', true],
+] as const)('%s on %s: money on its way is no result, and what was earned stays earned', async (ex, _, areTwo) => {
+  await fc.assert(
+    fc.asyncProperty(before, after, async (earlier, steps) => {
+      // Where two devices meet, a result as large as a deposit may be taken for one that the other didn't know.
+      const account = new Account(ex, areTwo ? [0.002, 0.002] : [0.08, -0.08]);
+      // Binance is asked about moves only when a coin has moved, so a device never hears what another one had to take back.
+      const mayRefuse = ex === 'okx' || !areTwo;
+      const happen = (one: Happening): void => account.happen({ ...one, refused: one.refused && mayRefuse });
+      for (const { wait: ms, event } of earlier) {
+        account.now += ms;
+        happen(event);
+      }
+      let agreed = { ...createLinkedDiary(ex), pfId: 'main' } as LinkedDiary;
+      await sync(agreed, account);
+      let devices = [deepCopy(agreed), deepCopy(agreed)] as const;
+      let met = account.now;
+      const meet = (first: number): void => {
+        met = account.now;
+        const [one, other] = first ? devices.toReversed() : devices;
+        agreed = deepCopy(
+          merge(createTestBackup(agreed), createTestBackup(one ?? agreed), createTestBackup(other ?? agreed)).db,
+        ) as LinkedDiary;
+        devices = [deepCopy(agreed), deepCopy(agreed)];
+      };
+      const read = async (on: number, history = false): Promise<void> => {
+        const doc = devices[areTwo && on ? 1 : 0];
+        await sync(doc, account, history);
+        // Two devices know only together what each of them has read.
+        expect(areTwo ? [] : kept(doc).unlike(account.reckoned())).toEqual([]);
+      };
+
+      for (const { wait: ms, what } of steps) {
+        account.now += ms;
+        // Nobody leaves an account, or a device, alone for a month.
+        if (account.now - (account.readings.at(-1) ?? 0) > 14 * DAY) await read(0);
+        if (account.now - met > 14 * DAY) meet(0);
+        if ('is' in what) happen(what);
+        else if ('history' in what) await read(what.device, what.history);
+        else meet(what.device);
+      }
+      meet(0);
+      account.now += 7 * DAY;
+      await read(0);
+      expect(kept(devices[0]).unlike(account.reckoned())).toEqual([]);
+    }),
+    { numRuns: 150 },
+  );
+});

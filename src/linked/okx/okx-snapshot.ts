@@ -1,0 +1,179 @@
+/** Reads an OKX account: its holdings, spot trades, conversions, deposits and withdrawals. */
+import type { EpochMilliseconds } from '../../diary/types';
+import { DAY } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
+import { toCoinCode, parseNumberOrZero, parseNonNegativeNumber, type ResponseRow, toText } from '../link/parse-fields';
+import { MAX_TRANSIT_TIME } from '../link/account-link';
+import type { AccountMove, SignedFetch, LinkedAccountSnapshot, Trade } from '../link/types';
+import { fetchOkxHoldings } from './account';
+import { parseBill } from './bills';
+import { fetchFromOkx, fallbackIfRefused } from './okx-client';
+
+/** How far back OKX returns spot trades. */
+export const SPAN = 90 * DAY;
+/** More recent trades have a faster endpoint. */
+const RECENT_TRADES_SPAN = 2.5 * DAY;
+const PAGE = 100;
+const PAGE_DELAY = 220;
+
+interface OkxList {
+  path: string;
+  /** The field whose value identifies the next page. */
+  cursor: string;
+  /** How many pages are fetched without a delay, and how many at most. */
+  pagesWithoutDelay: number;
+  maxPages: number;
+}
+
+interface LoadedPages {
+  rows: ResponseRow[];
+  /** Set if there are more pages than the limit: the list is only complete from this time on. */
+  cutAt?: EpochMilliseconds;
+}
+
+const getTime = (row: ResponseRow): EpochMilliseconds => parseNumberOrZero(row['ts']);
+const getSide = (row: ResponseRow): Trade['side'] => (row['side'] === 'sell' ? 'sell' : 'buy');
+
+/** Fetches the entries since a moment, newest first. */
+async function fetchPages(
+  signedFetch: SignedFetch,
+  { path, cursor, pagesWithoutDelay, maxPages }: OkxList,
+  since: EpochMilliseconds,
+): Promise<LoadedPages> {
+  const rows: ResponseRow[] = [];
+  for (let read = 1, after = ''; ; read++) {
+    const page = await fetchFromOkx(signedFetch, path + after);
+    const kept = page.filter((row) => getTime(row) > since);
+    rows.push(...kept);
+    const last = page.at(-1);
+    if (!last || page.length < PAGE || kept.length < page.length) return { rows };
+    if (read >= maxPages) return { rows, cutAt: getTime(last) };
+    after = `&after=${encodeURIComponent(toText(last[cursor]))}`;
+    if (read >= pagesWithoutDelay) await pause(PAGE_DELAY);
+  }
+}
+
+function parseFill(row: ResponseRow): Trade[] {
+  const [base, quote, ...derivative] = toText(row['instId']).split('-');
+  const [qty, px] = [parseNonNegativeNumber(row['fillSz']), parseNonNegativeNumber(row['fillPx'])];
+  if (!base || !quote || derivative.length > 0 || !qty || !px) return [];
+  const id = `f${toText(row['tradeId'], row['billId'])}-${base}${quote}`;
+  // OKX reports fees as negative amounts.
+  const fee = 0 - parseNumberOrZero(row['fee']);
+  return [{ id, ts: getTime(row), base, quote, side: getSide(row), qty, px, fee, feeCcy: toCoinCode(row['feeCcy']) }];
+}
+
+function parseConversion(row: ResponseRow): Trade[] {
+  const [base, quote] = [toCoinCode(row['baseCcy']), toCoinCode(row['quoteCcy'])];
+  const [qty, paid] = [parseNonNegativeNumber(row['fillBaseSz']), parseNonNegativeNumber(row['fillQuoteSz'])];
+  if (toText(row['state'], 'fullyFilled') !== 'fullyFilled' || !base || !quote || !qty || !paid) return [];
+  const id = `c${toText(row['tradeId'])}`;
+  return [
+    { id, ts: getTime(row), base, quote, side: getSide(row), qty, px: paid / qty, fee: 0, feeCcy: '', convert: true },
+  ];
+}
+
+/** OKX credits deposits before their final state. */
+const CREDITED_STATES = new Set(['1', '2']);
+/**
+ * States of withdrawals that were cancelled or failed, so that the money is back. All other withdrawals are deducted as
+ * soon as they are requested.
+ */
+const REFUSED_STATES = new Set(['-1', '-2']);
+
+const hasState = (states: ReadonlySet<string>, row: ResponseRow): boolean => states.has(toText(row['state']));
+
+function parseMove(row: ResponseRow, kind: AccountMove['kind']): AccountMove[] {
+  const code = toCoinCode(row['ccy']);
+  const qty = parseNonNegativeNumber(row['amt']);
+  if (!code || !qty) return [];
+  const [letter, own, fee] =
+    kind === 'in' ? ['d', row['depId'], 0] : ['w', row['wdId'], parseNonNegativeNumber(row['fee'])];
+  return [{ id: letter + toText(own, row['txId'], row['ts']), ts: getTime(row), code, kind, qty, fee }];
+}
+
+type Events = Pick<LinkedAccountSnapshot, 'trades' | 'moves' | 'refused'>;
+
+/** Fetches the events since a moment. `from` is later than that if a list was too long to be read completely. */
+async function fetchHistory(
+  signedFetch: SignedFetch,
+  since: EpochMilliseconds,
+  isWholeHistory: boolean,
+): Promise<Events & { from: EpochMilliseconds }> {
+  const start = Math.floor(since);
+  const fillsPath = Date.now() - since < RECENT_TRADES_SPAN ? 'fills' : 'fills-history';
+  // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
+  const sent = isWholeHistory ? since : since - MAX_TRANSIT_TIME;
+  const ofAssets = (name: string, from = since): Promise<LoadedPages> =>
+    fetchPages(
+      signedFetch,
+      {
+        path: `/api/v5/asset/${name}?limit=${PAGE}&before=${Math.floor(from)}`,
+        cursor: 'ts',
+        pagesWithoutDelay: isWholeHistory ? 0 : 5,
+        maxPages: 50,
+      },
+      from,
+    );
+  const lists = await Promise.all([
+    fetchPages(
+      signedFetch,
+      {
+        path: `/api/v5/trade/${fillsPath}?instType=SPOT&limit=${PAGE}&begin=${start}`,
+        cursor: 'billId',
+        pagesWithoutDelay: isWholeHistory ? 0 : 20,
+        maxPages: 100,
+      },
+      since,
+    ),
+    ofAssets('convert/history').catch(fallbackIfRefused<LoadedPages>({ rows: [] })),
+    ofAssets('deposit-history', sent),
+    ofAssets('withdrawal-history', sent),
+  ]);
+  // OKX keeps bills for a month, and some native hosts don't allow the request. Without them, the changes are recorded
+  // as corrections.
+  const bills = await ofAssets('bills').catch(fallbackIfRefused<LoadedPages>({ rows: [] }));
+  const [fills, conversions, deposits, withdrawals] = lists;
+  return {
+    trades: [...fills.rows.flatMap(parseFill), ...conversions.rows.flatMap(parseConversion)],
+    moves: [
+      ...deposits.rows.filter((row) => hasState(CREDITED_STATES, row)).flatMap((row) => parseMove(row, 'in')),
+      ...withdrawals.rows.filter((row) => !hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
+      ...bills.rows.flatMap(parseBill),
+    ],
+    refused: withdrawals.rows.filter((row) => hasState(REFUSED_STATES, row)).flatMap((row) => parseMove(row, 'out')),
+    from: Math.max(...lists.map(({ cutAt = since }) => cutAt)),
+  };
+}
+
+/**
+ * Moves events from the future to the time of the reading. They are already in the balances; the device's clock may be
+ * slow.
+ */
+function limitToTime<Event extends { ts: EpochMilliseconds }>(
+  at: EpochMilliseconds,
+  events: readonly Event[] = [],
+): Event[] {
+  return events.map((event) => (event.ts > at ? { ...event, ts: at } : event));
+}
+
+export async function fetchOkxSnapshot(
+  signedFetch: SignedFetch,
+  at: EpochMilliseconds,
+  isWholeHistory: boolean,
+  since: EpochMilliseconds,
+): Promise<LinkedAccountSnapshot> {
+  const start = isWholeHistory ? at - SPAN : since;
+  // The balances are read first, because a trade made in between would otherwise be in the balances but not in the
+  // history.
+  const held = await fetchOkxHoldings(signedFetch);
+  const events = start > 0 ? await fetchHistory(signedFetch, start, isWholeHistory) : null;
+  const read = {
+    at,
+    holdings: held,
+    trades: limitToTime(at, events?.trades),
+    moves: limitToTime(at, events?.moves),
+    refused: events?.refused ?? [],
+  };
+  return isWholeHistory ? { ...read, deep: isWholeHistory, from: events?.from, movesOk: true } : read;
+}

@@ -1,0 +1,134 @@
+/** Fetches the open orders of the open portfolio's account, and its coins in Earn and staking. */
+import { T } from '../../foundation/i18n';
+import { num } from '../../foundation/text/numbers';
+import { isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
+import { recordOrEmpty } from '../../foundation/type-guards';
+import { fetchFromBinance as getBinance } from '../binance/binance-client';
+import {
+  toCoinCode,
+  parseNumberOrZero,
+  parseNonNegativeNumber,
+  type ResponseRow,
+  toRows,
+  toText,
+} from '../link/parse-fields';
+import type { SignedFetch } from '../link/types';
+import { SAVINGS_BALANCE_PATH } from '../okx/account';
+import { fetchFromOkx as getOkx } from '../okx/okx-client';
+import { createSignedFetch } from '../vault/call';
+import { getOpenLinkAndKey, type TradeRequest } from './trade';
+
+/** The fields have the exchange's own values. `px` is empty for a market order. */
+export type OpenOrder = Record<'inst' | 'id' | 'side' | 'qty' | 'px', string>;
+
+export interface EarnPosition {
+  title: string;
+  ccy: string;
+  amt: number;
+  /** Whether the coins can be withdrawn now, with the request `req`. */
+  can: boolean;
+  note: string;
+  req: Extract<TradeRequest, { kind: 'redeem' }>;
+}
+
+function createOpenOrder(inst: unknown, id: unknown, side: unknown, qty: unknown, px: unknown): OpenOrder {
+  return {
+    inst: toText(inst),
+    id: toText(id),
+    side: toText(side).toLowerCase(),
+    qty: toText(qty),
+    px: parseNonNegativeNumber(px) ? toText(px) : '',
+  };
+}
+
+/** Fetches the orders that aren't executed yet. */
+export async function openOrders(): Promise<OpenOrder[]> {
+  const { key } = getOpenLinkAndKey();
+  const signedFetch = createSignedFetch(key.id);
+  if (key.ex === 'okx') {
+    const rows = await getOkx(signedFetch, '/api/v5/trade/orders-pending?instType=SPOT&limit=100');
+    return rows.map(({ instId, ordId, side, sz, px }) => createOpenOrder(instId, ordId, side, sz, px));
+  }
+  const rows = key.ex === 'binance' ? toRows(await getBinance(signedFetch, '/api/v3/openOrders')) : [];
+  return rows.map(({ symbol, orderId, side, origQty, price }) =>
+    createOpenOrder(symbol, orderId, side, origQty, price),
+  );
+}
+
+function parseSavings({ ccy, amt, rate }: ResponseRow): EarnPosition[] {
+  const note = toText(rate) && T('ставка {r}%', { r: num(parseNumberOrZero(rate) * 100, 2) });
+  const req = { kind: 'redeem', ccy: toCoinCode(ccy), amt: toText(amt) } as const;
+  return [{ title: 'Simple Earn', ccy: req.ccy, amt: parseNonNegativeNumber(amt), can: true, note, req }];
+}
+
+function parseStaking({ investData, ordId, protocol, state, earlyRedeem, ccy }: ResponseRow): EarnPosition[] {
+  const [invested = {}] = toRows(investData);
+  const can = toText(state) === '1' && earlyRedeem !== false;
+  const closed = can ? '' : T('досрочный вывод закрыт');
+  const position = {
+    title: toText(protocol, T('Стейкинг')),
+    ccy: toText(invested['ccy'], ccy),
+    amt: parseNonNegativeNumber(invested['amt']),
+    can,
+  };
+  const req = { kind: 'redeem', ordId: toText(ordId) } as const;
+  return req.ordId ? [{ ...position, note: toText(state) === '2' ? T('выводится') : closed, req }] : [];
+}
+
+function parseFlexible({ asset, totalAmount, productId, canRedeem }: ResponseRow): EarnPosition[] {
+  const req = { kind: 'redeem', productId: toText(productId), all: true } as const;
+  const position = {
+    title: 'Simple Earn Flexible',
+    ccy: toCoinCode(asset),
+    amt: parseNonNegativeNumber(totalAmount),
+    note: '',
+    req,
+  };
+  return req.productId ? [{ ...position, can: canRedeem !== false }] : [];
+}
+
+function parseLocked({
+  asset,
+  amount,
+  positionId,
+  canRedeem,
+  canRedeemEarly,
+  redeemDate,
+}: ResponseRow): EarnPosition[] {
+  const req = { kind: 'redeem', positionId: toText(positionId) } as const;
+  const note = parseNonNegativeNumber(redeemDate)
+    ? T('до {d}', { d: fmtDate(isoAt(parseNonNegativeNumber(redeemDate)), 'short') })
+    : '';
+  const position = {
+    title: 'Simple Earn Locked',
+    ccy: toCoinCode(asset),
+    amt: parseNonNegativeNumber(amount),
+    note,
+    req,
+  };
+  return req.positionId ? [{ ...position, can: canRedeem === true || canRedeemEarly === true }] : [];
+}
+
+function fetchPositions(ex: string, signedFetch: SignedFetch): Promise<EarnPosition[]>[] {
+  const ofOkx = async (path: string, read: typeof parseSavings) => (await getOkx(signedFetch, path)).flatMap(read);
+  const ofBinance = async (name: string, read: typeof parseSavings) =>
+    toRows(
+      recordOrEmpty(await getBinance(signedFetch, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows'],
+    ).flatMap(read);
+  if (ex === 'okx')
+    return [
+      ofOkx(SAVINGS_BALANCE_PATH, parseSavings),
+      ofOkx('/api/v5/finance/staking-defi/orders-active', parseStaking),
+    ];
+  return ex === 'binance' ? [ofBinance('flexible', parseFlexible), ofBinance('locked', parseLocked)] : [];
+}
+
+/** Products that can't be read are skipped. If all of them fail, the error is thrown. */
+export async function earnList(): Promise<EarnPosition[]> {
+  const { key } = getOpenLinkAndKey();
+  const read = await Promise.allSettled(fetchPositions(key.ex, createSignedFetch(key.id)));
+  const [first] = read;
+  if (first?.status === 'rejected' && read.every(({ status }) => status === 'rejected')) throw first.reason;
+  return read.flatMap((one) => (one.status === 'fulfilled' ? one.value : [])).filter(({ amt }) => amt > 0);
+}

@@ -1,0 +1,153 @@
+/**
+ * Random accounts at Binance whose owner uses Convert, which no list tells of: a history that is read anew says of every
+ * day what ordinary readings had said, also when two devices read it anew and met.
+ */
+import * as fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { createTestBackup } from '../account/merge/fixture';
+import { merge } from '../account/merge/merge';
+import { deepCopy } from '../foundation/helpers';
+import { sum } from '../foundation/lists';
+import { DAY, HOUR } from '../foundation/time/durations';
+import { fetchBinanceSnapshot } from './binance/snapshot';
+import {
+  getNoonOfDay,
+  createFakeExchange,
+  computeLedger,
+  createLinkedDiary,
+  type LinkedDiary,
+  type Reply,
+} from './fixture';
+import { applySnapshot } from './history/apply-snapshot';
+import { mixed, needsHistory } from './link/account-link';
+
+const PRICES: Readonly<Record<string, number>> = { USDT: 1, BTC: 100, ETH: 10, SOL: 5 };
+const price = (coin: string): number => PRICES[coin] ?? 0;
+
+interface Event {
+  is: 'trade' | 'convert' | 'deposit' | 'withdrawal';
+  coin: string;
+  /** It buys, or brings in. */
+  comes: boolean;
+  share: number;
+}
+
+class Account {
+  now = getNoonOfDay(0);
+  /** Nothing tells where the ether came from. */
+  readonly units: Record<string, number> = { USDT: 1000, ETH: 30 };
+  private readonly events: (Event & { id: number; ts: number; units: number })[] = [];
+
+  happen(event: Event): void {
+    const { is, coin, share } = event;
+    const isSwap = is === 'trade' || is === 'convert';
+    const comes = isSwap ? event.comes : is === 'deposit';
+    const [accountLink, paid] = isSwap ? [coin, comes ? 'USDT' : coin] : ['USDT', 'USDT'];
+    const dollars = share * (this.units[paid] ?? 0) * price(paid);
+    const units = ((comes ? 1 : -1) * dollars) / price(accountLink);
+    if (dollars < 1) return;
+    this.units[accountLink] = (this.units[accountLink] ?? 0) + units;
+    if (isSwap) this.units['USDT'] = (this.units['USDT'] ?? 0) - units * price(accountLink);
+    this.events.push({ ...event, comes, id: this.events.length, ts: this.now, units });
+  }
+
+  private listed(kind: Event['is']): Reply {
+    return (query) =>
+      this.events
+        .filter(
+          ({ is, ts }) => is === kind && ts >= Number(query.get('startTime')) && ts <= Number(query.get('endTime')),
+        )
+        .map(({ id, ts, units }) => ({
+          id,
+          coin: 'USDT',
+          amount: Math.abs(units),
+          status: kind === 'deposit' ? 1 : 6,
+          insertTime: ts,
+          applyTime: ts,
+        }));
+  }
+
+  async read(doc: LinkedDiary, anew = false): Promise<void> {
+    const { api: link } = doc;
+    const { ask: signedFetch } = createFakeExchange({
+      'v3/account': () => ({ balances: Object.entries(this.units).map(([asset, free]) => ({ asset, free })) }),
+      hisrec: this.listed('deposit'),
+      'withdraw/history': this.listed('withdrawal'),
+      myTrades: (query) =>
+        this.events
+          .filter(
+            ({ is, coin, id }) =>
+              is === 'trade' && query.get('symbol') === `${coin}USDT` && id >= Number(query.get('fromId')),
+          )
+          .map(({ id, ts, coin, comes, units }) => ({
+            id,
+            time: ts,
+            isBuyer: comes,
+            qty: Math.abs(units),
+            price: price(coin),
+          })),
+    });
+    const prices = new Map(['BTC', 'ETH', 'SOL'].map((coin) => [`${coin}USDT`, price(coin)]));
+    const hasRested = this.now - (link.lastOk ?? 0) > 80 * DAY;
+    const isWhole = anew || hasRested || needsHistory(link) || mixed(doc, link);
+    const read = await fetchBinanceSnapshot({ signedFetch, prices }, link, this.now, isWhole);
+    applySnapshot(doc, link, read);
+    read.commit?.(link);
+    link.lastOk = this.now;
+  }
+}
+
+/** Where they change: the day, the dollars that it ends with, and those that had been brought in. */
+function days(doc: LinkedDiary): [day: string, worth: number, inflow: number][] {
+  let [worth, inflow] = [0, 0];
+  return computeLedger(doc).steps.flatMap(({ d, entries }) => {
+    const before = [worth, inflow].map(Math.round);
+    worth += sum(entries, ({ moves }) => sum(moves, ({ id, units, to }) => price(id) * (to === null ? -units : units)));
+    inflow += sum(entries, ({ flow }) => flow);
+    const [now = 0, given = 0] = [worth, inflow].map(Math.round);
+    return now === before[0] && given === before[1] ? [] : [[d, now, given]];
+  });
+}
+
+const event = fc.record<Event>({
+  is: fc.constantFrom('trade', 'trade', 'convert', 'convert', 'deposit', 'withdrawal'),
+  coin: fc.constantFrom('BTC', 'ETH', 'SOL'),
+  comes: fc.boolean(),
+  share: fc.constantFrom(0.2, 0.5, 1),
+});
+const reading = fc.constantFrom('as ever', 'as ever', 'anew', 'on two devices');
+const steps = fc.array(
+  fc.tuple(fc.constantFrom(HOUR, 5 * HOUR, DAY, 9 * DAY, 95 * DAY), fc.oneof(event, event, reading)),
+  { maxLength: 25 },
+);
+
+test('a history that is read anew says of every day what the readings had said', async () => {
+  await fc.assert(
+    fc.asyncProperty(steps, async (all) => {
+      const account = new Account();
+      let doc = { ...createLinkedDiary('binance'), pfId: 'main' } as LinkedDiary;
+      await account.read(doc);
+      for (const [wait, what] of all) {
+        account.now += wait;
+        if (typeof what === 'object') {
+          account.happen(what);
+          continue;
+        }
+        const [agreed, before, other] = [deepCopy(doc), deepCopy(doc), deepCopy(doc)];
+        await account.read(doc, what !== 'as ever');
+        if (what === 'as ever') continue;
+        await account.read(before);
+        expect(days(doc)).toEqual(days(before));
+        if (what === 'anew') continue;
+        account.now += HOUR;
+        await account.read(other, true);
+        doc = deepCopy(
+          merge(createTestBackup(agreed), createTestBackup(doc), createTestBackup(other)).db,
+        ) as LinkedDiary;
+        await account.read(doc);
+        expect(days(doc)).toEqual(days(before));
+      }
+    }),
+    { numRuns: 150 },
+  );
+});

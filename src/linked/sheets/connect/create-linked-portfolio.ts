@@ -1,0 +1,41 @@
+/** Creates a linked portfolio and starts its first sync. */
+import { pf } from '../../../app/pf';
+import { runWhenLeaderTab } from '../../../diary/portfolios/switch-portfolio';
+import type { AccountLink } from '../../../diary/types';
+import { getErrorMessage } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { store } from '../../../foundation/store';
+import { api } from '../../api';
+import type { SyncResult } from '../../sync/sync';
+import { getLinkErrorCode } from '../../link/errors';
+import { trackUserSync } from '../card/user-sync';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
+
+export interface NewLinkedPortfolio {
+  name: string;
+  after?: ((id: string) => void) | undefined;
+}
+
+/** Returns false if the portfolio couldn't be created. The user has then seen the reason. */
+export async function createLinkedPortfolio(
+  { name, after }: NewLinkedPortfolio,
+  accountLink: AccountLink,
+  successText: string,
+): Promise<boolean> {
+  await new Promise<void>((resolve) => runWhenLeaderTab(resolve));
+  const id = pf.create(name, { api: { ...accountLink, created: Date.now() } });
+  if (id === null) return false;
+  after?.(id);
+  // Doesn't wait until the portfolio is saved, because its automatic sync would start before the first one.
+  void store.written().then((written) => written && toast(successText, 'ok'));
+  return true;
+}
+
+/** Returns null after a failure. The portfolio remains, and its card shows the error. */
+export function runFirstSync(): Promise<SyncResult | null> {
+  return trackUserSync(api.syncAfresh()).catch((error: unknown) => {
+    if (getLinkErrorCode(error) !== 'stopped') void showAlert(T('Не удалось загрузить данные'), getErrorMessage(error));
+    return null;
+  });
+}

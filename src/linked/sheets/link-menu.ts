@@ -1,0 +1,156 @@
+/** The menu for the connection of the open portfolio. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { convertAccountCorrections } from '../../diary/ledger/resolve-corrections';
+import type { AccountLink } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
+import { api } from '../api';
+import { hasHistory } from '../link/chains';
+import { getLinkTitle, refresh } from './card/link-card';
+import { trackUserSync, isSyncSaved, showSyncError } from './card/user-sync';
+import { formatRetiredLinkText } from './card/link-status';
+import { forgetUnused, trackOpenLink } from './connect/device-links';
+import { earnSheet } from './trade/earn-sheet';
+import { tradeIntro } from './trade/trading-intro';
+import { tradeSheet } from './trade/order-sheet';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
+
+/** A button that closes the menu and then runs an action. */
+function createClosingButton(text: string, icon: string, action: () => unknown): SheetButton {
+  const onClick = (sheet: Sheet): void => {
+    sheet.close();
+    action();
+  };
+  return { text, icon, onClick };
+}
+
+function openCategories(): void {
+  if (!app.categoriesOn()) {
+    app.setCategories(true);
+    toast(T('Категории включены — вкладка «Портфель» вернулась'), 'ok');
+  }
+  QZ.forms?.categoriesEditor?.();
+}
+
+async function forbidTrading(sheet: Sheet): Promise<void> {
+  if (!(await api.allowTrade(false))) return;
+  sheet.close();
+  refresh();
+  toast(T('Торговля этим ключом запрещена'), 'ok');
+}
+
+function createTradingButtons(accountLink: AccountLink): SheetButton[] {
+  if (!api.tradeOn(accountLink)) return [createClosingButton(T('Разрешить торговлю…'), 'zap', tradeIntro)];
+  return [
+    createClosingButton(T('Купить или продать'), 'zap', tradeSheet),
+    createClosingButton(T('Earn и стейкинг'), 'coins', earnSheet),
+    { text: T('Запретить торговлю'), icon: 'lock', onClick: (sheet) => void forbidTrading(sheet).catch(showSyncError) },
+  ];
+}
+
+async function reloadHistory(accountLink: AccountLink): Promise<void> {
+  const done = api.isWallet(accountLink) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
+  if (isSyncSaved(await trackUserSync(api.syncAfresh({ history: true })))) toast(done, 'ok');
+}
+
+async function askAndRemoveKey(sheet: Sheet): Promise<void> {
+  const getOpenLink = trackOpenLink();
+  const text = T(
+    'Ключ будет удалён с этого устройства. Портфель и его операции останутся; чтобы снова обновлять его, ключ нужно будет ввести заново.',
+  );
+  if (!(await askToConfirm(T('Удалить ключ?'), text, T('Удалить'), true))) return;
+  sheet.close();
+  const accountLink = getOpenLink();
+  const key = api.keyFor(accountLink);
+  if (!accountLink || !key) return;
+  if (!api.removeKey(key.id)) return toast(T('Не удалось удалить ключ'), 'err');
+  accountLink.err = 'nokey';
+  app.save();
+  refresh();
+  toast(T('Ключ удалён с этого устройства'), 'ok');
+}
+
+async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletLink: boolean): Promise<void> {
+  const getOpenLink = trackOpenLink();
+  const [title, text] = isWalletLink
+    ? [
+        T('Отключить кошелёк?'),
+        T(
+          'Портфель перестанет обновляться из блокчейна. Его активы и операции останутся, и их можно будет менять вручную.',
+        ),
+      ]
+    : [
+        T('Отключить API?'),
+        T(
+          'Портфель перестанет обновляться со счёта. Его активы и операции останутся, и их можно будет менять вручную. Ключ будет удалён с этого устройства, если он не нужен другим портфелям.',
+        ),
+      ];
+  if (!(await askToConfirm(title, text, T('Отключить'), true))) return;
+  sheet.close();
+  const doc = engine.get();
+  const accountLink = getOpenLink();
+  if (!doc || !accountLink) return;
+  const { ex, hint, chain, addr, since } = accountLink;
+  doc.apiWas = { ex, ...(isWalletLink ? { chain, addr } : { hint }), since, until: Date.now() };
+  delete doc.settings.pfKind;
+  delete doc.api;
+  doc.ops = convertAccountCorrections(doc);
+  engine.replay();
+  // The key is deleted only after the change was saved: until then the stored portfolio still needs it.
+  if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !isWalletLink) forgetUnused();
+}
+
+function renderAbout(accountLink: AccountLink): Markup {
+  if (api.retired(accountLink.ex)) return html`<p class="sub">${formatRetiredLinkText(accountLink)}.</p>`;
+  const ex = api.exName(accountLink.ex);
+  if (!api.isWallet(accountLink))
+    return html`<p class="sub">${T('Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.', { ex })}</p>`;
+  const what = hasHistory(accountLink.chain)
+    ? T('Каждая транзакция адреса — пополнение или вывод в свой день, по цене закрытия того дня.')
+    : T(
+        'Для этой сети приходит баланс: то, что было при подключении, — начальный остаток, а изменения после — пополнения и выводы.',
+      );
+  return html`<div class="au-stack"><p class="sub">${T('Портфель обновляется из блокчейна сам: при запуске и каждые 5 минут, пока приложение открыто.')}</p>
+    <p class="api-address">${accountLink.addr}</p><p class="hint">${what}</p></div>`;
+}
+
+export function menu(): void {
+  const accountLink = api.link();
+  if (!accountLink) return;
+  const isWalletLink = api.isWallet(accountLink);
+  const hasKey = !isWalletLink && api.keyFor(accountLink) !== null;
+  const canSync = hasKey && !api.retired(accountLink.ex);
+  const buttons = [createClosingButton(T('Категории'), 'layers', openCategories)];
+  if (canSync && api.tradeSupported()) buttons.push(...createTradingButtons(accountLink));
+  if (canSync || (isWalletLink && hasHistory(accountLink.chain)))
+    buttons.push(
+      createClosingButton(T('Загрузить историю заново'), 'refresh', () =>
+        reloadHistory(accountLink).catch(showSyncError),
+      ),
+    );
+  if (hasKey)
+    buttons.push({
+      text: T('Удалить ключ с этого устройства'),
+      icon: 'trash',
+      onClick: (sheet) => void askAndRemoveKey(sheet),
+    });
+  buttons.push({
+    text: T('Сделать обычным портфелем'),
+    cls: 'danger',
+    icon: 'edit',
+    onClick: (sheet) => void convertToOrdinaryPortfolio(sheet, isWalletLink),
+  });
+  // A sheet with stacked buttons shows the last button at the top.
+  openSheet({
+    title: getLinkTitle(accountLink),
+    cls: 'au-sheet api-menu',
+    body: renderAbout(accountLink),
+    stack: true,
+    buttons: buttons.toReversed(),
+  });
+}

@@ -1,0 +1,27 @@
+import { getErrorMessage } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { getLinkErrorCode } from '../../link/errors';
+import { trade, type TradeRequest } from '../../orders/trade';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
+
+/** "unknown" means that the exchange gave no clear answer and may have executed the request. */
+export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
+
+/** Sends a trade request once and shows the result to the user. */
+export async function sendTradeRequest(request: TradeRequest, successText: string): Promise<TradeOutcome> {
+  try {
+    const result = await trade(request);
+    if (result.ok) toast(result.id ? T('{a} · №{n}', { a: successText, n: result.id }) : successText, 'ok', 3600);
+    else toast(T('Не подтверждено — ничего не отправлено'));
+    return result.ok ? 'sent' : 'declined';
+  } catch (error) {
+    const unknown = getLinkErrorCode(error) === 'unknown';
+    void showAlert(unknown ? T('Торговля по API') : T('Биржа не приняла запрос'), getErrorMessage(error));
+    return unknown ? 'unknown' : 'refused';
+  }
+}
+
+export function isPossiblyExecuted(outcome: TradeOutcome): boolean {
+  return outcome === 'sent' || outcome === 'unknown';
+}

@@ -1,0 +1,90 @@
+/** The sheet in which the user allows trading. The permission applies to one key on one device. */
+import { FormSheet } from '../../../account/sheets/form-sheet';
+import { heading, leadParagraph } from '../../../account/sheets/form-parts';
+import { on } from '../../../foundation/bus';
+import { getErrorMessage } from '../../../foundation/helpers';
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import type { Sheet } from '../../../foundation/ui/sheets/sheets';
+import { api } from '../../api';
+import { refresh } from '../card/link-card';
+import { showAlert } from '../../../foundation/ui/sheets/dialogs';
+import { toast } from '../../../foundation/ui/toasts';
+import { loading } from '../../../foundation/ui/loading-overlay';
+
+const PROTECTIONS = [
+  'Ключ хранится только на этом устройстве, в защищённом хранилище системы. Страница приложения, сервер и облачная копия его не получают.',
+  'Каждую заявку и каждый вывод из Earn или стейкинга вы подтверждаете в системном окне Android или Windows — там написано, что именно будет отправлено. Это окно не может нажать ни приложение, ни посторонний скрипт.',
+  'Вывод средств с биржи невозможен: таких запросов приложение не отправляет, а ключ с правом вывода не принимается.',
+  'Разрешение действует только для этого ключа и только на этом устройстве. Запретить торговлю можно в любой момент.',
+];
+
+const ADVICE = [
+  'Создайте на бирже отдельный ключ с правами «Чтение» и «Торговля» — без вывода. Если биржа позволяет, привяжите его к своему IP-адресу.',
+  'Держите на счёте только то, чем готовы торговать, и не давайте никому доступ к устройству без блокировки экрана.',
+  'Рыночная заявка исполняется по текущей цене — возможно проскальзывание. Приложение не даёт инвестиционных рекомендаций: решение и ответственность за сделку — ваши.',
+];
+
+function renderPoints(title: string, sign: string, phrases: readonly string[]): Markup {
+  const lines = phrases.map((phrase) => html`<li>${icon(sign)}${T(phrase)}</li>`);
+  return html`${heading(title)}<ul class="api-points">${lines}</ul>`;
+}
+
+/** Renders the lists of what protects the account and what the user should do. */
+export function tradeSafeHtml(): Markup {
+  return html`${renderPoints(T('Что защищает счёт'), 'shield', PROTECTIONS)}${renderPoints(T('Что сделать вам'), 'check', ADVICE)}`;
+}
+
+/** Closes the sheet when another portfolio is opened, because its requests would go to that portfolio's account. */
+export function closeOnPortfolioChange(sheet: Sheet): Sheet {
+  const unsubscribe = on('portfolio:changed', () => {
+    unsubscribe();
+    sheet.close();
+  });
+  return sheet;
+}
+
+const hideLoading = (): void => loading(false);
+
+async function allowTrading(sheet: Sheet): Promise<void> {
+  loading(true, T('Проверяем права ключа…'));
+  const allowed = await api.allowTrade(true, hideLoading).finally(hideLoading);
+  if (!allowed) return toast(T('Не подтверждено — торговля не разрешена'));
+  sheet.close();
+  refresh();
+  toast(T('Торговля разрешена для этого ключа на этом устройстве'), 'ok', 3600);
+}
+
+/** Opens the sheet in which the user allows trading. */
+export function tradeIntro(): Sheet | null {
+  const accountLink = api.link();
+  if (!accountLink || api.isWallet(accountLink)) return null;
+  const title = T('Торговля по API');
+  if (!api.tradeSupported()) {
+    void showAlert(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
+    return null;
+  }
+  let agreed = false;
+  const what = T(
+    'Приложение сможет отправлять с ключом {h} ({ex}) заявки спотового рынка, отменять их и выводить монеты из Earn и стейкинга.',
+    { h: accountLink.hint ?? '', ex: api.exName(accountLink.ex) },
+  );
+  const form = new FormSheet({
+    title,
+    button: { icon: 'zap' },
+    label: () => T('Разрешить торговлю'),
+    body: () => html`${leadParagraph(what)}${tradeSafeHtml()}
+      <label class="chk-row"><input type="checkbox" ${agreed && 'checked'}>${T('Я понимаю риски и подтверждаю, что ключ не имеет права вывода')}</label>`,
+    isBlocked: () => !agreed,
+    explainError: getErrorMessage,
+    onSubmit: (self) => self.run(() => allowTrading(self.sheet)),
+  });
+  // Uses the full width of a sheet, so that the checkbox is visible on computers without scrolling.
+  form.sheet.el.classList.remove('au-sheet');
+  form.sheet.body.addEventListener('change', ({ target }) => {
+    agreed = (target as HTMLInputElement).checked;
+    form.draw();
+  });
+  return closeOnPortfolioChange(form.sheet);
+}

@@ -1,0 +1,72 @@
+/** Fetches a snapshot of a linked account or wallet, with prices for its events. */
+import type { AccountLink, EpochMilliseconds } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { market } from '../binance/pairs';
+import { createTradePageLimiter, fetchBinanceSnapshot as readBinance } from '../binance/snapshot';
+import type { RefusedLists } from '../binance/transfers';
+import { LinkError } from '../link/errors';
+import { linkName, retired } from '../link/exchanges';
+import { getReadingStart } from '../link/account-link';
+import type { LinkedAccountSnapshot } from '../link/types';
+import { fetchOkxSnapshot as readOkx } from '../okx/okx-snapshot';
+import { createSignedFetch } from '../vault/call';
+import { snapshot as readWallet } from '../wallet/snapshot';
+import { fetchDailyCloses, fillPrices, listCoinsWithdrawnToday } from './snapshot-prices';
+import type { CancellableReading } from './cancellable-reading';
+
+/** The lists that Binance has refused, by the key's id. */
+const refusedListsByKey = new Map<string, RefusedLists>();
+const waitForPage = createTradePageLimiter();
+
+async function fetchUnpricedSnapshot(
+  link: AccountLink,
+  keyId: string,
+  at: EpochMilliseconds,
+  isWholeHistory: boolean,
+  reading: CancellableReading,
+): Promise<LinkedAccountSnapshot> {
+  const signedFetch = reading.wrapFetch(createSignedFetch(keyId));
+  if (link.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getReadingStart(link));
+  if (link.ex === 'wallet') return readWallet(link, at, isWholeHistory, getReadingStart(link));
+  if (link.ex === 'binance') {
+    const refusedLists = refusedListsByKey.get(keyId) ?? {};
+    refusedListsByKey.set(keyId, refusedLists);
+    const onProgress = (part: number): void => void (reading.progress = part);
+    return readBinance(
+      {
+        signedFetch,
+        prices: market().then(({ px }) => px),
+        refusedLists,
+        waitForPage,
+        onProgress,
+      },
+      link,
+      at,
+      isWholeHistory,
+    );
+  }
+  throw createUnsupportedError(link);
+}
+
+export function createUnsupportedError(link: AccountLink): LinkError {
+  if (!retired(link.ex)) return new LinkError(T('Эта биржа пока не поддерживается'), 'ex');
+  const message = T(
+    'Подключение {ex} больше не поддерживается. Портфель можно сделать обычным: «Ещё» → «Сделать обычным портфелем».',
+    { ex: linkName(link) },
+  );
+  return new LinkError(message, 'retired');
+}
+
+export async function fetchSnapshot(
+  link: AccountLink,
+  keyId: string,
+  at: EpochMilliseconds,
+  isWholeHistory: boolean,
+  reading: CancellableReading,
+): Promise<LinkedAccountSnapshot> {
+  const snapshot = await fetchUnpricedSnapshot(link, keyId, at, isWholeHistory, reading);
+  // The prices in Binance's list of pairs may be hours old.
+  const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(link, snapshot)];
+  const [closes] = await Promise.all([fetchDailyCloses(link, snapshot), fillPrices(holdings, link.ex === 'binance')]);
+  return { ...snapshot, holdings, closes };
+}

@@ -1,0 +1,44 @@
+/** Copies the drawings from the charts of single exchanges to the chart of the pair's average. */
+import type { Settings } from '../../diary/settings';
+import { aggregateSymbol, AVERAGE_EXCHANGE, key, parse } from './exchanges';
+import { deepCopy } from '../../foundation/helpers';
+import { isRecord } from '../../foundation/type-guards';
+
+const MAX_DRAWINGS = 150;
+
+interface Drawing {
+  id: string;
+}
+
+/** Returns null for a damaged entry. The list's items may be damaged too. */
+function readDrawings(value: unknown): readonly (Drawing | null)[] | null {
+  return Array.isArray(value) ? value : null;
+}
+
+/** Copies the drawings of each chart once and returns how many charts were copied now. The originals stay. */
+export function migrateDrawings(settings: Settings): number {
+  const charts = settings.chartDraw;
+  if (!isRecord(charts)) return 0;
+  const done = { ...(settings.aggregateDrawMigration as Record<string, true> | undefined) };
+  let copied = 0;
+  for (const [instrument, value] of Object.entries(charts)) {
+    const { ex, sym } = parse(instrument);
+    const pair = ex === AVERAGE_EXCHANGE ? null : aggregateSymbol(ex, sym);
+    const drawings = readDrawings(value);
+    if (!pair || !drawings || Object.hasOwn(done, instrument)) continue;
+
+    const target = key(AVERAGE_EXCHANGE, pair);
+    const merged = [...(readDrawings(charts[target]) ?? [])];
+    const ids = new Set(merged.map((drawing) => drawing?.id));
+    for (const drawing of drawings) {
+      if (!drawing || ids.has(drawing.id)) continue;
+      ids.add(drawing.id);
+      merged.push(deepCopy(drawing));
+    }
+    charts[target] = merged.slice(-MAX_DRAWINGS);
+    done[instrument] = true;
+    copied += 1;
+  }
+  if (copied > 0) settings.aggregateDrawMigration = done;
+  return copied;
+}

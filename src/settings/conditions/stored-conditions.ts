@@ -1,0 +1,40 @@
+/**
+ * The conditions: the server's settings for what users see. The app always reads this stored copy, so that they also
+ * apply offline.
+ */
+import type { EpochMilliseconds } from '../../diary/types';
+import { createDeviceRecord } from '../device-record';
+import { type ServerConditions, parseTimestamp, parseConditions, parseTextList } from './parse-conditions';
+
+interface StoredConditions {
+  cfg: ServerConditions | null;
+  /** How far the server's clock is ahead of the device's, in milliseconds. */
+  skew: number;
+  /** When the conditions were received, by the device's clock. */
+  at: EpochMilliseconds | null;
+  /** The ids of the banners on the overview that the user has closed: dated events and notices of the app itself. */
+  dismissed: string[];
+}
+
+/** The name of the record in the device's storage. */
+export const CONDITIONS_RECORD = 'qz-conditions';
+
+export const storedConditions = createDeviceRecord<StoredConditions>(
+  CONDITIONS_RECORD,
+  ({ cfg, skew, at, dismissed }) => ({
+    cfg: parseConditions(cfg),
+    skew: parseTimestamp(skew) ?? 0,
+    at: parseTimestamp(at),
+    dismissed: parseTextList(dismissed),
+  }),
+);
+
+/** The stored conditions, or null if none were received yet. */
+export function config(): ServerConditions | null {
+  return storedConditions.get().cfg;
+}
+
+/** The current time by the server's clock. */
+export function now(): EpochMilliseconds {
+  return Date.now() + storedConditions.get().skew;
+}

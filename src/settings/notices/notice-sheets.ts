@@ -1,0 +1,120 @@
+/** Shows maintenance and announcements as sheets, one after the other, when no other sheet or dialog is open. */
+import { lock } from '../../account/lock';
+import type { EpochMilliseconds } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { portfolioSetup } from '../../views/setup/setup';
+import { tour } from '../../views/tour/tour';
+import type { Announcement, Maintenance } from '../conditions/parse-conditions';
+import { markAnnouncementClosed, shownAnnouncementIds, waiting } from './announcements';
+import { maintenance } from './maintenance';
+import './notices.css';
+import { $ } from '../../foundation/ui/elements';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+import { openSheet, type Sheet } from '../../foundation/ui/sheets/sheets';
+import { pad } from '../../foundation/helpers';
+import { isoDate } from '../../foundation/time/days';
+import { fmtDate } from '../../foundation/time/date-text';
+
+const KIND_ICONS = { info: 'bell', warn: 'zap', good: 'check' } as const;
+const RETRY_MS = 1200;
+const PAUSE_MS = 450;
+
+let isEnabled = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** The maintenance that was already shown since the app started. */
+let shownMaintenance: string | null = null;
+/** The maintenance's sheet, which closes when the maintenance ends. */
+let maintenanceSheet: Sheet | null = null;
+
+export function formatExpectedEnd(until: EpochMilliseconds): string {
+  const end = new Date(until);
+  const t = `${fmtDate(isoDate(end))} ${pad(end.getHours())}:${pad(end.getMinutes())}`;
+  return T('Ориентировочно до {t}', { t });
+}
+
+function scheduleShow(ms: number): void {
+  clearTimeout(timer);
+  timer = setTimeout(show, ms);
+}
+
+function openNoticeSheet(title: string, iconMarkup: Markup, body: Markup, onClosed?: () => void): Sheet {
+  return openSheet({
+    title,
+    cls: 'sheet-center notice-sheet',
+    body: html`${iconMarkup}<div class="stretch">${body}</div>`,
+    buttons: [{ text: T('Понятно'), cls: 'primary', icon: 'check', onClick: (sheet) => sheet.close() }],
+    onClose() {
+      onClosed?.();
+      if (isEnabled) scheduleShow(PAUSE_MS);
+    },
+  });
+}
+
+export function renderNoticeIcon(name: string, kind: Announcement['kind']): Markup {
+  return html`<span class="notice-sign is-${kind}">${icon(name)}</span>`;
+}
+
+/** Renders a button that closes a banner permanently. */
+export function renderCloseButton(id: string): Markup {
+  return html`<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button>`;
+}
+
+function showAnnouncement({ id, title, text, kind }: Announcement): void {
+  const body = html`<p class="notice-text">${text}</p><p class="hint">${T('Команда Jovimar')}</p>`;
+  openNoticeSheet(title || T('Объявление'), renderNoticeIcon(KIND_ICONS[kind], kind), body, () =>
+    markAnnouncementClosed(id),
+  );
+}
+
+function showMaintenance({ text, until, bypass }: Maintenance): void {
+  const diary = T(
+    'Дневник работает: портфель, активы и операции хранятся на устройстве, котировки приходят прямо с бирж. Аккаунт, «Ruzer» и копия данных вернутся, когда работы закончатся.',
+  );
+  const admin = T('Так это видят пользователи. Вы администратор: у вас аккаунт, «Ruzer» и копия данных работают.');
+  const body = html`<p class="notice-text">${text || T('Сервер Jovimar временно недоступен. Попробуйте позже.')}</p>
+    ${until !== null && html`<p class="notice-until">${formatExpectedEnd(until)}</p>`}<p class="hint">${diary}</p>${bypass && html`<p class="hint">${admin}</p>`}`;
+  maintenanceSheet = openNoticeSheet(T('Технические работы'), renderNoticeIcon('cloud', 'warn'), body);
+}
+
+/** Shows the details of the maintenance after a click on its notice. */
+export function openStrip(): void {
+  const state = maintenance();
+  if (state) showMaintenance(state);
+}
+
+function isScreenOccupied(): boolean {
+  return Boolean(lock.isLocked() || sheetOpen() || portfolioSetup.isOpen() || tour.isOpen() || $('#splash, .toast'));
+}
+
+/**
+ * Shows the next sheet if the screen is free: first the maintenance, then announcements. Does nothing before the app
+ * has started.
+ */
+export function show(): void {
+  clearTimeout(timer);
+  if (!isEnabled) return;
+  const state = maintenance();
+  if (!state) maintenanceSheet?.close();
+  const key = state && `${state.text}|${state.until}`;
+  const next = waiting();
+  if (isScreenOccupied()) scheduleShow(RETRY_MS);
+  else if (state && key !== shownMaintenance) {
+    shownMaintenance = key;
+    showMaintenance(state);
+  } else if (next) {
+    shownAnnouncementIds.add(next.id);
+    showAnnouncement(next);
+  }
+}
+
+export function enableNotices(): void {
+  isEnabled = true;
+}
+
+/** Lets announcements for every start and the maintenance be shown again. */
+export function resetShownNotices(): void {
+  shownAnnouncementIds.clear();
+  shownMaintenance = null;
+}

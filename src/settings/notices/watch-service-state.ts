@@ -1,0 +1,161 @@
+/** Requests the service state regularly and reports changes to the rest of the app. */
+import { server } from '../../account/server';
+import type { EpochMilliseconds } from '../../diary/types';
+import type { ResponseError } from '../../foundation/net';
+import { route } from '../../foundation/network/route';
+import { QZ } from '../../foundation/qz';
+import { isOlderThan } from '../../foundation/time/age';
+import { MINUTE, SECOND } from '../../foundation/time/durations';
+import { ignoreFailure } from '../../foundation/time/waiting';
+import { isRecord } from '../../foundation/type-guards';
+import { config, now } from '../conditions/stored-conditions';
+import { CHECK_DELAY_MARGIN } from '../conditions/events';
+import { parseServiceState } from '../conditions/parse-conditions';
+import { fetchConditionsIfOutdated, fetchConditions, setService } from '../conditions/refresh';
+import { current, list, getNextAnnouncementChange } from './announcements';
+import { down, clearMaintenanceRefusal, maintenance, recordMaintenanceRefusal } from './maintenance';
+import { enableNotices, resetShownNotices, show } from './notice-sheets';
+
+/** After so long in the background, announcements are shown as at a new start. */
+const RESTART_AFTER = 30 * MINUTE;
+const MAINTENANCE_POLL_INTERVAL = MINUTE;
+const MIN_AGE_ON_RESUME = 5 * SECOND;
+/** The longest delay that `setTimeout` supports, in milliseconds. */
+const MAX_TIMEOUT = 2_147_483_000;
+/**
+ * The server responds to these paths even during a maintenance, so a response doesn't mean that the maintenance has
+ * ended.
+ */
+const PATHS_OPEN_DURING_MAINTENANCE = ['/health', '/config', '/app/latest', '/service', '/support/telegram', '/auth/'];
+
+const page = globalThis as { QZ_NOTICE_POLL_MS?: number; QZ_SVC_POLL_MS?: number };
+
+let lastSignature: string | null = null;
+let maintenanceTimer: ReturnType<typeof setInterval> | undefined;
+let serviceTimer: ReturnType<typeof setInterval> | undefined;
+let announcementTimer: ReturnType<typeof setTimeout> | undefined;
+let isChecking = false;
+let checkedAt: EpochMilliseconds | null = null;
+let pausedAt: EpochMilliseconds | null = null;
+
+/** During a maintenance, prices are requested directly from the exchanges first. */
+function updateMarketRoute(): void {
+  route.pausedUntil = down() ? Date.now() + 2 * MAINTENANCE_POLL_INTERVAL : 0;
+}
+
+async function pollMaintenance(): Promise<void> {
+  if (document.hidden) return;
+  updateMarketRoute();
+  await fetchConditions(true);
+  if (config()?.service?.maintenance === null) clearMaintenanceRefusal();
+  handleStateChange();
+}
+
+function scheduleNextAnnouncement(): void {
+  clearTimeout(announcementTimer);
+  const wait = getNextAnnouncementChange() - now() + CHECK_DELAY_MARGIN;
+  if (wait <= MAX_TIMEOUT)
+    announcementTimer = setTimeout(() => document.hidden || void check().then(handleStateChange), wait);
+}
+
+function handleStateChange(): void {
+  scheduleNextAnnouncement();
+  const state = maintenance();
+  const seen = JSON.stringify([state, list().map(({ id }) => id)]);
+  if (seen === lastSignature) return;
+  lastSignature = seen;
+  updateMarketRoute();
+  if (state)
+    maintenanceTimer ??= setInterval(() => void pollMaintenance(), page.QZ_NOTICE_POLL_MS || MAINTENANCE_POLL_INTERVAL);
+  else {
+    clearInterval(maintenanceTimer);
+    maintenanceTimer = undefined;
+  }
+  QZ.emit('notice', { maintenance: state, notice: current() });
+  show();
+}
+
+function storeServiceState(response: unknown): boolean {
+  const service = isRecord(response) && response['same'] !== true ? parseServiceState(response) : null;
+  if (!service?.rev) {
+    // The conditions that the last service state announced may not have been fetched because of an error.
+    fetchConditionsIfOutdated();
+    return false;
+  }
+  const ended = !service.maintenance && clearMaintenanceRefusal();
+  const stored = setService(service);
+  if (ended) handleStateChange();
+  return stored;
+}
+
+/** Requests the service state. Returns whether it has changed, and never throws. */
+export async function check(): Promise<boolean> {
+  const cfg = config();
+  if (isChecking || !server.enabled() || !cfg) return false;
+  isChecking = true;
+  checkedAt = Date.now();
+  const query = cfg.service?.rev ? `?rev=${encodeURIComponent(cfg.service.rev)}` : '';
+  try {
+    return storeServiceState(await server.request('GET', `/service${query}`, null, { timeout: 10_000 }));
+  } catch (error) {
+    // An older server without this path sends the service state together with the conditions.
+    if ((error as ResponseError).status === 404) void fetchConditions();
+    return false;
+  } finally {
+    isChecking = false;
+  }
+}
+
+/**
+ * Called after every successful response of the app server and after every request refused because of a maintenance.
+ */
+export function heard(error: ResponseError | null, path: string): void {
+  if (error?.code === 'maintenance') {
+    const wasDown = down();
+    recordMaintenanceRefusal(error.body);
+    if (!wasDown) handleStateChange();
+  } else if (
+    !error &&
+    !PATHS_OPEN_DURING_MAINTENANCE.some((open) => path.startsWith(open)) &&
+    clearMaintenanceRefusal()
+  ) {
+    void fetchConditions(true);
+    handleStateChange();
+  }
+}
+
+function checkSignIns(force: boolean): void {
+  ignoreFailure(server.checkSignIns(force));
+}
+
+/** If the app was started offline, there are no conditions yet, so they are fetched first. */
+function pollServiceState(): void {
+  if (!document.hidden) void (config() ? check() : fetchConditions(true));
+}
+
+/** Starts the regular requests. Called when the app has started. */
+export function start(): void {
+  enableNotices();
+  lastSignature = null;
+  handleStateChange();
+  void check();
+  serviceTimer ??= setInterval(pollServiceState, page.QZ_SVC_POLL_MS || MINUTE);
+  checkSignIns(true);
+}
+
+export function onPause(): void {
+  pausedAt = Date.now();
+}
+
+export function onResume(): void {
+  if (pausedAt !== null && isOlderThan(pausedAt, RESTART_AFTER + 1)) resetShownNotices();
+  pausedAt = null;
+  if (serviceTimer === undefined) return;
+  // Announcements may have begun or ended meanwhile without a change of the service state.
+  handleStateChange();
+  show();
+  if (isOlderThan(checkedAt, MIN_AGE_ON_RESUME)) void check();
+  checkSignIns(false);
+}
+
+QZ.on('cond', handleStateChange);

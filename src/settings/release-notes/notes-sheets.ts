@@ -1,0 +1,62 @@
+/** The sheets with the short and the full release notes. */
+import { wide } from '../../app/wide';
+import { i18n, T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { native } from '../../foundation/native';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { Sheet, SheetButton } from '../../foundation/ui/sheets/sheets';
+import { tour } from '../../views/tour/tour';
+import { renderAppHeader } from '../head';
+import { cmp } from '../update/versions';
+import { collectNoteLines } from './select-notes';
+import { latest, note, NOTES, type ReleaseNote } from './notes';
+import './notes.css';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { closeTopSheet } from '../../foundation/ui/sheets/stack';
+import { fmtDate } from '../../foundation/time/date-text';
+
+/** The delay until the sheets are closed. */
+const TOUR_DELAY_MS = 300;
+
+function createCloseButton(text: string): SheetButton {
+  return { text, cls: 'primary', onClick: (sheet) => sheet.close() };
+}
+
+function renderNote({ v, d, full: all }: ReleaseNote): Markup {
+  const sections = all[i18n.base()] ?? [];
+  const parts = sections.map(
+    ([title, points]) =>
+      html`${(sections.length > 1 || title !== v) && html`<h4>${title}</h4>`}<ul>${points.map((point) => html`<li>${point}</li>`)}</ul>`,
+  );
+  return html`<section class="release"><h3><b class="title">${v}</b><span class="hint">${fmtDate(d)}</span></h3>${parts}</section>`;
+}
+
+function showTour(): void {
+  closeTopSheet();
+  closeTopSheet();
+  setTimeout(() => tour.start(true), TOUR_DELAY_MS);
+}
+
+/** Shows the full notes of this version and all older ones. */
+export function full(version?: string): Sheet {
+  const first = note(version) ?? latest();
+  return openSheet({
+    title: T('Что изменилось'),
+    body: html`${NOTES.filter(({ v }) => cmp(v, first.v) <= 0).map(renderNote)}`,
+    stack: true,
+    buttons: [{ text: T('Показать подсказки'), icon: 'bulb', onClick: showTour }, createCloseButton(T('Закрыть'))],
+  });
+}
+
+/** Shows the short note of a version, with those of the versions skipped since `since`. */
+export function show(version?: string, since = ''): Sheet {
+  const shown = note(version) ?? latest();
+  const lines = collectNoteLines(NOTES, shown, since, { lang: i18n.base(), windows: native.desktop, wide: wide() }).map(
+    ([sign, text]) => html`<li><span class="setting-sign lit">${icon(sign)}</span>${text}</li>`,
+  );
+  return openSheet({
+    title: T('Что нового в {v}', { v: shown.v }),
+    body: html`${renderAppHeader(`Jovimar ${shown.v}`, [fmtDate(shown.d)])}<ul class="release-lines">${lines}</ul>`,
+    buttons: [{ text: T('Подробнее'), icon: 'note', onClick: () => full(shown.v) }, createCloseButton(T('Понятно'))],
+  });
+}

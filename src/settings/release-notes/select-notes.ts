@@ -1,0 +1,34 @@
+/** Selects the release note and the lines of it that are shown to a user. */
+import { cmp } from '../update/versions';
+import type { ReleaseNoteLine, NotesLanguage, ReleaseNote } from './notes';
+
+const MAX_LINES = 12;
+
+export interface ReleaseNotesReader {
+  lang: NotesLanguage;
+  /** The app runs as the Windows program. */
+  windows: boolean;
+  wide: boolean;
+}
+
+function listShortLines({ short }: ReleaseNote, { lang, windows, wide }: ReleaseNotesReader): ReleaseNoteLine[] {
+  const otherPlatform = windows ? 'android' : wide ? null : 'windows';
+  return (short?.[lang] ?? []).filter(([, , only]) => only !== otherPlatform);
+}
+
+/** Returns the lines of the release note, followed by those of the versions that the user has skipped since `since`. */
+export function collectNoteLines(
+  notes: readonly ReleaseNote[],
+  shown: ReleaseNote,
+  since: string,
+  reader: ReleaseNotesReader,
+): ReleaseNoteLine[] {
+  const skipped = since ? notes.filter(({ v }) => cmp(v, shown.v) < 0 && cmp(v, since) > 0) : [];
+  return [shown, ...skipped].flatMap((note) => listShortLines(note, reader)).slice(0, MAX_LINES);
+}
+
+/** Returns the release note to show after an update from version `seen`, or null if the update has no new note. */
+export function findUnseenNote(notes: readonly ReleaseNote[], version: string, seen: string): ReleaseNote | null {
+  const note = notes.find(({ v }) => cmp(v, version) <= 0);
+  return note && (!seen || cmp(note.v, seen) > 0) ? note : null;
+}

@@ -1,0 +1,141 @@
+/** Asks the app server for the newest version and notifies the user if it is newer than the installed one. */
+import { server } from '../../account/server';
+import { state } from '../../app/state';
+import type { EpochMilliseconds } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { native } from '../../foundation/native';
+import type { ResponseError } from '../../foundation/net';
+import { QZ } from '../../foundation/qz';
+import { isOlderThan } from '../../foundation/time/age';
+import { HOUR } from '../../foundation/time/durations';
+import { isRecord, stringOrEmpty } from '../../foundation/type-guards';
+import { parseTimestamp } from '../conditions/parse-conditions';
+import { createDeviceRecord } from '../device-record';
+import { type UpdateBuild, isInstallerLink, isNewerBuild, parseBuild } from './versions';
+import './update.css';
+import { toast } from '../../foundation/ui/toasts';
+import { $$ } from '../../foundation/ui/elements';
+import { sheetOpen } from '../../foundation/ui/sheets/stack';
+
+export const CHECK_INTERVAL = HOUR;
+/**
+ * The Android app also checks for updates in the background and writes the version of its last notification into this
+ * file.
+ */
+const NOTIFIED_FILE = 'update-notified.json';
+const NOTIFICATION_ID = '4205';
+const RETRY_MS = 1200;
+
+export interface UpdateCheckRecord {
+  /** The time of the server's last response. */
+  checkedAt: EpochMilliseconds | null;
+  latest: UpdateBuild | null;
+  /** The last version that the user was notified of. */
+  told: string;
+}
+
+export const updateRecord = createDeviceRecord<UpdateCheckRecord>('qz-update', ({ checkedAt, latest, told }) => ({
+  checkedAt: parseTimestamp(checkedAt),
+  latest: parseBuild(latest),
+  told: stringOrEmpty(told),
+}));
+
+let pendingRequest: Promise<void> | null = null;
+let hasFailed = false;
+
+export function current(): { version: string; code: number } {
+  return { version: state.version, code: Number(state.info.versionCode) || 0 };
+}
+
+export function isNewer(build: UpdateBuild | null): boolean {
+  return isNewerBuild(build, current());
+}
+
+export function available(): UpdateBuild | null {
+  const { latest } = updateRecord.get();
+  return latest && isInstallerLink(latest.url) === native.desktop && isNewer(latest) ? latest : null;
+}
+
+/** Whether the native host can install the update itself. It needs a checksum to verify the file. */
+export function canInstallInApp(build: UpdateBuild): boolean {
+  return native.has('downloadUpdate') && build.sha256 !== '';
+}
+
+/** Whether the last check was successful. */
+export function isCheckSuccessful(): boolean {
+  return updateRecord.get().checkedAt !== null && !hasFailed;
+}
+
+/** Shows or hides the marks in the app's menu that an update is available. */
+export function mark(): void {
+  const build = available();
+  for (const dot of $$('.upd-dot')) dot.hidden = !build;
+  for (const badge of $$('[data-update]')) {
+    badge.hidden = !build;
+    badge.textContent = build ? T('Доступна {v}', { v: build.version }) : '';
+    badge.parentElement?.classList.toggle('has-update', build !== null);
+  }
+  QZ.emit('update', build);
+}
+
+function notify(build: UpdateBuild): void {
+  const title = T('Вышла Jovimar {v}', { v: build.version });
+  const body = canInstallInApp(build) ? T('Нажмите, чтобы скачать и установить') : T('Меню → «Обновление»');
+  if (native.has('notifyKind')) native.sync('notifyKind', NOTIFICATION_ID, title, body, 'update');
+  else native.sync('notify', NOTIFICATION_ID, title, body);
+}
+
+/** Waits until no sheet is open, because the user didn't ask for this message. */
+function showToastWhenNoSheetIsOpen(text: string): void {
+  if (sheetOpen()) setTimeout(() => showToastWhenNoSheetIsOpen(text), RETRY_MS);
+  else toast(text, '', 5000);
+}
+
+/** Notifies the user of a new version, once for each version. */
+export function tell(build: UpdateBuild | null): void {
+  if (!build) return;
+  const { version } = build;
+  const android = native.available && !native.desktop;
+  const toldByHost = android && stringOrEmpty(native.sync('readFile', NOTIFIED_FILE)).trim() === version;
+  if (toldByHost || updateRecord.get().told === version) return;
+  updateRecord.change({ told: version });
+  if (android) native.sync('writeFile', NOTIFIED_FILE, version);
+  if (native.available) notify(build);
+  showToastWhenNoSheetIsOpen(T('Доступна версия {v} — меню → «Обновление»', { v: version }));
+}
+
+/**
+ * An older server offers the Android file to the Windows program, which then has no update. An invalid response keeps
+ * the version known before.
+ */
+function parseLatestBuild(response: unknown): UpdateBuild | null {
+  if (isRecord(response) && isInstallerLink(response['url']) === !native.desktop) return null;
+  return parseBuild(response) ?? updateRecord.get().latest;
+}
+
+async function requestLatestBuild(): Promise<void> {
+  try {
+    const path = `/app/latest${native.desktop ? '?platform=windows' : ''}`;
+    const response = await server.request('GET', path, null, { timeout: 12_000 });
+    updateRecord.change({ checkedAt: Date.now(), latest: parseLatestBuild(response) });
+    hasFailed = false;
+    tell(available());
+  } catch (error) {
+    // Status 404 means that there is no version to download, which isn't an error.
+    hasFailed = (error as ResponseError).status !== 404;
+    if (hasFailed) throw error;
+    updateRecord.change({ checkedAt: Date.now(), latest: null });
+  } finally {
+    pendingRequest = null;
+    mark();
+  }
+}
+
+/** Returns the newer version if there is one. Throws only if `force` is set. */
+export async function check(force = false): Promise<UpdateBuild | null> {
+  if (server.enabled() && (force || isOlderThan(updateRecord.get().checkedAt, CHECK_INTERVAL))) {
+    pendingRequest ??= requestLatestBuild();
+    await (force ? pendingRequest : pendingRequest.catch(() => {}));
+  }
+  return available();
+}

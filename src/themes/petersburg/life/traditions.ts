@@ -1,0 +1,23 @@
+/** The two traditions that follow the city's real clock: the gun at noon, and fireworks on the city's birthday. */
+import { type CityTime, getDateNumber } from '../time';
+
+export type CityTradition = 'noon' | 'birthday';
+
+const BIRTHDAY = 527;
+
+/**
+ * Returns the traditions that are due now. `kept` holds the date of each last time; the returned ones are added to it.
+ */
+export function takeDueTraditions(
+  kept: Map<CityTradition, number>,
+  time: CityTime,
+  byTheClock: boolean,
+): CityTradition[] {
+  const date = getDateNumber(time);
+  const now: CityTradition[] = [];
+  if (byTheClock && time.h === 12 && time.m === 0) now.push('noon');
+  if (date === BIRTHDAY && time.h >= 21) now.push('birthday');
+  const due = now.filter((custom) => kept.get(custom) !== date);
+  for (const custom of due) kept.set(custom, date);
+  return due;
+}

@@ -1,0 +1,61 @@
+/** Decides how a scene's city is painted: from pictures or, if one of them fails to load, as the drawn city. */
+import { type PictureCache, createPictureCache, type PictureSource } from '../scene/picture-cache';
+import type { SceneData } from './scene-data';
+import { SPB3D_HD } from './pictures';
+import type { DrawnCity } from './drawn-city';
+import { WALLS } from './walls';
+
+type Light = Pick<SceneData, 'wall' | 'lit' | 'variant'>;
+
+export const cityPictures = createPictureCache('img/spb3d', () => SPB3D_HD > 1);
+
+let drawn: DrawnCity | null = null;
+
+export const getDrawnCity = (): DrawnCity | null => drawn;
+
+/** The light of the bridge's leaves. Unlike the city, they are never mixed from two pictures. */
+export const getLeafLight = ({ lit, variant }: Light): string => (lit > 0.5 ? 'night' : variant);
+
+/** The pictures that are laid over one another in this light, with the opacity of each. */
+export function getPicturesInLight(
+  name: string,
+  { lit, variant }: Omit<Light, 'wall'>,
+): [picture: string, alpha: number][] {
+  const night: [string, number] = [`${name}-night`, lit < 0.98 ? lit : 1];
+  return [...(lit < 0.98 ? [[`${name}-${variant}`, 1] as [string, number]] : []), ...(lit > 0.02 ? [night] : [])];
+}
+
+export function listNeededPictures(light: Light): string[] {
+  const { wall } = light;
+  return [
+    ...getPicturesInLight(wall, light).map(([picture]) => picture),
+    ...(wall === 'bridge' ? [1, 2].map((leaf) => `bridge-leaf${leaf}-${getLeafLight(light)}`) : []),
+  ];
+}
+
+/** Returns "none" while both are still being loaded. */
+export function getPictureSource(from: PictureSource, names: readonly string[]): 'pictures' | 'drawing' | 'none' {
+  const standing = from.getLoadingState(names);
+  if (standing === 'ready') return 'pictures';
+  return standing === 'failed' && drawn ? 'drawing' : 'none';
+}
+
+/** Resolves when the pictures or the drawn city are loaded, or both have failed. */
+export async function waitForPictures(from: PictureCache, names: readonly string[]): Promise<void> {
+  await from.waitUntilSettled(names);
+  if (from.getLoadingState(names) !== 'failed') return;
+  try {
+    drawn = (await import('./drawn/city')).drawnCity;
+  } catch (error) {
+    console.warn('theme', error);
+  }
+}
+
+/** Loads the pictures of every wallpaper for this light, one after another, while `wanted` returns true. */
+export async function preloadPictures(light: Light, wanted: () => boolean): Promise<void> {
+  const names = WALLS.flatMap(([wall]) => listNeededPictures({ ...light, wall }));
+  const next = names.find((name) => !cityPictures.isRequested(name));
+  if (!next || !wanted()) return;
+  await cityPictures.waitUntilSettled([next]);
+  await preloadPictures(light, wanted);
+}

@@ -1,0 +1,154 @@
+/** The tab of the rebalancing bot: the strategy's form and the result of the last simulation. */
+import { save } from '../../app/save';
+import { T } from '../../foundation/i18n';
+import { html } from '../../foundation/text/markup';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
+import { bindClickHandlers, type PageSession } from '../../views/markets/kit/page-session';
+import { updateForm } from '../bot-forms/fields';
+import {
+  type RunOutcome,
+  runRebalancingSimulation,
+  type ThresholdSweep,
+  getPairsToLoad,
+  SWEEP_THRESHOLDS,
+} from '../rebalance/run-simulation';
+import { conf, fromPortfolio, getPairTicker, DEFAULT_THRESHOLD } from '../rebalance/rebalance-settings';
+import { getTradedCategories } from '../rebalance/simulate';
+import type { RebalanceSettings } from '../rebalance/types';
+import { openCategoryAssetsSheet } from './assets-sheet';
+import { renderIntro, renderBotPage } from './page-markup';
+import { createResultChart, renderRebalancingResult, renderThresholdSweep } from './result-card';
+import { readStrategyField, renderStrategyCard, getInvalidTargetSum } from './strategy-card';
+import { $ } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { fitAll } from '../../foundation/ui/fit-text';
+import { dayNow, addDays } from '../../foundation/time/days';
+
+/**
+ * The last simulation, which stays when the user leaves the page. `page` is the page of the full list of trades, or
+ * null while only the latest trades are shown.
+ */
+let lastRun: { result: RunOutcome['result']; page: number | null } | null = null;
+
+export class RebalancingTab {
+  private progressText = '';
+  private sweep: ThresholdSweep | null = null;
+  private lastRunNumber = 0;
+  /** The result that the chart shows now, and the chart's element. */
+  private shownChart: { result: object; place: HTMLElement } | null = null;
+
+  constructor(
+    private readonly pageSession: PageSession,
+    private readonly root: HTMLElement,
+  ) {
+    bindClickHandlers(root, this.createClickHandlers());
+    root.addEventListener('change', ({ target }) => {
+      if (!(target instanceof HTMLInputElement)) return;
+      readStrategyField(target, conf());
+      save();
+      this.draw(target);
+    });
+    this.draw();
+  }
+
+  private draw(committedField?: EventTarget): void {
+    if (this.pageSession.isClosed) return;
+    const settings = conf();
+    const about = T(
+      'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
+    );
+    const strategy = html`<div class="win">${renderIntro('bot', T('Торговый бот'), about)}${renderStrategyCard(settings, this.progressText !== '')}</div>`;
+    const result = html`<div class="win">${renderRebalancingResult(lastRun?.result ?? null, this.progressText, lastRun?.page ?? null)}</div>`;
+    const sweep = this.sweep && html`<div class="win">${renderThresholdSweep(this.sweep, settings)}</div>`;
+    updateForm(
+      this.root,
+      renderBotPage(html`<div class="bot-columns">${strategy}<div class="mk-page">${result}${sweep}</div></div>`),
+      committedField,
+    );
+    this.drawResultChart();
+    fitAll(this.root);
+  }
+
+  private drawResultChart(): void {
+    const place = $('.bot-chart .chart', this.root);
+    const result = lastRun?.result;
+    if (!place || !result || 'err' in result) return;
+    if (this.shownChart?.place === place && this.shownChart.result === result) return;
+    this.shownChart = { place, result };
+    this.pageSession.getOrCreateChart(place, { kind: 'lines' }).set(createResultChart(result), { fitAll: true });
+  }
+
+  /**
+   * Changes settings. The first `conf()` returns the stored object, and the second one corrects settings that don't fit
+   * together.
+   */
+  private changeSettings(changes: Partial<Record<keyof RebalanceSettings, unknown>>): void {
+    Object.assign(conf(), changes);
+    conf();
+    save();
+    this.draw();
+  }
+
+  private async run(withSweep = false): Promise<void> {
+    // On a touch screen the input keeps the focus when a button is pressed. Removing the focus stores what was typed.
+    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
+    const settings = conf();
+    const { mode } = settings;
+    if (getInvalidTargetSum(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
+    if (getTradedCategories(settings.cats).length === 0)
+      return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
+    const runNumber = ++this.lastRunNumber;
+    this.progressText = T('Загружаю историю цен: {n}', { n: getPairsToLoad(settings).map(getPairTicker).join(', ') });
+    if (withSweep) this.sweep = null;
+    this.draw();
+
+    const { result, sweep } = await runRebalancingSimulation(settings, withSweep ? SWEEP_THRESHOLDS[mode] : undefined);
+    if (this.pageSession.isClosed || runNumber !== this.lastRunNumber) return;
+    lastRun = { result, page: null };
+    this.progressText = '';
+    if (sweep && conf().mode === mode) this.sweep = sweep;
+    this.draw();
+    const newCard = $(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
+    newCard?.scrollIntoView({ block: sweep ? 'start' : 'nearest', behavior: 'smooth' });
+  }
+
+  private showTradesPage(page: number | null): void {
+    if (lastRun) lastRun.page = page;
+    this.draw();
+  }
+
+  private editAssets(index: number): void {
+    const category = conf().cats[index];
+    if (!category) return;
+    openCategoryAssetsSheet(category, (assets) =>
+      this.changeSettings({
+        cats: conf().cats.map((cat, i) => (i === index && cat.name === category.name ? { ...cat, assets } : cat)),
+      }),
+    );
+  }
+
+  private createClickHandlers(): ClickHandlers {
+    return {
+      mode: (mode) => {
+        if (mode !== conf().mode) this.sweep = null;
+        this.changeSettings({ mode, threshold: DEFAULT_THRESHOLD[mode === 'rel' ? mode : 'pp'] });
+      },
+      freq: (freq) => this.changeSettings({ freq }),
+      tf: (tf) => this.changeSettings({ tf }),
+      quick: (days) => this.changeSettings({ from: addDays(dayNow(), -Number(days)), to: '' }),
+      assets: (index) => this.editAssets(Number(index)),
+      portfolio: () => this.changeSettings(fromPortfolio()),
+      run: () => this.run(),
+      sweep: () => this.run(true),
+      thr: (threshold) => {
+        this.changeSettings({ threshold });
+        void this.run();
+      },
+      all: () => this.showTradesPage(lastRun?.page == null ? 0 : null),
+      trades: (page) => {
+        this.showTradesPage(Number(page));
+        $('.bot-trade', this.root)?.scrollIntoView({ block: 'center' });
+      },
+    };
+  }
+}

@@ -1,0 +1,30 @@
+/** Converts between positions on the canvas and prices. */
+import { roundPrice } from '../../../charts/model/short-numbers';
+import type { Chart, ChartLayout } from '../../../charts/model/types';
+
+/** Returns the pointer's vertical position on the canvas. */
+export function getCanvasY({ canvas }: Chart, { clientY }: MouseEvent): number {
+  return clientY - canvas.getBoundingClientRect().top;
+}
+
+/** Whether a height is in the plot. `tolerance` extends the plot at the top and bottom; a negative value shrinks it. */
+export function isInPlot({ padT, plotH }: ChartLayout, y: number, tolerance = 0): boolean {
+  return y >= padT - tolerance && y <= padT + plotH + tolerance;
+}
+
+export function getPriceAtY({ padT, plotH, lo, hi }: ChartLayout, y: number): number {
+  return roundPrice(hi - ((y - padT) / plotH) * (hi - lo));
+}
+
+const transforms = new WeakMap<HTMLElement, string>();
+
+/**
+ * Moves an element of the layer with a transform, which needs no new page layout. Does nothing if the element is
+ * already there.
+ */
+export function translateElement(element: HTMLElement, x: number, y: number): void {
+  const transform = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;
+  if (transforms.get(element) === transform) return;
+  transforms.set(element, transform);
+  element.style.transform = transform;
+}

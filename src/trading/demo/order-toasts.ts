@@ -1,0 +1,36 @@
+/** Messages about orders and trades. */
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import type { Account } from '../account/account';
+import { fillText } from '../account/texts';
+import type { Fill, OrderResult } from '../account/types';
+import { toast } from '../../foundation/ui/toasts';
+
+/**
+ * Shows a message about an account. For the demo account it appears only after the diary was saved, because a failed
+ * save shows its own error.
+ */
+export function showToastAfterSave({ kind }: Account, ...toastArguments: Parameters<typeof toast>): void {
+  if (kind === 'replay') toast(...toastArguments);
+  else void store.written().then((isWritten) => isWritten && toast(...toastArguments));
+}
+
+export function showFillToast(account: Account, fill: Fill, duration?: number): void {
+  showToastAfterSave(account, fillText(fill), fill.pnl > 0 ? 'ok' : '', duration);
+}
+
+export function getRefusalText({ error }: OrderResult): string {
+  return error || T('Не удалось выставить ордер');
+}
+
+export function showOrderResultToast(account: Account, result: OrderResult): void {
+  if (!result.ok) toast(getRefusalText(result), 'err');
+  else if (result.fill) showFillToast(account, result.fill);
+  else showToastAfterSave(account, T('Ордер выставлен'), 'ok');
+}
+
+/** Shows the result of closing a position. Without a fill there was no current price. */
+export function showPositionClosedToast(account: Account, fill: Fill | null): void {
+  if (fill) showFillToast(account, fill);
+  else toast(T('Нет текущей цены'), 'err');
+}

@@ -1,0 +1,76 @@
+/** Passes live prices to the demo account, and makes the app poll the prices that the account needs. */
+import { areAutomaticEditsAllowed } from '../../app/automatic-edits';
+import { subscribeToMarket } from '../../app/quotes/watched-markets';
+import { engine } from '../../diary/engine';
+import { isLeaderTab } from '../../foundation/storage/leader-tab';
+import { ex } from '../../market/ex';
+import { isPositiveNumber } from '../account/record';
+import type { MaybePrice } from '../account/types';
+import { demo } from './accounts';
+import { saveLastPrice } from './last-price';
+import { splitInstrumentKey, getLastReportedPrice } from './prices';
+import { canAcceptPrice } from './split-guard';
+import { showToastAfterSave, showFillToast } from './order-toasts';
+
+const TOAST_MS = 4000;
+
+const polledKeys = new Set<string>();
+
+/**
+ * Returns the instruments with an open order or position. If the diary has no demo account yet, this doesn't create
+ * one.
+ */
+function getTradedKeys(): Set<string> {
+  const settings = engine.get()?.settings;
+  if (settings && !('paper' in settings)) return new Set();
+  const account = demo();
+  return new Set([...account.openOrders().map(({ key }) => key), ...account.positions().map(([key]) => key)]);
+}
+
+/**
+ * Returns the tickers of traded shares. Their candles stay in the archive, because share splits are detected with them.
+ */
+export function getTradedShareTickers(): string[] {
+  return [...getTradedKeys()].flatMap((key) => {
+    const [source, symbol] = splitInstrumentKey(key) ?? [];
+    return source === 'tv' && symbol ? [symbol] : [];
+  });
+}
+
+function applyPrice(key: string, price: number, quotedAt?: number): void {
+  // Every tab receives the same prices, so only the leader tab may fill orders.
+  if (!isLeaderTab() || !areAutomaticEditsAllowed()) return;
+  const account = demo();
+  if (!canAcceptPrice(account, key, price)) return;
+  if (account.position(key)) saveLastPrice(key, price);
+  const fills = account.tick(key, price, price, price, Date.now(), quotedAt);
+  for (const fill of fills) showFillToast(account, fill, TOAST_MS);
+  for (const text of fills.unpaid ?? []) showToastAfterSave(account, text, 'err', TOAST_MS);
+  // In cross mode a liquidation can cause others, whose prices have already been processed.
+  if (fills.some(({ liq }) => liq)) check();
+}
+
+/** Passes a new price to the demo account. `quotedAt` is when the price was received, by default now. */
+export function feed(instrumentKey: string, price: MaybePrice, quotedAt?: number): void {
+  if (isPositiveNumber(price) && getTradedKeys().has(instrumentKey)) applyPrice(instrumentKey, price, quotedAt);
+}
+
+/** Processes the last known prices again, because orders may have been added by another tab or by synchronisation. */
+export function check(): void {
+  for (const key of getTradedKeys()) {
+    const quote = getLastReportedPrice(key);
+    if (quote) applyPrice(key, quote.p, quote.ts);
+  }
+}
+
+/** Makes the app poll the prices of traded instruments, even if no chart shows them. */
+export function watch(): void {
+  for (const key of getTradedKeys()) {
+    const parts = !polledKeys.has(key) && splitInstrumentKey(key);
+    if (!parts) continue;
+    polledKeys.add(key);
+    const [source, symbol] = parts;
+    if (source === 'tv') subscribeToMarket(symbol, 'tv');
+    else subscribeToMarket(ex.marketKey(source, symbol));
+  }
+}

@@ -1,0 +1,154 @@
+/** Loads candles and their liquidations for the liquidation bot. */
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { tfLabel } from '../../charts/widgets/timeframes';
+import { T } from '../../foundation/i18n';
+import { QZ } from '../../foundation/qz';
+import { isCalendarDay, dayEndMs, dayStartMs } from '../../foundation/time/days';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { align, type ChartTimeframe, getCandleEnd, getTimeframeLength } from '../../market/bars/timeframes';
+import { splitTimeRange, fetchCandlesInWindows, type TimeRange } from '../../market/bars/paged-candles';
+import { candles as market } from '../../market/candles';
+import { chartEvents } from '../../market/chartEvents';
+import { ex } from '../../market/ex';
+import type { Candle, Candles, Instrument } from '../../market/types';
+import type { LiquidationBotHistory, LiquidationBotSettings, CandleLiquidations } from './engine/types';
+import { num } from '../../foundation/text/numbers';
+import { isoAt } from '../../foundation/time/clock';
+import { fmtDate } from '../../foundation/time/date-text';
+
+export const MAX_BARS = 30_000;
+const MIN_CANDLES = 30;
+const CANDLES_PER_REQUEST = 2000;
+/** Below the number of candles for which the server returns liquidations in one response. */
+const CANDLES_PER_LIQUIDATION_REQUEST = 10_000;
+
+/** The properties of a chart that are needed to load its history. */
+export interface ChartedInstrument {
+  source: { own: Instrument };
+  state: { tf: ChartTimeframe };
+}
+
+type HistoryRequest = Pick<LiquidationBotSettings, 'days'> &
+  Partial<Pick<LiquidationBotSettings, 'tf' | 'from' | 'to' | 'scope'>>;
+
+export function coinOf({ source: { own } }: Pick<AssetChart, 'source'>): string {
+  return ex.baseOf(own.src, own.sym).toUpperCase();
+}
+
+function getRequestedRange({ days, from, to }: HistoryRequest, now: number): TimeRange {
+  if (days > 0) return { from: now - days * DAY, to: now };
+  if (!isCalendarDay(from) || !isCalendarDay(to)) throw new Error(T('Укажите даты начала и конца'));
+  const range = { from: dayStartMs(from), to: Math.min(now, dayEndMs(to)) };
+  if (range.to <= range.from) throw new Error(T('Конец раньше начала'));
+  return range;
+}
+
+export function span(
+  widget: ChartedInstrument,
+  request: HistoryRequest,
+  now = Date.now(),
+): TimeRange & { tf: ChartTimeframe; ms: number } {
+  const tf = request.tf || widget.state.tf;
+  const ms = getTimeframeLength(tf);
+  if (ms < MINUTE) throw new Error(T('Бот работает на свечах от 1 минуты'));
+  const { from, to } = getRequestedRange(request, now);
+  if (from < now - 366 * DAY) {
+    const d = fmtDate(isoAt(now - 365 * DAY), 'short');
+    throw new Error(T('Сервер хранит ликвидации год — выберите даты не раньше {d}', { d }));
+  }
+  if ((to - from) / ms > MAX_BARS) {
+    const values = { tf: tfLabel(tf), n: num(MAX_BARS, 0) };
+    throw new Error(
+      T('Слишком длинный период для {tf}: больше {n} свечей. Выберите таймфрейм крупнее или даты короче.', values),
+    );
+  }
+  return { tf, from, to, ms };
+}
+
+async function fetchAverageCandles(pair: string, tf: ChartTimeframe, range: TimeRange): Promise<Candles> {
+  const fetchWindow = async ({ from, to }: TimeRange): Promise<Candles> => {
+    const rows = (await QZ.server?.avgCandles(pair, tf, from, to)) ?? [];
+    return rows.map(([t, o, h, l, c, v]) => ({ t, o, h, l, c, v })).filter(({ o }) => o > 0);
+  };
+  return fetchCandlesInWindows(
+    range,
+    splitTimeRange(range, CANDLES_PER_REQUEST * getTimeframeLength(tf)),
+    2,
+    fetchWindow,
+    () => false,
+  );
+}
+
+/**
+ * Loads the average candles of all exchanges from the server. If there are too few, the chart's own data source is
+ * used.
+ */
+export async function candles(
+  { source: { own } }: ChartedInstrument,
+  tf: ChartTimeframe,
+  from: number,
+  to: number,
+): Promise<Candles> {
+  const averageSymbol = QZ.server?.enabled() && ex.aggregateSymbol(own.src, own.sym);
+  const serverCandles = averageSymbol
+    ? await fetchAverageCandles(averageSymbol, tf, { from: align(from, tf), to }).catch(() => [])
+    : [];
+  return serverCandles.length >= MIN_CANDLES
+    ? serverCandles
+    : market.range(own, tf, from, getCandleEnd(align(to - 1, tf), tf));
+}
+
+/**
+ * Loads the liquidations of candles. `since` is when the server began to record them, or infinite if it hasn't recorded
+ * any. Before that time, missing liquidations don't mean that there were none.
+ */
+async function loadLiquidations(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
+  const ms = getTimeframeLength(tf);
+  const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), getCandleEnd(pts.at(-1)?.t ?? 0, tf)) + 1];
+  const request = { min: 0, tf: Math.min(ms, DAY), scope };
+  const { liquidations: series } = await chartEvents.load(key, from, to, { liquidations: request });
+  if (series?.state !== 'partial') throw new Error(T('Нет данных о ликвидациях для этой монеты'));
+  if (!series.archiveComplete || series.since === undefined) throw new Error(T('Нет данных'));
+  const liquidations = chartEvents
+    .dots(series, pts, ms)
+    .map((dots) => dots && { l: dots.long?.usd ?? 0, s: dots.short?.usd ?? 0 });
+  return { liq: liquidations, source: series.source, since: series.since ?? Infinity };
+}
+
+/**
+ * Loads the history for a test. It begins when the server began to record liquidations, because earlier candles would
+ * seem to have none.
+ */
+export async function history(
+  widget: ChartedInstrument,
+  daysOrRequest: HistoryRequest | number,
+): Promise<LiquidationBotHistory> {
+  const request: HistoryRequest = typeof daysOrRequest === 'number' ? { days: daysOrRequest } : { ...daysOrRequest };
+  const { tf, from, to, ms } = span(widget, request);
+  const loaded = await candles(widget, tf, from, to);
+  if (loaded.partial) throw new Error(T('Нет данных'));
+  const validCandles = loaded.filter(({ t, o }) => t >= from - ms && t < to && o > 0);
+  if (validCandles.length < MIN_CANDLES) throw new Error(T('Слишком мало свечей для теста'));
+
+  const scope = request.scope === 'venue' ? 'venue' : 'all';
+  let liquidations: CandleLiquidations[] = [];
+  let since = 0;
+  let source = '';
+  for (const part of splitTimeRange({ from: 0, to: validCandles.length }, CANDLES_PER_LIQUIDATION_REQUEST)) {
+    const loadedPart = await loadLiquidations(widget.source.own.key, validCandles.slice(part.from, part.to), tf, scope);
+    liquidations = liquidations.concat(loadedPart.liq);
+    ({ since, source } = loadedPart);
+  }
+
+  const candlesWithData = validCandles.filter(({ t }) => t >= since);
+  if (since >= to) throw new Error(T('Нет данных о ликвидациях'));
+  if (candlesWithData.length < MIN_CANDLES) throw new Error(T('Слишком мало свечей для теста'));
+  return {
+    pts: candlesWithData,
+    liq: liquidations.slice(-candlesWithData.length),
+    from: candlesWithData[0]?.t ?? 0,
+    to: candlesWithData.at(-1)?.t ?? 0,
+    tf,
+    source,
+  };
+}

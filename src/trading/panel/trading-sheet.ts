@@ -1,0 +1,32 @@
+/** Opens the trading panel in a sheet. The chart beside it can still be used. */
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { html } from '../../foundation/text/markup';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { getPaperAccountName } from '../account/texts';
+import { panel } from './trading-panel';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { $, setText, el } from '../../foundation/ui/elements';
+
+const REFRESH_MS = 1000;
+
+const openSheets = new WeakMap<AssetChart, Sheet>();
+
+export function tradeSheet(widget: AssetChart): void {
+  openSheets.get(widget)?.close();
+  const context = widget.tradeCtx();
+  const title = (): string => `${getPaperAccountName(context.account())} · ${context.title()}`;
+  const body = el(html`<div></div>`);
+  const tradingPanel = panel(body, context, { ticket: !widget.ct });
+  const timer = setInterval(() => {
+    if (widget.chart.dead) return;
+    tradingPanel.refresh();
+    setText($('.sheet-head .title', sheet.el), title());
+  }, REFRESH_MS);
+  const onClose = (): void => {
+    clearInterval(timer);
+    tradingPanel.destroy();
+  };
+  const sheet = openSheet({ title: title(), body, cls: 'trade-sheet', modeless: true, onClose });
+  openSheets.set(widget, sheet);
+  tradingPanel.focusDeposit();
+}

@@ -1,0 +1,55 @@
+/** Loads past closing prices from the app server and caches them. */
+import { byTime } from '../../foundation/lists';
+import { QZ } from '../../foundation/qz';
+import { splitTimeRange } from '../../market/bars/paged-candles';
+import { type RebalanceTimeframe, TF, parseRebalanceTimeframe } from './timeframes';
+import type { ClosesByPair, ValueHistory } from './types';
+
+const CANDLES_PER_REQUEST = 4900;
+const REQUEST_LIMIT = 5000;
+const MAX_CACHED_PERIODS = 4;
+
+/** Closing prices by period and then by pair. The period that was used last is at the end. */
+const cache = new Map<string, Map<string, ValueHistory>>();
+
+/** Returns the cached prices of a period. A period whose last candle hasn't closed isn't cached. */
+function getCachedCloses(tf: RebalanceTimeframe, from: number, to: number): Map<string, ValueHistory> {
+  const name = `${tf}|${from}|${to}`;
+  const cachedCloses = cache.get(name) ?? new Map<string, ValueHistory>();
+  cache.delete(name);
+  if (to + TF[tf].ms < Date.now()) cache.set(name, cachedCloses);
+  for (const old of [...cache.keys()].slice(0, -MAX_CACHED_PERIODS)) cache.delete(old);
+  return cachedCloses;
+}
+
+async function fetchCloses(pair: string, tf: RebalanceTimeframe, from: number, to: number): Promise<ValueHistory> {
+  const closes: { t: number; close: number }[] = [];
+  for (const page of splitTimeRange({ from, to }, CANDLES_PER_REQUEST * TF[tf].ms)) {
+    const rows = await QZ.server?.candles(pair, tf, page.from, page.to < to ? page.to - 1 : to, REQUEST_LIMIT);
+    for (const [t, , , , close] of rows ?? []) if (t >= from && t <= to && close > 0) closes.push({ t, close });
+  }
+  // If a candle occurs twice, its first row counts.
+  return byTime(closes.toReversed()).map(({ t, close }) => [t, close]);
+}
+
+/**
+ * Loads closing prices. `bad` lists the pairs without any price or with a failed request. The promise never rejects.
+ */
+export async function prices(
+  symbols: readonly string[],
+  from: number,
+  to: number,
+  timeframe: string,
+): Promise<{ px: ClosesByPair; bad: string[] }> {
+  const tf = parseRebalanceTimeframe(timeframe);
+  const cachedCloses = getCachedCloses(tf, from, to);
+  const closesByPair: Record<string, ValueHistory> = Object.create(null);
+  await Promise.all(
+    symbols.map(async (pair) => {
+      const closes = cachedCloses.get(pair) ?? (await fetchCloses(pair, tf, from, to).catch(() => null));
+      if (closes) cachedCloses.set(pair, closes);
+      if (closes?.length) closesByPair[pair] = closes;
+    }),
+  );
+  return { px: closesByPair, bad: symbols.filter((pair) => !closesByPair[pair]) };
+}

@@ -1,0 +1,156 @@
+/**
+ * Simulates a rebalancing strategy on past prices, and compares it with holding the same assets and with holding only
+ * bitcoin.
+ */
+import { deepCopy } from '../../foundation/helpers';
+import { T } from '../../foundation/i18n';
+import { fmtDate } from '../../foundation/time/date-text';
+import { DAY } from '../../foundation/time/durations';
+import { pause } from '../../foundation/time/waiting';
+import { type SimulationPeriod, period } from './simulation-period';
+import { prices } from './closing-prices';
+import { simulate, getTradedCategories } from './simulate';
+import { type PerformanceStats, stats } from './performance';
+import { mapClosesByStep, getStepDay, days, getStepTime, steps as candleSteps } from './simulation-steps';
+import type { RebalanceTimeframe } from './timeframes';
+import type {
+  ClosesByPair,
+  RebalanceSettings,
+  ValueHistory,
+  Simulation,
+  SimulationStep,
+  RebalanceStrategy,
+  RebalanceTrade,
+} from './types';
+
+const BITCOIN = 'BTCUSDT';
+const MIN_STEPS = 30;
+
+export const SWEEP_THRESHOLDS = { rel: [5, 10, 20, 30, 50, 75, 100], pp: [1, 2, 3, 5, 7, 10, 15, 20] } as const;
+
+export interface RunResult {
+  sim: Simulation;
+  /** The performance of the strategy (`s`), of holding the same assets (`h`), and of bitcoin (`b`). */
+  s: PerformanceStats;
+  h: PerformanceStats;
+  b: PerformanceStats | null;
+  btc: ValueHistory | null;
+  from: number;
+  to: number;
+  tf: RebalanceTimeframe;
+  note: string;
+}
+
+export interface ThresholdSweep {
+  rows: { thr: number; ret: number; dd: number; n: number; best: boolean }[];
+  hold: PerformanceStats;
+}
+
+export interface RunOutcome {
+  result: RunResult | { err: string };
+  sweep?: ThresholdSweep;
+}
+
+function getStrategyPairs({ cats }: RebalanceStrategy): string[] {
+  return [...new Set(getTradedCategories(cats).flatMap(({ assets }) => assets.map(({ sym }) => sym)))];
+}
+
+export const getPairsToLoad = (strategy: RebalanceStrategy): string[] => [
+  ...new Set([...getStrategyPairs(strategy), BITCOIN]),
+];
+
+export const getRebalancingTrades = ({ trades }: Simulation): RebalanceTrade[] => trades.filter(({ start }) => !start);
+
+export function getLaterStartText(day: string): string {
+  return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(day) });
+}
+
+function getPeriodNote(
+  closesByPair: ClosesByPair,
+  pairs: readonly string[],
+  period: SimulationPeriod,
+  day: string,
+): string {
+  const youngest = Math.max(...pairs.map((sym) => closesByPair[sym]?.[0]?.[0] ?? 0));
+  const late = T('Период начинается {d}: раньше не было истории у одного из активов.', { d: fmtDate(day) });
+  return [youngest > period.from + 7 * DAY && late, period.cut && getLaterStartText(day)].filter(Boolean).join(' ');
+}
+
+function getBitcoinHistory(
+  closes: ReadonlyMap<SimulationStep, number>,
+  steps: readonly SimulationStep[],
+  capital: number,
+): ValueHistory | null {
+  const first = closes.get(steps[0] ?? '');
+  if (!first) return null;
+  return steps.flatMap((step): ValueHistory => {
+    const close = closes.get(step);
+    return close ? [[getStepTime(step), (capital * close) / first]] : [];
+  });
+}
+
+/** Pauses between two thresholds, so that the page stays responsive. */
+async function testThresholds(
+  thresholds: readonly number[],
+  simulateThreshold: (threshold: number) => Simulation,
+): Promise<ThresholdSweep['rows']> {
+  const rows: ThresholdSweep['rows'] = [];
+  for (const threshold of thresholds) {
+    await pause();
+    const sim = simulateThreshold(threshold);
+    const figures = stats(sim.equity);
+    rows.push({
+      thr: threshold,
+      ret: figures?.ret ?? 0,
+      dd: figures?.maxDd ?? 0,
+      n: getRebalancingTrades(sim).length,
+      best: false,
+    });
+  }
+  const [best] = rows.toSorted((a, b) => b.ret - a.ret);
+  if (best) best.best = true;
+  return rows;
+}
+
+/**
+ * Runs a simulation with a copy of the settings, so that changes made while the prices load affect only the next one.
+ * `thresholds` are compared afterwards.
+ */
+export async function runRebalancingSimulation(
+  settings: RebalanceSettings,
+  thresholds?: readonly number[],
+): Promise<RunOutcome> {
+  const strategy = deepCopy(settings);
+  const { tf } = strategy;
+  const pairs = getStrategyPairs(strategy);
+  const span = period(strategy);
+  const { px: closesByPair, bad: missingPairs } = await prices(getPairsToLoad(strategy), span.from, span.to, tf);
+  const missing = missingPairs.filter((sym) => pairs.includes(sym)).join(', ');
+  if (missing) {
+    const errorText = T('Нет истории цен: {s}. Проверьте тикеры (пары MEXC к USDT) или связь с сервером.', {
+      s: missing,
+    });
+    return { result: { err: errorText } };
+  }
+
+  const daily = tf === '1D';
+  const steps = (daily ? days : candleSteps)(closesByPair, pairs);
+  const sim = simulate(strategy, closesByPair, steps);
+  const [s, h] = [stats(sim.equity), stats(sim.hold)];
+  if (steps.length < MIN_STEPS || !s || !h) {
+    const errorText = daily
+      ? T('Общей истории у этих активов меньше месяца — симуляция не имеет смысла.')
+      : T('Слишком мало общих свечей у этих активов за период — выберите период длиннее или свечи короче.');
+    return { result: { err: errorText } };
+  }
+
+  const [first = 0, last = 0] = [steps[0], steps.at(-1)];
+  const btc = getBitcoinHistory(mapClosesByStep(closesByPair[BITCOIN], daily), steps, sim.capital);
+  const note = getPeriodNote(closesByPair, pairs, span, getStepDay(first));
+  const result = { sim, s, h, b: btc && stats(btc), btc, from: getStepTime(first), to: getStepTime(last), tf, note };
+  if (!thresholds) return { result };
+  const rows = await testThresholds(thresholds, (threshold) =>
+    simulate({ ...strategy, threshold }, closesByPair, steps),
+  );
+  return { result, sweep: { rows, hold: h } };
+}

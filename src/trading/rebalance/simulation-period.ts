@@ -1,0 +1,53 @@
+/** Chooses the period of a simulation. */
+import { addDays, dayEndMs, dayStartMs, dayNow } from '../../foundation/time/days';
+import { DAY, MINUTE } from '../../foundation/time/durations';
+import { CAL_FROM } from '../../market/bars/timeframes';
+import { TF } from './timeframes';
+import type { RebalanceSettings } from './types';
+
+type PeriodSettings = Pick<RebalanceSettings, 'tf' | 'from' | 'to'>;
+
+export interface SimulationPeriod {
+  from: number;
+  to: number;
+  /** Whether the period begins later than the user chose, because the server stores no older candles. */
+  cut: boolean;
+}
+
+export function period(settings: PeriodSettings, now = Date.now()): SimulationPeriod {
+  const { ms, keep } = TF[settings.tf];
+  const to = settings.to ? Math.min(now, dayEndMs(settings.to) - 1) : now;
+  const requestedStart = Math.max(CAL_FROM, settings.from ? dayStartMs(settings.from) : to - 365 * DAY);
+  const isShortened = keep > 0 && requestedStart < now - keep * DAY;
+  const from = isShortened ? now - keep * DAY + MINUTE : requestedStart;
+  return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut: isShortened };
+}
+
+/** The suggested periods in days, by the number of days for which the server stores candles. */
+const PRESETS_BY_STORED_DAYS = {
+  7: [
+    [1, '1 день'],
+    [3, '3 дня'],
+    [7, '7 дней'],
+  ],
+  400: [
+    [7, '7 дней'],
+    [30, '30 дней'],
+    [90, '90 дней'],
+    [365, '1 год'],
+  ],
+  0: [
+    [90, '90 дней'],
+    [365, '1 год'],
+    [730, '2 года'],
+    [1460, '4 года'],
+  ],
+} as const;
+
+export function getPeriodPresets({ tf, from, to }: PeriodSettings): { days: number; label: string; on: boolean }[] {
+  return PRESETS_BY_STORED_DAYS[TF[tf].keep].map(([days, label]) => ({
+    days,
+    label,
+    on: !to && from === addDays(dayNow(), -days),
+  }));
+}

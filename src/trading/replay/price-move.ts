@@ -1,0 +1,36 @@
+import type { Account } from '../account/account';
+import type { FillsWithUnpaidOrders } from '../account/types';
+
+/**
+ * Moves an account from one price to the next without skipping orders. The account processes the price of each order
+ * and liquidation that lies between, including orders that were created by fills on the way.
+ */
+export function processPriceMove(
+  account: Account,
+  instrumentKey: string,
+  from: number,
+  to: number,
+  time: number,
+): FillsWithUnpaidOrders {
+  const fills: FillsWithUnpaidOrders = [];
+  const tick = (price: number): boolean => {
+    const made = account.tick(instrumentKey, price, price, price, time);
+    fills.push(...made);
+    if (made.unpaid) fills.unpaid = [...(fills.unpaid ?? []), ...made.unpaid];
+    return made.length > 0;
+  };
+  const direction = Math.sign(to - from);
+  let current = from;
+  do {
+    let next = to;
+    for (const level of [
+      ...account.openOrders(instrumentKey).map(({ price }) => price),
+      account.liqPrice(instrumentKey),
+    ])
+      if (level && direction * (level - current) > 0 && direction * (next - level) > 0) next = level;
+    // If the price jumped, a fill can create a stop loss that this price has already passed.
+    if (tick(next)) tick(next);
+    current = next;
+  } while (current !== to);
+  return fills;
+}

@@ -1,0 +1,273 @@
+/**
+ * The candles of a replay and the position that it has reached. This class doesn't depend on a chart, a clock or an
+ * account.
+ */
+import { countPointsBefore } from '../../charts/model/points';
+import type { Candle } from '../../charts/model/types';
+import { type ChartTimeframe, getCandleEnd } from '../../market/bars/timeframes';
+import { barPath, barTicks, type PathTick } from './candle-path';
+
+/** The playing time of a tick. */
+const MS_PER_TICK = 45;
+/** The number of prices that each candle of the lower timeframe adds to a path: open, two extremes and close. */
+const PRICES_PER_LOWER_CANDLE = 4;
+/**
+ * Trades at a candle's close get a time slightly before its end, so that they belong to this candle and not to the next
+ * one.
+ */
+const LAST_TIME_IN_CANDLE = 0.999;
+
+interface FormingCandle {
+  /** `whole` is the finished candle, `bar` the part of it that is visible so far. */
+  whole: Candle;
+  bar: Candle;
+  /** When the path begins: at the candle's open, or later if a part was already played in another timeframe. */
+  since: number;
+  /** The prices from open to close. Empty until the first tick. */
+  path: number[];
+  /**
+   * `lower` has the candles of the lower timeframe for the whole candle, `along` those that the path follows. Both are
+   * empty if the path is random.
+   */
+  lower: readonly Candle[];
+  along: readonly Candle[];
+  ticks: PathTick[];
+  /** `k` is the number of finished ticks, `at` the index of the last price that was played. */
+  k: number;
+  at: number;
+}
+
+/** Called when the price moved. `t` is the time for orders that were filled by the move. */
+export type OnPriceMove = (from: number, to: number, t: number) => void;
+
+export function copyCandle({ t, o, h, l, c, v }: Candle): Candle {
+  return { t, o, h, l, c, v: v ?? null };
+}
+
+function extendRange(bar: Candle, { h, l }: Pick<Candle, 'h' | 'l'>): void {
+  bar.h = Math.max(bar.h, h);
+  bar.l = Math.min(bar.l, l);
+}
+
+function getShortestLength(lower: readonly Candle[], end: number): number {
+  return Math.min(...lower.map(({ t }, i) => (lower[i + 1]?.t ?? end) - t));
+}
+
+/** Returns the total volume, or null if one of the candles has none. */
+function getTotalVolume(candles: readonly Candle[]): number | null {
+  return candles.reduce<number | null>((sum, { v }) => (sum === null || v == null ? null : sum + v), 0);
+}
+
+/**
+ * Returns the time of a price in the path. If the path follows candles of the lower timeframe, their times count,
+ * because a stock exchange may be open for only seven hours a day. Otherwise a change to a shorter timeframe would
+ * repeat prices that were already played.
+ */
+function getPathTime({ path, along, since }: FormingCandle, index: number, barEnd: number, end: number): number {
+  const share = index / (path.length - 1);
+  const k = Math.min(Math.floor(index / PRICES_PER_LOWER_CANDLE), along.length - 1);
+  const lower = along[k];
+  if (!lower || along.length < 2 || share === 1) return since + (end - since) * share;
+  return Math.min(
+    end,
+    lower.t +
+      getShortestLength(along, barEnd) *
+        Math.min(1, (index - k * PRICES_PER_LOWER_CANDLE) / (PRICES_PER_LOWER_CANDLE - 1)),
+  );
+}
+
+export class ReplayCandles {
+  /** The candle that is being played, or null between two candles. */
+  anim: FormingCandle | null = null;
+  /** The open time of the last visible candle. It doesn't go back when the timeframe becomes longer. */
+  t: number;
+  /** The exact time that the replay has reached. */
+  moment: number;
+  price: number;
+
+  /**
+   * `idx` is the index of the last finished candle. `readAt` is when the newest candles were loaded. A candle that was
+   * incomplete then ends at that time.
+   */
+  constructor(
+    public all: Candle[],
+    public idx: number,
+    public tf: ChartTimeframe,
+    public readAt: number,
+  ) {
+    this.t = all[idx]?.t ?? 0;
+    this.moment = getCandleEnd(this.t, tf);
+    this.price = all[idx]?.c ?? 0;
+  }
+
+  /** The candle that is in progress or comes next. */
+  get next(): Candle | undefined {
+    return this.all[this.idx + 1];
+  }
+
+  shown(): Candle[] {
+    return [...this.all.slice(0, this.idx + 1), ...(this.anim ? [this.anim.bar] : [])].map(copyCandle);
+  }
+
+  /** Adds candles that are older than the first one. */
+  addOlder(bars: readonly Candle[]): void {
+    const older = bars.slice(0, countPointsBefore(bars, this.all[0]?.t ?? 0));
+    this.all = [...older.map(copyCandle), ...this.all];
+    this.idx += older.length;
+  }
+
+  /**
+   * Adds newer candles. The last known candle may have been incomplete, so it is replaced, unless it has already been
+   * played.
+   */
+  addNewer(bars: readonly Candle[], readAt: number): void {
+    const last = this.all.at(-1)?.t ?? 0;
+    const isPlayed = this.idx + (this.anim ? 1 : 0) >= this.all.length - 1;
+    const updatedLast = isPlayed ? undefined : bars.find(({ t }) => t === last);
+    const newer = bars.filter(({ t }) => t > last);
+    if (!updatedLast && newer.length === 0) return;
+    if (updatedLast) this.all.pop();
+    this.all.push(...[updatedLast ?? [], newer].flat().map(copyCandle));
+    this.readAt = readAt;
+  }
+
+  /**
+   * Opens a candle. The market may have jumped since the last close, so the account gets the open as a separate price,
+   * with no prices between.
+   */
+  open(whole: Candle, onPriceMove: OnPriceMove): void {
+    const { t, o, v } = whole;
+    this.anim = {
+      whole,
+      bar: { t, o, h: o, l: o, c: o, v: v == null ? null : 0 },
+      since: t,
+      path: [],
+      lower: [],
+      along: [],
+      ticks: [],
+      k: 0,
+      at: 0,
+    };
+    this.t = Math.max(this.t, t);
+    this.moment = Math.max(this.moment, t);
+    this.price = o;
+    onPriceMove(o, o, t);
+  }
+
+  /**
+   * Returns the path for the rest of a candle that was partly played: to its close, through the highs and lows that are
+   * still to come.
+   */
+  private createRemainingPath({ whole, bar, since }: FormingCandle, lower: readonly Candle[] | null): number[] {
+    const rest = { t: since, o: bar.c, c: whole.c, h: Math.max(bar.c, whole.c), l: Math.min(bar.c, whole.c) };
+    const played = countPointsBefore(lower ?? [], since);
+    const laterCandles = lower?.slice(played);
+    for (const candle of lower?.slice(0, Math.max(0, played - 1)) ?? []) extendRange(bar, candle);
+    for (const candle of laterCandles ?? [])
+      extendRange(rest, { h: Math.min(candle.h, whole.h), l: Math.max(candle.l, whole.l) });
+    if (!lower) extendRange(rest, { h: whole.h > bar.h ? whole.h : rest.h, l: whole.l < bar.l ? whole.l : rest.l });
+    return barPath(rest, laterCandles);
+  }
+
+  /**
+   * Continues to the close of the current candle of the lower timeframe. Only there do all timeframes have the same
+   * price at the same time. If the replay stopped at a high or low, a change to minutes would reveal where the price
+   * goes next.
+   */
+  finishLowerCandle(onPriceMove: OnPriceMove): void {
+    const { anim: formingCandle } = this;
+    if (!formingCandle || formingCandle.at === 0 || formingCandle.along.length < 2) return;
+    this.advanceTo(
+      formingCandle,
+      Math.min(
+        formingCandle.path.length - 1,
+        formingCandle.at + PRICES_PER_LOWER_CANDLE - 1 - (formingCandle.at % PRICES_PER_LOWER_CANDLE),
+      ),
+      onPriceMove,
+    );
+  }
+
+  /**
+   * Plays one tick of the current candle. The speed only determines how many prices a tick has. Every price is passed
+   * on, always with the same time.
+   */
+  advance(lowerCandles: readonly Candle[] | null, speed: number, onPriceMove: OnPriceMove): void {
+    const { anim: formingCandle } = this;
+    if (!formingCandle) return;
+    const { whole, since } = formingCandle;
+    if (formingCandle.path.length === 0) {
+      formingCandle.path =
+        since > whole.t ? this.createRemainingPath(formingCandle, lowerCandles) : barPath(whole, lowerCandles);
+      formingCandle.lower = lowerCandles ?? [];
+      formingCandle.along = formingCandle.lower.slice(countPointsBefore(formingCandle.lower, since));
+      formingCandle.ticks = barTicks(formingCandle.path, Math.max(2, Math.round(speed / MS_PER_TICK)));
+    }
+    this.advanceTo(formingCandle, formingCandle.ticks[formingCandle.k++]?.last ?? 0, onPriceMove);
+  }
+
+  private advanceTo(formingCandle: FormingCandle, last: number, onPriceMove: OnPriceMove): void {
+    const { whole, bar, since } = formingCandle;
+    const barEnd = getCandleEnd(whole.t, this.tf);
+    const end = Math.max(since, Math.min(barEnd, this.readAt));
+    for (let index = formingCandle.at + 1; index <= last; index++) {
+      const [from, to] = [this.price, formingCandle.path[index] ?? this.price];
+      const elapsed = Math.round(getPathTime(formingCandle, index, barEnd, end)) - since;
+      this.moment = Math.max(this.moment, since + elapsed);
+      this.price = bar.c = to;
+      extendRange(bar, { h: to, l: to });
+      onPriceMove(from, to, since + Math.min(elapsed, Math.floor((end - since) * LAST_TIME_IN_CANDLE)));
+    }
+    formingCandle.at = Math.max(formingCandle.at, last);
+    // The volume includes only finished candles of the lower timeframe. Otherwise it would reveal how much is traded in
+    // the rest of the candle.
+    const length = getShortestLength(formingCandle.lower, barEnd);
+    const ended = formingCandle.lower.filter(({ t }) => t + length <= this.moment);
+    bar.v = formingCandle.lower.length > 0 ? getTotalVolume(ended) : null;
+    if (formingCandle.at < formingCandle.path.length - 1) return;
+    this.idx++;
+    this.anim = null;
+  }
+
+  /**
+   * Switches to the candles of another timeframe at the same time and price. Returns false and changes nothing if the
+   * candles don't reach back that far.
+   */
+  switchTimeframe(bars: readonly Candle[], tf: ChartTimeframe, readAt: number): boolean {
+    const { moment, price } = this;
+    const startedCount = countPointsBefore(bars, moment);
+    const latest = bars[startedCount - 1];
+    if (!latest) return false;
+    const shownCandles = this.shown();
+    const seenTf = this.tf;
+    const ended = getCandleEnd(latest.t, tf) <= moment;
+    Object.assign(this, { all: bars.map(copyCandle), idx: startedCount - (ended ? 1 : 2), tf, readAt, anim: null });
+    this.t = Math.max(this.t, latest.t);
+    if (ended) return true;
+
+    const { t, o } = latest;
+    const finishedCandles = shownCandles.filter(
+      (candle) => candle.t >= t && getCandleEnd(candle.t, seenTf) <= getCandleEnd(t, tf),
+    );
+    const bar = {
+      t,
+      o,
+      h: Math.max(o, price),
+      l: Math.min(o, price),
+      c: price,
+      v: finishedCandles.length > 0 ? getTotalVolume(finishedCandles) : null,
+    };
+    for (const candle of finishedCandles) extendRange(bar, candle);
+    this.anim = {
+      whole: copyCandle(latest),
+      bar,
+      since: moment,
+      path: [],
+      lower: [],
+      along: [],
+      ticks: [],
+      k: 0,
+      at: 0,
+    };
+    return true;
+  }
+}

@@ -1,0 +1,256 @@
+/**
+ * Controls the replays of a chart: choosing the first candle, starting and ending. Also notifies the trading window and
+ * the page that contains the chart.
+ */
+import { toolSeen, toolTry } from '../../app/pages/feature-access';
+import { findIndexAtTime } from '../../charts/model/points';
+import type { Candle } from '../../charts/model/types';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import type { AssetChartExtension, ReplayPlayer } from '../../charts/widgets/asset/types';
+import { ICON_REPLAY, handleButtonClicks, renderChartToolButton } from '../../charts/widgets/chart-controls';
+import { T } from '../../foundation/i18n';
+import type { Account } from '../account/account';
+import { on } from '../account/account-events';
+import { session as newAccount } from '../demo/accounts';
+import { saveResultForReload } from './after-reload';
+import { ReplayControlBar, openSpeedMenu } from './replay-control-bar';
+import { focusReplayKeys, releaseReplayKeys } from './replay-keys';
+import { ReplaySession, showReplayFillToast } from './replay-session';
+import { copyCandle, ReplayCandles } from './replay-candles';
+import { $, haptic } from '../../foundation/ui/elements';
+import { toast } from '../../foundation/ui/toasts';
+import { pct } from '../../foundation/text/numbers';
+import { formatMoney } from '../../foundation/text/money';
+
+const MIN_BARS = 5;
+const DEFAULT_SPEED = 1000;
+
+/**
+ * Returns the account of the next replay. It has the deposit, leverage and margin mode of the previous one, but none of
+ * its trades.
+ */
+function createNextAccount(oldAccount: Account | undefined): Account {
+  if (!oldAccount?.funded()) return oldAccount ?? newAccount();
+  const account = newAccount(oldAccount.getDeposit());
+  account.setMargin(oldAccount.lev(), oldAccount.mode());
+  return account;
+}
+
+type ResultValues = Record<'v' | 'p' | 'n', string | number>;
+
+/** Returns the profit or loss of a replay, or null if nothing was traded. */
+function getSessionResult(session: ReplaySession | null): { won: boolean; text: string; figures: ResultValues } | null {
+  const trades = session?.acct.totals().trades;
+  if (!session || !trades) return null;
+  const { pnl, pnlPct } = session.acct.summary(() => session.price());
+  const figures = { v: formatMoney(pnl, 'USD', { sign: true }), p: pct(pnlPct), n: trades };
+  return { won: pnl >= 0, text: T('Итог симулятора: {v} ({p}) · сделок: {n}', figures), figures };
+}
+
+export class ChartReplayPlayer implements ReplayPlayer, AssetChartExtension {
+  readonly buttons: AssetChartExtension['buttons'];
+  private session: ReplaySession | null = null;
+  private controlBar: ReplayControlBar | null = null;
+  /** The state of which the trading window and the page were notified last. */
+  private lastNotified = { replaying: false, state: '' };
+  private readonly abortController = new AbortController();
+
+  constructor(private readonly widget: AssetChart) {
+    const { host, opts } = widget;
+    const { signal } = this.abortController;
+    widget.player = this;
+    if (opts.fullscreen && toolSeen('sim'))
+      this.buttons = renderChartToolButton('areplay', T('Симулятор торговли'), ICON_REPLAY, false);
+    handleButtonClicks(host, signal, {
+      areplay: () => {
+        haptic();
+        if (this.isActive) this.exit();
+        else if (toolTry('sim')) this.start();
+      },
+      rp: (action) => {
+        haptic();
+        this.action(action);
+      },
+      rpspeed: (_, button) =>
+        this.session && openSpeedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
+    });
+    host.addEventListener('pointerdown', () => this.isActive && focusReplayKeys(widget), { signal, capture: true });
+    const saveResult = (): void => {
+      const result = getSessionResult(this.session);
+      if (result) saveResultForReload(result.text);
+    };
+    addEventListener('pagehide', saveResult, { signal });
+    // The control bar shows the position, which can change while the replay is paused.
+    const unsubscribe = on((account) => account === this.session?.acct && this.refresh());
+    signal.addEventListener('abort', unsubscribe);
+  }
+
+  private get isActive(): boolean {
+    return this.session !== null || this.widget.chart.picking !== null;
+  }
+
+  start(): void {
+    if (this.widget.chart.dead) return;
+    if (this.widget.chart.points().length < MIN_BARS) return void toast(T('Нет данных'), 'err');
+    focusReplayKeys(this.widget);
+    this.startBarPicking();
+  }
+
+  private startBarPicking(): void {
+    const { chart } = this.widget;
+    const view = chart.vp && { ...chart.vp };
+    chart.pickBar((index) => this.at(chart.points()[index]?.t ?? 0, chart.points()));
+    if (this.session) {
+      this.session.play(false);
+      this.session.replayCandles.addOlder(chart.points());
+      this.session.show({ keepView: true });
+      chart.vp = view;
+    }
+    this.refresh();
+  }
+
+  at(time: number, bars: readonly Candle[]): void {
+    const { widget, session: oldSession } = this;
+    const startIndex = Math.max(0, findIndexAtTime(bars, time));
+    if (startIndex >= bars.length - 1) {
+      toast(T('После этого бара нет истории — выберите бар левее'), 'err');
+      return this.startBarPicking();
+    }
+    // While candles of another timeframe load, the chart still shows those of the previous replay.
+    const readAt = oldSession?.replayCandles.readAt ?? Date.now();
+    const replayCandles = new ReplayCandles(
+      bars.map(copyCandle),
+      startIndex,
+      oldSession?.tf ?? widget.state.tf,
+      readAt,
+    );
+    const loadedTo = oldSession?.dataLoader.loadedTo ?? Infinity;
+    if (oldSession) replayCandles.addNewer(oldSession.replayCandles.all, readAt);
+    oldSession?.end();
+    widget.chart.cancelPick();
+    widget.replay = this.session = new ReplaySession(
+      widget,
+      replayCandles,
+      createNextAccount(oldSession?.acct),
+      oldSession?.speed ?? DEFAULT_SPEED,
+      loadedTo,
+    );
+    widget.pauseFeeds();
+    focusReplayKeys(widget);
+    this.session.show();
+    if (oldSession) widget.ct?.fresh();
+  }
+
+  private startAtRandomBar(): void {
+    const bars = this.session?.replayCandles.all ?? this.widget.chart.points();
+    const bar = bars[Math.floor(bars.length * (0.15 + Math.random() * 0.65))];
+    if (bar && bars.length >= MIN_BARS) this.at(bar.t, bars);
+  }
+
+  private closePosition(session: ReplaySession): void {
+    const fill = session.acct.close(this.widget.paperKey(), session.price(), session.t);
+    if (fill) showReplayFillToast(fill);
+    else toast(T('Открытых позиций нет'));
+  }
+
+  private setSpeed(speed: number): void {
+    if (!this.session) return;
+    this.session.speed = speed || DEFAULT_SPEED;
+    this.session.play(this.session.playing);
+  }
+
+  action(name: string): void {
+    const { session, widget } = this;
+    if (widget.chart.dead) return;
+    if (name === 'pick') this.startBarPicking();
+    else if (name === 'rand') this.startAtRandomBar();
+    else if (name === 'exit') this.exit();
+    else if (name === 'cancel') {
+      widget.chart.cancelPick();
+      session?.show();
+    } else if (name === 'play') session?.play(!session.playing);
+    else if (name === 'flat' && session) this.closePosition(session);
+    else if (name === 'step') session?.step();
+    this.refresh();
+  }
+
+  private endSession(): void {
+    const result = getSessionResult(this.session);
+    if (result) toast(result.text, result.won ? 'ok' : '', 7000);
+    this.session?.end();
+    this.widget.replay = this.session = null;
+    releaseReplayKeys(this.widget);
+  }
+
+  exit(): void {
+    const { widget, session } = this;
+    widget.chart.cancelPick();
+    this.endSession();
+    this.refresh();
+    widget.refreshLines();
+    if (session) widget.load();
+  }
+
+  refresh(): void {
+    const { widget, session } = this;
+    if (widget.chart.dead) return;
+    const picking = widget.chart.picking !== null;
+    const state = `${session ? 'r' : ''}${picking ? 'p' : ''}${session?.acct.getDeposit() ?? ''}`;
+    if (state !== this.lastNotified.state) this.notifyChart(state);
+    if (this.isActive) (this.controlBar ??= new ReplayControlBar(widget)).draw(session);
+    else {
+      this.controlBar?.remove();
+      this.controlBar = null;
+    }
+    if (session) widget.footSource();
+  }
+
+  private notifyChart(state: string): void {
+    const { widget } = this;
+    const { host, opts, ct } = widget;
+    const replaying = this.session !== null;
+    const isToggled = replaying !== this.lastNotified.replaying;
+    this.lastNotified = { replaying, state };
+    host.classList.toggle('replaying', replaying);
+    $('[data-areplay]', host)?.setAttribute('aria-pressed', String(this.isActive));
+    if (isToggled) {
+      ct?.fresh();
+      widget.setTrade(opts.trade?.() ?? false);
+    } else ct?.refresh();
+    setTimeout(() => widget.chart.dead || opts.onReplay?.(widget));
+  }
+
+  onLive(): void {
+    if (this.session) this.refresh();
+  }
+
+  busy(): boolean {
+    return this.session !== null;
+  }
+
+  loss(): string | null {
+    const result = getSessionResult(this.session);
+    return (
+      result &&
+      T('Симулятор торговли закончится, его сделки не сохранятся. Итог: {v} ({p}), сделок: {n}.', result.figures)
+    );
+  }
+
+  rest(): void {
+    if (this.session?.playing) this.session.play(false);
+  }
+
+  /** Creates the control bar again, because the language may have changed. */
+  wake(): void {
+    this.controlBar?.remove();
+    this.controlBar = null;
+    this.refresh();
+  }
+
+  destroy(): void {
+    this.abortController.abort();
+    this.endSession();
+    this.controlBar?.remove();
+    this.widget.host.classList.remove('replaying');
+  }
+}

@@ -1,0 +1,65 @@
+/** The two lines of the chart: the selling rate and the buying rate of a currency. */
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { html, setInnerHtml } from '../../../foundation/text/markup';
+import { keepLastPointPerBucket, createDayPoint, getChangeInPeriod } from '../figures/buckets';
+import { getBuyingRate, getSellingRate } from '../figures/rates';
+import type { AnalyticsCard } from '../parts/card';
+import { getCardTimeframe, findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
+import { bindSettingButtons, renderControls, renderPeriodDropdown, renderTimeframeButtons } from '../parts/controls';
+import { renderChangeRow, createRateFormatter } from '../parts/figure-markup';
+import { createCardChart, SHORT_PLOT_PLACEHOLDER, withTimeframe, getChartView } from '../parts/card-chart';
+import { haptic } from '../../../foundation/ui/elements';
+import { seg } from '../../../foundation/ui/choices';
+
+const RATE_SIDES = [
+  { phrase: 'Продажа', color: '#22C97A', rateOf: getSellingRate },
+  { phrase: 'Покупка', color: '#F7931A', rateOf: getBuyingRate },
+] as const;
+
+/**
+ * The currencies to choose from. The diary always has rates of the ruble, but the ruble is offered only if the user has
+ * selected it or has selected no other national currency.
+ */
+function listSelectableCurrencies(): string[] {
+  const chosen = engine.fiatCodes().filter((code) => engine.curList().includes(code));
+  return chosen.length > 0 ? chosen : ['RUB'];
+}
+
+export const exchangeRateCard: AnalyticsCard = {
+  id: 'fx',
+  title: () => 'Курс валюты: продажа и покупка',
+  build(cardContext) {
+    const { period, dayViews } = cardContext;
+    const offered = listSelectableCurrencies();
+    const currency = findValidChoice(offered, getAnalyticsSetting('anFxCur')) ?? offered[0] ?? 'RUB';
+    const timeframe = getCardTimeframe(cardContext.id);
+    const formatAmount = createRateFormatter(currency);
+    const lines = RATE_SIDES.map(({ phrase, color, rateOf }) => {
+      const points = dayViews.map((view) => createDayPoint(view.d, rateOf(view, currency)));
+      return { name: T(phrase), color, points, change: getChangeInPeriod(points, period.from, period.to) };
+    });
+
+    const pairs = offered.map((code) => [code, `USD/${code}`] as const);
+    const pair = pairs.length > 1 ? seg(pairs, currency, 'choice') : html`<span class="an-pair">USD/${currency}</span>`;
+    const rows = lines.map((line) => line.change && renderChangeRow(line, line.change, formatAmount));
+    const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
+    setInnerHtml(
+      cardContext.body,
+      html`${renderControls(renderTimeframeButtons(timeframe), pair, renderPeriodDropdown(period))}${SHORT_PLOT_PLACEHOLDER}${summary}`,
+    );
+    bindSettingButtons(cardContext, 'anFxCur', haptic);
+
+    const series = lines.map(({ name, color, points }) => ({
+      name,
+      color,
+      points: keepLastPointPerBucket(points, timeframe),
+    }));
+    const chart = createCardChart(
+      cardContext,
+      withTimeframe(timeframe, { series, fmt: (value) => formatAmount(value) }),
+      getChartView(period),
+    );
+    return { redraw: () => chart.draw() };
+  },
+};

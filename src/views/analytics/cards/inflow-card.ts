@@ -1,0 +1,108 @@
+/** A chart of the money that was brought into the portfolio, less the money taken out. */
+import { conv, dayView } from '../../../app/kit/format-money';
+import { pagerHtml } from '../../../app/kit/pager';
+import { handleButtonClicks } from '../../../charts/widgets/chart-controls';
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup, setInnerHtml } from '../../../foundation/text/markup';
+import { formatBucket, type AnalyticsTimeframe } from '../figures/buckets';
+import { type InflowConversion, type InflowBucket, sumInflowByBucket } from '../figures/inflow';
+import { openInflowBreakdown, getListPage } from '../inflow/breakdown';
+import type { AnalyticsCard, HelpParagraphs } from '../parts/card';
+import { getCardCurrency, findValidChoice, getAnalyticsSetting } from '../parts/card-settings';
+import { bindSettingButtons, renderControls, renderPeriodDropdown, renderTimeframeButtons } from '../parts/controls';
+import {
+  renderFigureGrid,
+  createAmountFormatter,
+  type AmountFormatter,
+  renderEmptyNote,
+  renderRowContent,
+  renderSignedFigure,
+} from '../parts/figure-markup';
+import { createBucketChart, SHORT_PLOT_PLACEHOLDER } from '../parts/card-chart';
+import { sum } from '../../../foundation/lists';
+
+const HELP: HelpParagraphs = [
+  [
+    'Что это.',
+    'Деньги, которые пришли в портфель извне: пополнения и покупки за внешние средства. Выводы — со знаком минус. К доходу от криптовалют это отношения не имеет.',
+  ],
+  ['Столбики.', 'Итог за неделю, месяц, квартал или год: выше нуля — внесли больше, чем вывели.'],
+  [
+    'Над графиком.',
+    'Пришло минус выведено за выбранный период — сколько своих денег вы вложили; пока вы держите палец на столбике — за него. Нажмите на сумму, чтобы сменить валюту.',
+  ],
+];
+const INFLOW_TIMEFRAMES: readonly AnalyticsTimeframe[] = ['W', 'M', 'Q', 'Y'];
+const ROWS_PER_PAGE = 8;
+
+/** The selected page of the list. It stays the same when the user leaves the screen and returns. */
+let requestedPage = 0;
+
+function renderBucketRow(
+  { b, inn, out }: InflowBucket,
+  timeframe: AnalyticsTimeframe,
+  formatAmount: AmountFormatter,
+): Markup {
+  const parts = html`${inn > 0 && renderSignedFigure(formatAmount(inn, true))}${inn > 0 && out < 0 && ' · '}${out < 0 && renderSignedFigure(formatAmount(out))}`;
+  const net = html`<b>${renderSignedFigure(formatAmount(inn + out, true))}</b>`;
+  return html`<button type="button" class="row an-row" data-bucket="${b}">${renderRowContent(formatBucket(b, timeframe), parts, net)}</button>`;
+}
+
+function renderBucketList(
+  buckets: readonly InflowBucket[],
+  timeframe: AnalyticsTimeframe,
+  formatAmount: AmountFormatter,
+): Markup {
+  if (buckets.length === 0) return renderEmptyNote('За период денег извне не поступало.');
+  const { page, pages, shown: visibleBuckets } = getListPage(buckets.toReversed(), requestedPage, ROWS_PER_PAGE);
+  const rows = visibleBuckets.map((bucket) => renderBucketRow(bucket, timeframe, formatAmount));
+  return html`<div class="rows an-list">${rows}</div>${pagerHtml(page, pages, buckets.length, ROWS_PER_PAGE)}`;
+}
+
+export const inflowCard: AnalyticsCard = {
+  id: 'inflow',
+  title: () => 'Приток денежных средств',
+  help: HELP,
+  build(cardContext) {
+    const { period, dayViews, rebuild } = cardContext;
+    const timeframe = findValidChoice(INFLOW_TIMEFRAMES, getAnalyticsSetting('inflowTf')) ?? 'M';
+    const currency = getCardCurrency(cardContext.id);
+    const formatAmount = createAmountFormatter(currency);
+    const conversion: InflowConversion = { all: dayViews, cur: currency, convert: conv, ratesThen: dayView };
+    const buckets = sumInflowByBucket(conversion, engine.flowItems(null, null), period, timeframe);
+    const deposited = sum(buckets, ({ inn }) => inn);
+    const withdrawn = sum(buckets, ({ out }) => out);
+
+    const totals = renderFigureGrid([
+      [T('Пришло'), html`<span class="pos">+${formatAmount(deposited)}</span>`],
+      [T('Выведено'), renderSignedFigure(formatAmount(withdrawn))],
+    ]);
+    const controls = renderControls(
+      renderTimeframeButtons(timeframe, 'choice', INFLOW_TIMEFRAMES),
+      renderPeriodDropdown(period),
+    );
+    // Without an exchange rate the totals are unknown, not zero, so they are left out.
+    const totalsAndList =
+      conv(1, null, currency) !== null && html`${totals}${renderBucketList(buckets, timeframe, formatAmount)}`;
+    setInnerHtml(cardContext.body, html`${controls}${SHORT_PLOT_PLACEHOLDER}${totalsAndList}`);
+    bindSettingButtons(cardContext, 'inflowTf', () => (requestedPage = 0));
+    handleButtonClicks(cardContext.body, cardContext.signal, {
+      bucket: (bucket) => openInflowBreakdown(bucket, { ...conversion, timeframe, period, onChange: rebuild }),
+      page(index) {
+        requestedPage = Number(index);
+        rebuild();
+      },
+    });
+
+    const chart = createBucketChart(cardContext, {
+      buckets,
+      timeframe,
+      formatAmount,
+      label: T('Приток'),
+      getAmount: ({ inn, out }) => inn + out,
+      periodTotal: { caption: T('Приток за период'), sum: deposited + withdrawn },
+    });
+    return { redraw: () => chart.draw() };
+  },
+};

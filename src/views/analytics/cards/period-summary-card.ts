@@ -1,0 +1,88 @@
+/** A table of ten key figures of a period, such as its return and its largest drawdown. */
+import { retInfoBtn, retOf } from '../../../app/kit/period-return';
+import { describeValuationStart } from '../../../app/kit/valuation-start';
+import { engine } from '../../../diary/engine';
+import type { DayResult, PeriodStats } from '../../../diary/figures/returns';
+import { T } from '../../../foundation/i18n';
+import { html, type Markup } from '../../../foundation/text/markup';
+import type { AnalyticsCard, AnalyticsData, HelpParagraphs } from '../parts/card';
+import { getCardCurrency, getCardPeriod } from '../parts/card-settings';
+import { renderAmountButton, renderControls, renderPeriodButtons } from '../parts/controls';
+import {
+  renderFigureGrid,
+  createAmountFormatter,
+  type AmountFormatter,
+  renderEmptyNote,
+  renderSignedFigure,
+} from '../parts/figure-markup';
+import { renew } from '../../../foundation/ui/reconcile-html';
+import { pct } from '../../../foundation/text/numbers';
+import { fmtDate } from '../../../foundation/time/date-text';
+
+const HELP: HelpParagraphs = [
+  [
+    'Доходность (TWR).',
+    'Результат вложений за период без влияния пополнений и выводов: доходности дней перемножаются.',
+  ],
+  [
+    'Доход за период.',
+    'Изменение стоимости минус пополнения и плюс выводы — сколько заработал (или потерял) сам портфель.',
+  ],
+  ['Пополнения − выводы.', 'Сколько денег пришло извне за период за вычетом выведенных.'],
+  ['Макс. просадка.', 'Самое глубокое падение от предыдущего максимума внутри периода.'],
+  ['Лучший и худший день.', 'Дни с наибольшей и наименьшей доходностью.'],
+  ['Волатильность.', 'Разброс дневных доходностей, пересчитанный на год: чем больше, тем сильнее колебания.'],
+  ['Валюта.', 'Нажмите на сумму «Средний капитал» — сводка покажется в следующей выбранной валюте.'],
+];
+
+function renderDayResult({ d, ret }: DayResult): Markup {
+  return html`${renderSignedFigure(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
+}
+
+function renderStats(periodStats: PeriodStats, formatAmount: AmountFormatter): Markup {
+  const averageCapital = formatAmount(periodStats.base);
+  return renderFigureGrid([
+    [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderSignedFigure(pct(retOf(periodStats)))],
+    [T('Доходность (TWR)'), renderSignedFigure(pct(periodStats.twr))],
+    [T('Доход за период'), renderSignedFigure(formatAmount(periodStats.pnl, true))],
+    [T('Пополнения − выводы'), formatAmount(periodStats.flows, true)],
+    [T('Средний капитал'), engine.curList().length > 1 ? renderAmountButton(averageCapital) : averageCapital],
+    [T('Макс. просадка'), renderSignedFigure(pct(periodStats.maxDd))],
+    [T('Лучший день'), renderDayResult(periodStats.best)],
+    [T('Худший день'), renderDayResult(periodStats.worst)],
+    [T('Дней роста / падения'), `${periodStats.pos} / ${periodStats.neg}`],
+    [T('Волатильность (год.)'), pct(periodStats.vol * Math.sqrt(365), 1, false)],
+  ]);
+}
+
+/**
+ * Shown when the currency has no exchange rates. It keeps the button that switches the currency, because the user
+ * couldn't leave this currency otherwise.
+ */
+function renderNoData(currency: string, dollarStats: PeriodStats | null): Markup {
+  return html`${renderEmptyNote('Нет данных')}${dollarStats && html`<p class="an-nothing">${renderAmountButton(currency)}</p>`}`;
+}
+
+export const periodSummaryCard: AnalyticsCard = {
+  id: 'stats',
+  title: () => 'Сводка за период',
+  help: HELP,
+  build(cardContext) {
+    const refresh = ({ live }: AnalyticsData): void => {
+      const period = getCardPeriod(cardContext.id);
+      const currency = getCardCurrency(cardContext.id);
+      const getStatsIn = (code: string): PeriodStats | null => engine.stats(period.from, period.to, live, code);
+      const periodStats = getStatsIn(currency);
+      const content = periodStats
+        ? renderStats(periodStats, createAmountFormatter(currency))
+        : renderNoData(currency, getStatsIn('USD'));
+      const startNote = describeValuationStart(period.from);
+      renew(
+        cardContext.body,
+        html`${renderControls(renderPeriodButtons(period))}${content}${startNote && html`<p class="hint">${startNote}</p>`}`,
+      );
+    };
+    refresh(cardContext);
+    return { refresh };
+  },
+};

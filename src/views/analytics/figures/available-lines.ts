@@ -1,0 +1,63 @@
+/** Which categories or assets the chart of values offers as lines, and which of them are visible. */
+import type { Amounts, DayView } from '../../../diary/types';
+
+/** The least value in dollars from which a category or an asset counts as held. */
+const MIN_HELD_VALUE = 0.004;
+
+/** The lines to choose from. A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
+export interface AvailableLines {
+  /** The lines of what is held now, the largest value first. */
+  current: string[];
+  /** The lines of what was held earlier. */
+  past: string[];
+}
+
+/** Returns the category's name or the asset's ID from a key. */
+export function getLineName(key: string): string {
+  return key.slice(2);
+}
+
+function splitByHolding(
+  prefix: string,
+  names: readonly string[],
+  getCurrentValue: (name: string) => number,
+): AvailableLines {
+  const current = names
+    .filter((name) => getCurrentValue(name) > MIN_HELD_VALUE)
+    .toSorted((a, b) => getCurrentValue(b) - getCurrentValue(a));
+  const past = names.filter((name) => getCurrentValue(name) <= MIN_HELD_VALUE);
+  return { current: current.map((name) => prefix + name), past: past.map((name) => prefix + name) };
+}
+
+/** Lists the categories that ever had a value. Past categories are sorted by how long they were held. */
+export function listCategoryLines(
+  dayViews: readonly DayView[],
+  currentValues: Amounts | null | undefined,
+): AvailableLines {
+  const daysHeld = new Map<string, number>();
+  for (const { cats } of dayViews) {
+    for (const name in cats) if ((cats[name] ?? 0) > MIN_HELD_VALUE) daysHeld.set(name, (daysHeld.get(name) ?? 0) + 1);
+  }
+  const names = [...daysHeld].toSorted(([, a], [, b]) => b - a).map(([name]) => name);
+  return splitByHolding('c:', names, (name) => currentValues?.[name] ?? 0);
+}
+
+/** Lists those of the given assets that were ever held. */
+export function listAssetLines(
+  dayViews: readonly DayView[],
+  currentAssets: DayView['a'],
+  ids: readonly string[],
+): AvailableLines {
+  const heldIds = ids.filter((id) => currentAssets?.[id] || dayViews.some(({ a }) => a?.[id]));
+  return splitByHolding('a:', heldIds, (id) => currentAssets?.[id]?.v ?? 0);
+}
+
+/**
+ * Returns the keys of the visible lines. An empty selection shows none; a missing one, or one whose lines no longer
+ * exist, shows all current lines.
+ */
+export function selectVisibleLines({ current, past }: AvailableLines, chosen: readonly string[] | null): string[] {
+  if (chosen?.length === 0) return [];
+  const selected = [...current, ...past].filter((key) => chosen?.includes(key));
+  return selected.length > 0 ? selected : current;
+}

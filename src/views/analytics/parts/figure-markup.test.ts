@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest';
+import { engine } from '../../../diary/engine';
+import { createDiary } from '../../../diary/fixture';
+import { createRateFormatter } from './figure-markup';
+
+/** Formats the values as exchange rates and removes the currency's sign. */
+const shown = (code: string, ...values: number[]) =>
+  values.map((value) => createRateFormatter(code)(value, true).slice(0, -2));
+
+it('a rate has as many decimals as it moves by, and so has its change', () => {
+  engine.set(createDiary());
+  for (const [code, value] of [
+    ['RUB', 79.03],
+    ['GBP', 0.6796],
+  ] as const)
+    engine.setFxLive(code, 'cb', { value, date: '2024-03-06', ts: Date.now() });
+  expect(shown('RUB', 78.6812, 0.3488)).toEqual(['+78,68', '+0,35']);
+  expect(shown('GBP', 0.6831, -0.0035)).toEqual(['+0,6831', '−0,0035']);
+});

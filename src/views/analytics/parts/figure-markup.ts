@@ -1,0 +1,90 @@
+/** Formats figures and renders rows and tables for the cards. */
+import { pctPill } from '../../../app/kit/pills';
+import { engine } from '../../../diary/engine';
+import { T } from '../../../foundation/i18n';
+import { type Color, renderColorSwatch } from '../../../foundation/pictures/colors';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { type OptionalNumber, getFormattedNumberSign, num } from '../../../foundation/text/numbers';
+import type { ValueChange } from '../figures/buckets';
+import './parts.css';
+import { signClass } from '../../../foundation/helpers';
+import { curSym, formatMoney, curSmall } from '../../../foundation/text/money';
+
+/** Formats an amount. With `sign`, positive amounts get a plus sign. */
+export type AmountFormatter = (value: OptionalNumber, sign?: boolean) => string;
+
+export function createAmountFormatter(currency: string): AmountFormatter {
+  const decimals = currency === 'BTC' ? 5 : curSmall(currency) ? 0 : 2;
+  return (value, sign = false) => formatMoney(value, currency, { dec: decimals, sign });
+}
+
+/**
+ * Returns a formatter of exchange rates, in units of the currency for one dollar. Rates under 10 get four decimals,
+ * because the pound may move by less than 0.01 in months.
+ */
+export function createRateFormatter(currency: string): AmountFormatter {
+  const decimals = (engine.rate(currency) ?? 10) < 10 ? 4 : 2;
+  return (value, sign = false) => (value == null ? '—' : `${num(value, decimals, { sign })}\u00a0${curSym(currency)}`);
+}
+
+/** Returns the CSS class for the color of a formatted figure. A figure that is rounded to zero gets no color. */
+export function getSignClass(text: string): string {
+  return signClass(getFormattedNumberSign(text));
+}
+
+export function renderSignedFigure(text: string): Markup {
+  return html`<span class="num ${getSignClass(text)}">${text}</span>`;
+}
+
+/** Renders captions with figures in two columns. The captions must already be translated. */
+export function renderFigureGrid(figures: readonly (readonly [caption: MarkupPart, value: MarkupPart])[]): Markup {
+  const each = figures.map(
+    ([caption, value]) => html`<div><dt>${caption}</dt><dd class="num" data-fit="10">${value}</dd></div>`,
+  );
+  return html`<dl class="an-cells">${each}</dl>`;
+}
+
+export function renderEmptyNote(phrase: string): Markup {
+  return html`<p class="an-nothing">${T(phrase)}</p>`;
+}
+
+/** Renders the inside of a row: a title with a subtitle under it, and figures on the right. */
+export function renderRowContent(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
+  return html`<span><span class="row-t">${title}</span>${subtitle && html`<span class="row-s">${subtitle}</span>`}</span><span class="row-r">${right}</span>`;
+}
+
+export function renderRow(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
+  return html`<div class="row an-row">${renderRowContent(title, subtitle, right)}</div>`;
+}
+
+const ROWS_PER_BATCH = 24;
+
+/**
+ * Renders rows in a list with a scrollbar of its own. Long lists are split into batches, which the browser lays out
+ * only when they become visible.
+ */
+export function renderScrollList(rows: readonly Markup[]): Markup {
+  const batches = Array.from({ length: Math.ceil(rows.length / ROWS_PER_BATCH) }, (_, i) => {
+    const batch = rows.slice(i * ROWS_PER_BATCH, (i + 1) * ROWS_PER_BATCH);
+    return i === 0 ? batch : html`<div class="an-batch" style="--n:${batch.length}">${batch}</div>`;
+  });
+  return html`<div class="rows an-list long" tabindex="0">${batches}</div>`;
+}
+
+export function renderAmountAndReturn(amount: string, fraction: number | null): Markup {
+  return html`<b>${renderSignedFigure(amount)}</b>${pctPill(fraction)}`;
+}
+
+/** Renders a row that says how a line of the chart has changed over the period. */
+export function renderChangeRow(
+  { name, color }: { name: string; color: Color },
+  change: ValueChange,
+  formatAmount: AmountFormatter,
+): Markup {
+  const title = html`${renderColorSwatch(color)}<span class="ell">${name}</span>`;
+  return renderRow(
+    title,
+    `${formatAmount(change.a)} → ${formatAmount(change.b)}`,
+    renderAmountAndReturn(formatAmount(change.d, true), change.pct),
+  );
+}

@@ -1,0 +1,42 @@
+import { afterEach, expect, test } from 'vitest';
+import type { AssetRow } from '../../diary/figures/asset-rows';
+import { i18n } from '../../foundation/i18n';
+import '../../lang';
+import { groupByCategory, searchAssetRows } from './asset-search';
+
+const row = (ticker: string, name: string, cat: string, v: number): AssetRow =>
+  ({ asset: { ticker, name }, cat, v }) as AssetRow;
+const ROWS = [
+  row('BTC', 'Bitcoin', 'Альта', 50),
+  row('USDT', 'Tether', 'Валютный фонд', 70),
+  row('ETH', 'Ethereum', 'Альта', 40),
+  row('SBER', 'Сбербанк', 'Акции', 90),
+];
+const tickers = (rows: readonly AssetRow[]): string => rows.map(({ asset }) => asset.ticker).join(' ');
+
+afterEach(() => i18n.set('ru'));
+
+test.each([
+  ['btc', 'BTC'],
+  ['ETHER', 'USDT ETH'],
+  ['сбер', 'SBER'],
+  ['валютный', 'USDT'],
+  ['альта', 'BTC ETH'],
+  ['currency fund', 'USDT', 'en'],
+  ['c альта', ''],
+  ['', 'BTC USDT ETH SBER'],
+])('«%s» finds %s', (query, found, lang = 'ru') => {
+  i18n.set(lang);
+  expect(tickers(searchAssetRows(ROWS, query))).toBe(found);
+});
+
+test.each([
+  ['desc', 'Альта 90: BTC ETH, Акции 90: SBER, Валютный фонд 70: USDT'],
+  ['asc', 'Валютный фонд 70: USDT, Альта 90: BTC ETH, Акции 90: SBER'],
+])('categories stand by what they are worth (%s), their assets as sorted', (dir, order) => {
+  expect(
+    groupByCategory(ROWS, dir)
+      .map(({ cat, worth, rows }) => `${cat} ${worth}: ${tickers(rows)}`)
+      .join(', '),
+  ).toBe(order);
+});

@@ -1,0 +1,36 @@
+/** Creates charts that have one value a day. */
+import type { ChartData, ChartLineSeries, ValuePoint } from '../../../charts/model/types';
+import { DAY, MINUTE } from '../../../foundation/time/durations';
+import type { DayValue } from '../../../market/documents/types';
+import type { PlotOptions } from './page-session';
+import { tzOffset } from '../../../foundation/time/clock';
+
+export const HISTORY_RANGES = [
+  ['1M', '30 дней'],
+  ['3M', '90 дней'],
+  ['1Y', '1 год'],
+  ['ALL', 'Вся история'],
+] as const;
+
+/**
+ * Returns a moment that the chart labels with the given UTC day, whichever time zone it shows. It is noon of that day
+ * in the chart's time zone.
+ */
+export function getNoonInChartZone(utcMidnight: number): number {
+  const noon = utcMidnight + DAY / 2;
+  return noon - tzOffset(noon) * MINUTE;
+}
+
+export function toChartPoints(rows: readonly DayValue[], unit = 1): ValuePoint[] {
+  return rows.map(([day, value]) => ({ t: getNoonInChartZone(Date.parse(day)), v: value / unit }));
+}
+
+/** Creates a chart that shows its whole range. Unless `data` says otherwise, the scale has the format of the values. */
+export function createFullRangePlot(data: ChartData<ValuePoint>): PlotOptions {
+  const scale = data.fmt && !data.mode && { scaleFmt: data.fmt };
+  return { data: { lastBadge: false, tfMs: DAY, ...scale, ...data }, view: { fitAll: true } };
+}
+
+export function createLinePlot(line: ChartLineSeries, options: ChartData<ValuePoint>): PlotOptions {
+  return createFullRangePlot({ series: [line], ...options });
+}

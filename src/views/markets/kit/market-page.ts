@@ -1,0 +1,121 @@
+/**
+ * A page that shows one of the server's market documents. It shows the cached document at once and the current one when
+ * it arrives.
+ */
+import { T } from '../../../foundation/i18n';
+import { openLink } from '../../../foundation/network/open-link';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { MINUTE, SECOND } from '../../../foundation/time/durations';
+import type { ClickHandlers } from '../../../foundation/ui/click-delegation';
+import { isServerEnabled } from '../../../market/requests/app-server';
+import { fetchOne, kept } from '../../../market/documents/document-cache';
+import type { StoredMarketDocument, MarketDocumentId, MarketDocuments } from '../../../market/documents/types';
+import { renderMissingData, renderSingleCard, renderOfflineNotice } from './page-markup';
+import { renderSourceFooter } from './source-footer';
+import { updateScrollShadows, bindTableEvents } from './table';
+import { bindClickHandlers, type PlotOptions, getTimingOverride, type PageSession } from './page-session';
+import { $ } from '../../../foundation/ui/elements';
+import { fitAll } from '../../../foundation/ui/fit-text';
+import { renew } from '../../../foundation/ui/reconcile-html';
+
+/**
+ * How often, and with which delay in milliseconds, the page asks again while the server is still collecting the data.
+ */
+export const COLLECTING_RETRY = { times: 6, delay: 5 * SECOND };
+const RETRY_DELAY = 8 * SECOND;
+
+/**
+ * Renders the element for a chart. The chart is updated only when its data or `choice` changes, so that it keeps the
+ * user's zoom and position otherwise.
+ */
+export type ChartRenderer = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => PlotOptions) => Markup;
+
+function renderNoData(record: StoredMarketDocument | null, isOffline: boolean): Markup {
+  if (!isServerEnabled())
+    return renderMissingData(T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
+  if (isOffline) return renderOfflineNotice();
+  return renderMissingData(
+    record?.failAt && !record.okAt
+      ? T('Источник данных сейчас не отвечает — сервер повторяет попытку каждые пару минут. Страница обновится сама.')
+      : T('Сервер собирает данные…'),
+  );
+}
+
+export class MarketPage<Id extends MarketDocumentId> {
+  private failureCount = 0;
+  private collectingRetries = 0;
+  private readonly drawnPlots = new WeakMap<HTMLElement, { version: string; content: string }>();
+
+  constructor(
+    private readonly session: PageSession,
+    private readonly id: Id,
+    private readonly renderContent: (data: MarketDocuments[Id], chart: ChartRenderer) => Markup,
+  ) {
+    bindTableEvents(session.host);
+    this.render();
+    void this.fetchDocument();
+    session.runEvery(getTimingOverride('QZ_MK_POLL_MS', MINUTE), () => this.fetchDocument());
+  }
+
+  private get record(): StoredMarketDocument<MarketDocuments[Id]> | null {
+    return kept(this.id) as StoredMarketDocument<MarketDocuments[Id]> | null;
+  }
+
+  get data(): MarketDocuments[Id] | undefined {
+    return this.record?.data;
+  }
+
+  /** Handles clicks on the page and renders the page again after each. */
+  handleClicks(handlers: ClickHandlers): void {
+    bindClickHandlers(this.session.host, {
+      source(url, _, event) {
+        event.preventDefault();
+        openLink(url);
+      },
+      ...handlers,
+    });
+    this.session.host.addEventListener('click', ({ target }) => target instanceof HTMLCanvasElement || this.render());
+  }
+
+  /** Renders the page and changes only the elements that differ. */
+  render(): void {
+    const { session, record } = this;
+    if (session.isClosed) return;
+    // A single failed request doesn't mean that the connection is lost.
+    const isOffline = this.failureCount > 1;
+    const charts: Parameters<ChartRenderer>[] = [];
+    const renderPlaceholder: ChartRenderer = (...chart) => {
+      charts.push(chart);
+      return html`<div class="short" data-plot="${chart[0]}"></div>`;
+    };
+    const content = record?.data
+      ? [this.renderContent(record.data, renderPlaceholder), renderSourceFooter(record, this.id, isOffline)]
+      : renderSingleCard(renderNoData(record, isOffline));
+    renew(session.host, html`<div class="mk-page">${content}</div>`);
+    for (const chart of charts) this.drawPlot(...chart);
+    fitAll(session.host);
+    updateScrollShadows(session.host);
+  }
+
+  private drawPlot(...[name, kind, choice, createPlot]: Parameters<ChartRenderer>): void {
+    const container = $(`[data-plot="${name}"]`, this.session.host);
+    const version = `${this.record?.changedAt ?? this.record?.okAt}|${choice}`;
+    const previousPlot = container && this.drawnPlots.get(container);
+    if (!container || previousPlot?.version === version) return;
+    const { data, view } = createPlot();
+    // The document's version also changes when the server has only read the same data again, so the content is
+    // compared, too.
+    const content = JSON.stringify([choice, data]);
+    this.drawnPlots.set(container, { version, content });
+    if (previousPlot?.content !== content) this.session.getOrCreateChart(container, { kind }).set(data, view);
+  }
+
+  private async fetchDocument(): Promise<void> {
+    const response = await fetchOne(this.id).catch(() => null);
+    this.failureCount = response ? 0 : this.failureCount + 1;
+    if (this.failureCount === 1) this.session.runAfter(RETRY_DELAY, () => this.fetchDocument());
+    if (response && !response.data && this.collectingRetries++ < COLLECTING_RETRY.times)
+      this.session.runAfter(COLLECTING_RETRY.delay, () => this.fetchDocument());
+    this.render();
+  }
+}

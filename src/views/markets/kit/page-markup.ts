@@ -1,0 +1,88 @@
+/** Renders the common parts of the market pages. Titles and labels must already be translated. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { getFormattedNumberSign } from '../../../foundation/text/numbers';
+import { renderEmptyState, renderLoadingState } from '../../../foundation/ui/empty-state';
+import './page-markup.css';
+import { seg } from '../../../foundation/ui/choices';
+import { clamp, signClass } from '../../../foundation/helpers';
+
+export function renderMarketCard(title: string, tools: MarkupPart, content: MarkupPart, className = ''): Markup {
+  return html`<section class="card ${className}"><div class="card-head mk-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
+}
+
+/** Renders the first card of a page, with its subject, the main figure and a note. */
+export function renderMainFigureCard(
+  label: string,
+  tools: MarkupPart,
+  value: MarkupPart,
+  note: MarkupPart,
+  content: MarkupPart,
+): Markup {
+  return html`<section class="card"><div class="mk-label"><h2>${label}</h2>${tools}</div>
+    <p class="mk-figure fig" data-fit="14">${value}</p>${note && html`<p class="mk-note">${note}</p>`}${content}</section>`;
+}
+
+export type LabelledFigure = readonly [label: string, figure: MarkupPart, note?: MarkupPart];
+
+export function renderMarketFigures(figures: readonly LabelledFigure[]): Markup | false {
+  const items = figures.map(
+    ([label, value, note]) =>
+      html`<div><dt>${label}</dt><dd class="num" data-fit="10">${value}</dd>${note && html`<dd class="hint">${note}</dd>`}</div>`,
+  );
+  return items.length > 0 && html`<dl class="mk-cells">${items}</dl>`;
+}
+
+/** Renders a figure in the color of its sign. */
+export function renderColoredFigure(text: string): Markup {
+  return html`<b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b>`;
+}
+
+export function renderChoiceButtons(
+  setting: { offered: readonly (readonly [string, string])[]; now(): string },
+  dataAttribute: string,
+): Markup {
+  return seg(
+    setting.offered.map(([code, label]) => [code, T(label)]),
+    setting.now(),
+    dataAttribute,
+  );
+}
+
+/** Renders a bar that compares long and short positions. `longShare` is a fraction. */
+export function renderLongShortBar(longShare: number): Markup {
+  return html`<span class="mix split"><i style="width:${(longShare * 100).toFixed(1)}%"></i><i></i></span>`;
+}
+
+export function renderProgressBar(share: number): Markup {
+  return html`<div class="mk-progress"><i style="width:${(clamp(share, 0, 1) * 100).toFixed(2)}%"></i></div>`;
+}
+
+/** Renders an icon button. A `count` above 0 is shown as a badge. */
+export function renderToolButton(
+  dataAttribute: string,
+  iconName: string,
+  label: string,
+  isActive: boolean,
+  count = 0,
+): Markup {
+  const badge = count > 0 && html`<span class="badge cnt">${count}</span>`;
+  return html`<button type="button" class="icon-btn sm mk-tool" data-${dataAttribute} aria-pressed="${String(isActive)}" aria-label="${label}" title="${label}">${icon(iconName)}${badge}</button>`;
+}
+
+export function renderMarketWarning(text: string): Markup {
+  return html`<p class="mk-warning">${icon('info')}<span>${text}</span></p>`;
+}
+
+/** Renders a placeholder for missing data: an icon with a text, or without an icon a loading indicator. */
+export function renderMissingData(text: string, iconName?: string, action?: MarkupPart): Markup {
+  const state = iconName ? renderEmptyState(iconName, { text, more: action }) : renderLoadingState(text);
+  return html`<div class="mk-absent" role="status">${state}</div>`;
+}
+
+export const renderOfflineNotice = (): Markup =>
+  renderMissingData(T('Нет связи с сервером. Данные появятся, когда связь будет.'), 'cloud');
+
+export const renderSingleCard = (content: Markup): Markup =>
+  html`<div class="win"><section class="card">${content}</section></div>`;

@@ -1,0 +1,60 @@
+/** The note at the end of a market page about the sources of its data, and why the data may be old. */
+import { translateWithMarkup, T } from '../../../foundation/i18n';
+import { html, type Markup, type MarkupPart } from '../../../foundation/text/markup';
+import { isOlderThan } from '../../../foundation/time/age';
+import { HOUR } from '../../../foundation/time/durations';
+import { formatDayAndTime, explainSourceError } from '../../../market/documents/texts';
+import type { SourceLink, StoredMarketDocument, MarketDocumentId } from '../../../market/documents/types';
+import { renderMarketWarning } from './page-markup';
+import { renderDotSeparatedList } from '../../../foundation/ui/dot-separated';
+import { relTime } from '../../../foundation/time/date-text';
+
+/** Only web addresses become links, because the address comes from the server. */
+function renderSourceLink({ name, url }: SourceLink): MarkupPart {
+  return /^https?:\/\//i.test(url) ? html`<a href="${url}" data-source="${url}">${name}</a>` : name;
+}
+
+function renderSources({ data, okAt }: StoredMarketDocument): Markup {
+  const { source, histSource } = data ?? {};
+  const history = source && histSource && histSource.name !== source.name && histSource;
+  const sourceTexts = renderDotSeparatedList([
+    source && translateWithMarkup('Источник: {s}', { s: renderSourceLink(source) }),
+    history && translateWithMarkup('история — {s}', { s: renderSourceLink(history) }),
+    okAt && T('сервер обновил {t}', { t: relTime(okAt) }),
+  ]);
+  return html`<p>${sourceTexts}</p>`;
+}
+
+/**
+ * Describes why the data is old. With `isTolerant`, nothing is shown in the first hour, because the server tries again
+ * within minutes.
+ */
+function describeSourceFailure({ okAt, failAt, error }: StoredMarketDocument, isTolerant: boolean): string | null {
+  if (!failAt || (okAt && okAt >= failAt)) return null;
+  if (!isTolerant)
+    return T('Источник не отвечает с {t}: {e}. Показаны последние данные.', {
+      t: formatDayAndTime(failAt),
+      e: explainSourceError(error),
+    });
+  if (!isOlderThan(okAt, HOUR)) return null;
+  return T('Данные не обновлялись с {t} — источник не отвечает, сервер повторяет попытку.', {
+    t: formatDayAndTime(okAt || failAt),
+  });
+}
+
+export function renderSourceFooter(
+  record: StoredMarketDocument,
+  id: MarketDocumentId,
+  isOffline: boolean,
+): Markup | false {
+  const isTolerant = id !== 'mcap';
+  const failureText = describeSourceFailure(record, isTolerant);
+  const lines = [
+    !isTolerant && renderSources(record),
+    failureText && renderMarketWarning(failureText),
+    isOffline &&
+      renderMarketWarning(T('Нет связи с сервером — показаны данные от {t}.', { t: formatDayAndTime(record.at) })),
+    id === 'etf' && record.data?.partial && html`<p>${T('Итог дня — сумма фондов, о которых есть данные.')}</p>`,
+  ].filter(Boolean);
+  return lines.length > 0 && html`<div class="win"><footer class="card mk-source">${lines}</footer></div>`;
+}

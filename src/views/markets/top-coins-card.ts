@@ -1,0 +1,142 @@
+/** The card with the hundred largest coins, which can be searched and sorted and open the coins' charts. */
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import type { ClickHandlers } from '../../foundation/ui/click-delegation';
+import { kept } from '../../market/documents/document-cache';
+import { STABLECOIN_TICKERS, top, TOP_COINS_MAX_AGE, findTopCoins } from '../../market/documents/top-coins';
+import type { TopCoin, TopCoinList } from '../../market/documents/types';
+import { renderMissingData } from './kit/page-markup';
+import { getInitialSort, toggleSort, type TableSort, sortTableRows, renderTable } from './kit/table';
+import { savePageSetting, type PageSession } from './kit/page-session';
+import { createTopCoinColumns } from './top-coin-columns';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { toast } from '../../foundation/ui/toasts';
+import { fmtTime } from '../../foundation/time/clock';
+import { isRecord } from '../../foundation/type-guards';
+
+const INITIAL_ROWS = 20;
+/** Whether all rows are shown. The choice is kept until the app is closed. */
+let showsAll = false;
+
+function getStoredSort(): TableSort | null {
+  const stored = engine.get()?.settings.mkTopSort;
+  if (!isRecord(stored) || typeof stored['k'] !== 'string') return null;
+  const { k, dir } = stored;
+  return dir === 1 || dir === -1 ? { k, dir } : getInitialSort(createTopCoinColumns(), k);
+}
+
+/** Returns the user's sort order, or the largest coins first. */
+const getCurrentSort = (): TableSort => getStoredSort() ?? getInitialSort(createTopCoinColumns(), 'r');
+
+function openCoinChart(symbol: string, name = symbol): void {
+  if (STABLECOIN_TICKERS.has(symbol)) toast(T('{t} — стейблкоин: его цена держится около 1 $', { t: symbol }));
+  else vc.quoteSheet({ src: 'mexc', sym: `${symbol}USDT`, name });
+}
+
+function renderNotFound(query: string): Markup {
+  const ticker = query.toUpperCase();
+  const chart =
+    /^[A-Z0-9]{2,12}$/.test(ticker) &&
+    !STABLECOIN_TICKERS.has(ticker) &&
+    html`<button type="button" class="btn sm" data-coin="${ticker}">${icon('candles')}${T('График {t}/USDT', { t: ticker })}</button>`;
+  return renderMissingData(T('В топ-100 нет «{q}»', { q: query }), 'search', chart);
+}
+
+const getRowAttributes = ({ s }: TopCoin): Markup =>
+  html`data-coin="${s}" class="${STABLECOIN_TICKERS.has(s) && 'stable'}"`;
+
+function renderCoinTable({ rows }: TopCoinList, query: string): Markup {
+  const columns = createTopCoinColumns();
+  const sort = getCurrentSort();
+  const found = findTopCoins(sortTableRows(rows, columns, sort), query);
+  if (found.length === 0) return renderNotFound(query);
+  const shown = query || showsAll ? found : found.slice(0, INITIAL_ROWS);
+  const toggleText = showsAll ? T('Свернуть') : T('Показать все {n}', { n: rows.length });
+  const footer = query
+    ? html`<p class="hint mk-under">${T('Найдено: {n}', { n: found.length })}</p>`
+    : rows.length > INITIAL_ROWS && html`<button type="button" class="link more" data-fold>${toggleText}</button>`;
+  return html`${renderTable(shown, columns, { className: 'top-tbl', sort, getRowAttributes })}${footer}`;
+}
+
+export function openTopCoinsHelp(): void {
+  vc.helpSheet(T('Топ-100 по капитализации'), [
+    [
+      T('Список.'),
+      T(
+        'Сто крупнейших криптовалют по капитализации — цене, умноженной на число монет в обращении. Данные CoinMarketCap, если он не отвечает — CoinGecko; обновляются каждые 5 минут, пока страница открыта.',
+      ),
+    ],
+    [
+      T('Таблица.'),
+      T(
+        'Цена, изменение за час, 24 часа и 7 дней, капитализация, объём торгов за 24 часа, монеты в обращении и график за 7 дней. Нажмите на заголовок столбца — список отсортируется по нему, ещё раз — в обратную сторону. На телефоне таблица листается вбок.',
+      ),
+    ],
+    [
+      T('График.'),
+      T('Нажмите на монету — откроется её график к USDT по биржам приложения. У стейблкоинов графика нет.'),
+    ],
+  ]);
+}
+
+export class TopCoinsCard {
+  private query = '';
+  private hasFailed = false;
+
+  readonly clickHandlers: ClickHandlers = {
+    order: (key) => savePageSetting('mkTopSort', toggleSort(createTopCoinColumns(), getCurrentSort(), key)),
+    fold: () => (showsAll = !showsAll),
+    retry: () => this.load(true),
+    coin: (symbol) => openCoinChart(symbol, kept('top100')?.rows.find(({ s }) => s === symbol)?.n),
+  };
+
+  constructor(
+    session: PageSession,
+    private readonly onChange: () => void,
+  ) {
+    session.host.addEventListener('input', ({ target }) => this.search(target));
+    session.host.addEventListener('keydown', (event) => {
+      if (event.key !== 'Escape' || !this.query || !(event.target instanceof HTMLInputElement)) return;
+      // The app would go back to the previous page otherwise.
+      event.preventDefault();
+      event.target.value = '';
+      this.search(event.target);
+    });
+    void this.load(false);
+    // The load is forced, because the stored list may be a few milliseconds too young at this moment.
+    session.runEvery(TOP_COINS_MAX_AGE, () => this.load(true));
+  }
+
+  private search(field: EventTarget | null): void {
+    if (field instanceof HTMLInputElement) this.query = field.value;
+    this.onChange();
+  }
+
+  private async load(isForced: boolean): Promise<void> {
+    this.hasFailed = false;
+    this.hasFailed = !(await top(isForced).catch(() => null));
+    this.onChange();
+  }
+
+  private renderContent(): Markup {
+    const list = kept('top100');
+    if (list) {
+      const sourceText = renderDotSeparatedList([list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) })]);
+      return html`${renderCoinTable(list, this.query.trim())}<p class="hint mk-under">${sourceText}</p>`;
+    }
+    const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;
+    return this.hasFailed
+      ? renderMissingData(T('Список монет сейчас недоступен'), 'cloud', retry)
+      : renderMissingData(T('Загрузка…'));
+  }
+
+  render(): Markup {
+    const hint = T('Поиск монеты: название или тикер');
+    return html`<section class="card" id="mk-top"><div class="card-head mk-head"><h2 class="title">${T('Топ-100 по капитализации')} ${vc.helpBtn('mktop')}</h2>
+      <label class="in search">${icon('search')}<input type="search" enterkeyhint="search" autocomplete="off" spellcheck="false" placeholder="${hint}" aria-label="${hint}" value="${this.query}"></label></div>
+      <div>${this.renderContent()}</div></section>`;
+  }
+}

@@ -1,0 +1,57 @@
+/** Filters the journal by a search text and a type of operation. */
+import type { JournalRecord } from '../../app/kit/operations/journal';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
+import { ex } from '../../market/ex';
+import { CoinSearch } from '../../market/exchanges/find-coins';
+
+export interface JournalFilter {
+  /** A key of the type filter, or "all". */
+  type: string;
+  query: string;
+}
+
+/**
+ * The text of each record in which the search looks. It is cached, because thousands of records are searched at every
+ * key press.
+ */
+let searchTexts = new WeakMap<JournalRecord, string>();
+let searchTextsVersion = '';
+
+function getSearchText(record: JournalRecord): string {
+  const key = `${engine.rev()} ${i18n.wording}`;
+  if (searchTextsVersion !== key) {
+    searchTexts = new WeakMap();
+    searchTextsVersion = key;
+  }
+  const cached = searchTexts.get(record);
+  if (cached !== undefined) return cached;
+  const note = 'note' in record ? record.note : '';
+  const searchText = normalizeForSearch(
+    [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)].join(' '),
+  );
+  searchTexts.set(record, searchText);
+  return searchText;
+}
+
+/**
+ * Returns the IDs of the cryptocurrencies that are commonly called by this name, even if the diary has another name for
+ * them.
+ */
+function findCoinIds(query: string): ReadonlySet<string | undefined> {
+  const coins = new CoinSearch(query);
+  const assets = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.matchesTicker(asset.ticker)) ?? [];
+  return new Set(assets.map(({ id }) => id));
+}
+
+export function filterRecords(records: readonly JournalRecord[], { type, query }: JournalFilter): JournalRecord[] {
+  const normalizedQuery = normalizeForSearch(query);
+  const coinIds = findCoinIds(query);
+  return records.filter(
+    (record) =>
+      (type === 'all' || vc.typeMatch(record, type)) &&
+      (!normalizedQuery || getSearchText(record).includes(normalizedQuery) || coinIds.has(record.asset)),
+  );
+}

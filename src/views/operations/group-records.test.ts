@@ -1,0 +1,42 @@
+import { describe, expect, test } from 'vitest';
+import type { JournalRecord } from '../../app/kit/operations/journal';
+import { arrange, groupRecords, type JournalGrouping, sorted, calculateNetUnits } from './group-records';
+
+function record(id: string, d: string, type: string, more: object = {}): JournalRecord {
+  return { id, d, t: 0, type, ...more } as JournalRecord;
+}
+
+const JOURNAL = [
+  record('a', '2026-03-01', 'buy', { asset: 'BTC', qty: 2 }),
+  record('b', '2026-03-02', 'note'),
+  record('c', '2026-03-02', 'sell', { asset: 'BTC', qty: 0.5, t: 9 }),
+  record('d', '2026-03-02', 'transfer', { asset: 'BTC', qty: 1, toAsset: 'ETH', toQty: 20, t: 5 }),
+  record('e', '2026-03-03', 'realloc', { fromCat: 'Крипта', toCat: 'Акции' }),
+  record('f', '2026-02-01', 'deposit', { asset: 'ETH', qty: '3' }),
+  record('g', '2026-02-01', 'stake-end', { asset: 'ETH', qty: 3, stake: 's' }),
+  record('h', '2026-01-01', 'something new', { cat: 'Крипта' }),
+];
+
+const ids = (records: readonly JournalRecord[]): string => records.map(({ id }) => id).join('');
+
+describe('the journal', () => {
+  test('is newest first; what happened at one moment keeps its order', () => {
+    expect(ids(sorted(JOURNAL))).toBe('ecdbafgh');
+  });
+
+  const CASES: [JournalGrouping, order: string, groups: string][] = [
+    ['day', 'ecdbafgh', '2026-03-03 e, 2026-03-02 cdb, 2026-03-01 a, 2026-02-01 fg, 2026-01-01 h'],
+    ['type', 'acfdgebh', 'buy a, sell c, deposit f, transfer d, stake-end g, realloc e, note bh'],
+    ['asset', 'ehcdabfg', 'c:Крипта eh, a:BTC cda, - b, a:ETH fg'],
+  ];
+  test.each(CASES)('falls into groups by %s', (by, order, groups) => {
+    const arranged = arrange(sorted(JOURNAL), by);
+    expect(ids(arranged)).toBe(order);
+    expect([...groupRecords(arranged, by)].map(([key, members]) => `${key} ${ids(members)}`).join(', ')).toBe(groups);
+  });
+
+  test('counts the units that came and went', () => {
+    const journal = [...JOURNAL, record('i', '2026-03-04', 'adjust', { asset: 'BTC', value: 7 })];
+    expect(['BTC', 'ETH'].map((id) => calculateNetUnits(journal, id, () => 0.25))).toEqual([0.75, 23]);
+  });
+});

@@ -1,0 +1,92 @@
+/** Sorts and groups the records of the journal. This file uses neither markup nor the open diary. */
+import { isStakeRecord, type JournalRecord, type JournalRecordType } from '../../app/kit/operations/journal';
+import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';
+import type { Operation } from '../../diary/types';
+
+export type JournalGrouping = 'day' | 'type' | 'asset';
+
+/** The names of the groups when the journal is grouped by type, in the order of the groups. */
+const TYPE_PHRASES: Record<JournalRecordType, string> = {
+  buy: 'Покупки',
+  sell: 'Продажи',
+  deposit: 'Пополнения',
+  withdraw: 'Выводы',
+  transfer: 'Конвертации',
+  income: 'Доходы',
+  loss: 'Убытки',
+  'stake-end': 'Завершённый стейкинг',
+  'stake-change': 'Изменения стейкинга',
+  realloc: 'Перераспределения',
+  valuation: 'Оценки',
+  compose: 'Состав категорий',
+  adjust: 'Корректировки',
+  note: 'Заметки',
+};
+
+const TYPE_ORDER = Object.keys(TYPE_PHRASES);
+
+/** Returns the name of a type as a Russian phrase. */
+export function getRecordTypePhrase(type: string): string {
+  return TYPE_PHRASES[type as JournalRecordType];
+}
+
+/** Sorts the records from newest to oldest. Records of the same moment keep their order. */
+export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
+  return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
+}
+
+export function groupKey(record: JournalRecord, grouping: JournalGrouping): string {
+  if (grouping === 'day') return record.d;
+  if (grouping === 'type') return Object.hasOwn(TYPE_PHRASES, record.type) ? record.type : 'note';
+  if (record.asset) return `a:${record.asset}`;
+  const category = 'cat' in record || 'fromCat' in record ? record.cat || record.fromCat : undefined;
+  return category ? `c:${category}` : '-';
+}
+
+/** Groups the records. The groups are in the order in which their first records occur. */
+export function groupRecords(
+  records: readonly JournalRecord[],
+  grouping: JournalGrouping,
+): Map<string, JournalRecord[]> {
+  const groups = new Map<string, JournalRecord[]>();
+  for (const record of records) {
+    const key = groupKey(record, grouping);
+    const members = groups.get(key);
+    if (members) members.push(record);
+    else groups.set(key, [record]);
+  }
+  return groups;
+}
+
+/** Arranges a sorted journal group by group. Types have a fixed order, and assets are sorted by their newest record. */
+export function arrange(records: readonly JournalRecord[], grouping: JournalGrouping): JournalRecord[] {
+  if (grouping === 'day') return [...records];
+  const groups = [...groupRecords(records, grouping)];
+  if (grouping === 'type') groups.sort(([a], [b]) => TYPE_ORDER.indexOf(a) - TYPE_ORDER.indexOf(b));
+  return groups.flatMap(([, members]) => members);
+}
+
+function toUnits(value: unknown): number {
+  return Number(value) || 0;
+}
+
+/**
+ * Returns how many units of an asset came in less those that went out, without fees. `getCorrectedUnits` returns the
+ * units that a correction has added or removed.
+ */
+export function calculateNetUnits(
+  records: readonly JournalRecord[],
+  assetId: string,
+  getCorrectedUnits: (correction: Operation) => number,
+): number {
+  let netUnits = 0;
+  for (const record of records) {
+    if (isStakeRecord(record)) continue;
+    const { type, asset, qty, toAsset, toQty } = record;
+    if (asset === assetId && type === 'adjust') netUnits += getCorrectedUnits(record);
+    else if (asset === assetId)
+      netUnits += isIncomingType(type) ? toUnits(qty) : isOutgoingType(type) ? -toUnits(qty) : 0;
+    else if (type === 'transfer' && toAsset === assetId) netUnits += toUnits(toQty);
+  }
+  return netUnits;
+}

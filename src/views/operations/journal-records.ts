@@ -1,0 +1,29 @@
+/** The records of the journal and the selected grouping, which both operation screens use. */
+import type { JournalRecord } from '../../app/kit/operations/journal';
+import { engine } from '../../diary/engine';
+import { type JournalGrouping, sorted } from './group-records';
+import { dayNow } from '../../foundation/time/days';
+
+let cachedJournal: { key: string; records: readonly JournalRecord[] } | null = null;
+
+/**
+ * Returns all operations and staking records from newest to oldest. The list is cached until the diary changes or a new
+ * day begins, on which a stake may end.
+ */
+export function getJournal(): readonly JournalRecord[] {
+  const key = `${engine.rev()} ${dayNow()}`;
+  if (cachedJournal?.key !== key)
+    cachedJournal = { key, records: sorted([...(engine.get()?.ops ?? []), ...engine.stakeJournal()]) };
+  return cachedJournal.records;
+}
+
+export const JOURNAL_GROUPINGS = [
+  ['day', 'По дням'],
+  ['type', 'По типу'],
+  ['asset', 'По активу'],
+] as const;
+
+export function getJournalGrouping(): JournalGrouping {
+  const stored = engine.get()?.settings.opsGroup;
+  return JOURNAL_GROUPINGS.find(([grouping]) => grouping === stored)?.[0] ?? 'day';
+}

@@ -1,0 +1,43 @@
+import { vc } from '../../app/vc';
+import { $ } from '../../foundation/ui/elements';
+
+/**
+ * Aligns the theme's background picture with a card: the picture's horizon with the card's lower edge, and its
+ * landmark, such as a tower, with the card's right edge.
+ */
+
+/** The distances of the horizon and the landmark from the card's edges, in pixels. */
+const HORIZON_ABOVE_EDGE = 18;
+const LANDMARK_OFFSET = { phone: 62, computer: 10 } as const;
+
+function setPixelProperty(name: string, px: number): void {
+  const { style } = document.documentElement;
+  const value = `${Math.round(px)}px`;
+  if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
+}
+
+/** Additional distances from the card in pixels: of the horizon below it, and of the landmark beside it. */
+interface BackdropOffset {
+  under: number;
+  beside: number;
+}
+
+/** Keeps the background picture aligned with the card. Returns a function that stops this. */
+export function alignBackdropToCard(
+  host: HTMLElement,
+  card: Element | null,
+  { under, beside }: BackdropOffset = { under: 0, beside: 0 },
+): () => void {
+  if (!card) return () => {};
+  const align = (): void => {
+    const { bottom, right, width } = card.getBoundingClientRect();
+    if (width === 0) return;
+    setPixelProperty('--horizon', bottom + host.scrollTop + under - HORIZON_ABOVE_EDGE);
+    setPixelProperty('--motif', vc.wide() ? right + beside - LANDMARK_OFFSET.computer : right - LANDMARK_OFFSET.phone);
+  };
+  // The observer reports the first size at once, after the card was filled. The host and the banner are observed, too,
+  // because they move the card.
+  const observer = new ResizeObserver(align);
+  for (const element of [card, host, $('#ov-banner', host)]) if (element) observer.observe(element);
+  return () => observer.disconnect();
+}

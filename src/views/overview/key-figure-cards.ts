@@ -1,0 +1,32 @@
+/**
+ * The three cards with the key figures at the top of the overview. When market tiles are shown, the first card contains
+ * both the total and the return.
+ */
+import { app } from '../../app/app';
+import type { LiveView } from '../../diary/types';
+import { drawCategoryLine, updateCategoryCard } from './category-card';
+import { drawReturnLine, updateReturnCard } from './return-card';
+import { drawTotalLine, updateTotalCard } from './total-card';
+
+function hasMergedCards(host: HTMLElement): boolean {
+  return host.querySelector('#kpi-total #kpi-ret') !== null;
+}
+
+export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
+  const currency = app.displayCur();
+  const merged = hasMergedCards(host);
+  const period = updateReturnCard(host, live, currency, merged);
+  updateTotalCard(host, live, currency, merged ? period : null);
+  updateCategoryCard(host, live, currency);
+}
+
+/**
+ * Draws the small charts of the cards. They are drawn after all texts were written, because each needs the size of its
+ * element, and the browser then computes the layout only once.
+ */
+export function drawKeyFigureLines(host: HTMLElement, live: LiveView): void {
+  const currency = app.displayCur();
+  drawReturnLine(host, live, currency, hasMergedCards(host));
+  drawTotalLine(host, live, currency);
+  drawCategoryLine(host, live, currency);
+}

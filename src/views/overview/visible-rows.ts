@@ -1,0 +1,34 @@
+/** Calculates how many rows of the asset table fit, so that both columns of the overview end at the same height. */
+import { vc } from '../../app/vc';
+import { $ } from '../../foundation/ui/elements';
+
+const MIN_ROWS = 5;
+/** The number of rows when the table has no other card beside it. */
+export const DEFAULT_ROW_COUNT = 8;
+/** The part of a row that may be missing for the last row to count as fitting. */
+const ROW_TOLERANCE = 0.15;
+
+const parsePixels = (value: string): number => parseFloat(value) || 0;
+
+/** Returns where the card with the latest operations would end if it weren't stretched to the height of its column. */
+function getUnstretchedBottom(card: HTMLElement, list: HTMLElement): number {
+  const { paddingBottom } = getComputedStyle(card);
+  const { marginBottom } = getComputedStyle(list);
+  return list.getBoundingClientRect().bottom + parsePixels(marginBottom) + parsePixels(paddingBottom);
+}
+
+/** Returns the number of rows that fit, or null if there is nothing to measure. */
+export function calculateVisibleRows(host: HTMLElement): number | null {
+  const card = $('#ov-assets-card', host);
+  const body = card?.querySelector('tbody');
+  const rowHeight = body?.rows[0]?.getBoundingClientRect().height ?? 0;
+  const operationsCard = $('#ov-ops-card', host);
+  const list = $('#ov-ops', host);
+  if (!vc.wide() || !card || !body || !operationsCard || !list || rowHeight <= 10) return null;
+  if (operationsCard.getBoundingClientRect().left < card.getBoundingClientRect().right) return DEFAULT_ROW_COUNT;
+  const availableHeight =
+    getUnstretchedBottom(operationsCard, list) -
+    parsePixels(getComputedStyle(card).paddingBottom) -
+    body.getBoundingClientRect().top;
+  return Math.max(MIN_ROWS, Math.floor(availableHeight / rowHeight + ROW_TOLERANCE));
+}

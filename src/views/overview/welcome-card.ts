@@ -1,0 +1,73 @@
+/** The card that the overview shows while the diary is empty. It describes the app and offers ways to begin. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import { isManualEntryLocked } from '../../forms/manual-entry';
+import { forms } from '../../forms/forms';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { QZ } from '../../foundation/qz';
+import { alignBackdropToCard } from './align-backdrop';
+import { $, haptic, setHtml } from '../../foundation/ui/elements';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
+
+type Action = 'setup' | 'asset' | 'shipped' | 'restore';
+
+const ACTIONS: Record<Action, () => void> = {
+  setup: () => QZ.setup?.open('cats'),
+  asset: () => forms.assetForm(),
+  shipped: () => void app.applyPreload(),
+  restore: () => QZ.forms?.restoreBackup?.(),
+};
+
+function renderActionButton(action: Action, label: string, iconName: string, className = '', isHidden = false): Markup {
+  return html`<button type="button" class="btn ${className}" data-first="${action}" ${isHidden && html`hidden`}>${icon(iconName)}${label}</button>`;
+}
+
+/** The text of the button that opens the setup of categories and the plan. */
+export function getPlanButtonLabel(): string {
+  const hasCategories = engine.get()?.categories.some(({ fund }) => !fund);
+  return hasCategories ? T('Категории и план') : T('Настроить портфель');
+}
+
+function renderActionButtons(): Markup {
+  return html`${renderActionButton('setup', getPlanButtonLabel(), 'layers', 'primary')}
+    ${renderActionButton('asset', T('Добавить актив'), 'plus')}
+    ${renderActionButton('shipped', T('Загрузить встроенные данные'), 'database', '', true)}
+    ${renderActionButton('restore', T('Восстановить копию'), 'cloud', 'plain sm')}`;
+}
+
+async function showPreloadButton(host: HTMLElement): Promise<void> {
+  const hasPreload = await app.checkPreload();
+  const preloadButton = $('[data-first="shipped"]', host);
+  if (hasPreload && preloadButton) preloadButton.hidden = false;
+}
+
+/** The distances between the card and the landmarks of the theme's background picture, in pixels. */
+const BACKDROP_OFFSET = { under: 150, beside: 190 };
+
+/** Shows the card of the linked account or the member portfolios, from which this portfolio gets its operations. */
+function showConnectionCard(host: HTMLElement): () => void {
+  setHtml(host, html`<div id="ov-banner"></div><div class="win onb">${QZ.apiui?.cardHtml()}</div>`);
+  return alignBackdropToCard(host, $('.onb', host), BACKDROP_OFFSET);
+}
+
+/** Shows the card. Returns a function that removes its listeners. */
+export function showWelcomeCard(host: HTMLElement): () => void {
+  if (isManualEntryLocked()) return showConnectionCard(host);
+  setHtml(
+    host,
+    html`<div id="ov-banner"></div><div class="win onb"><section class="card">
+    <div class="onb-t">${app.logo()}<h2 class="title">Jovimar</h2></div>
+    <p>${T('Портфель пока пуст. Задайте категории и план, добавьте активы — дальше приложение само считает стоимость, доход и отклонение от плана по котировкам в реальном времени.')}</p>
+    <div class="onb-b">${renderActionButtons()}</div></section></div>`,
+  );
+  host.addEventListener('click', (event) => {
+    const action = findClosestTarget(event, '[data-first]')?.dataset['first'];
+    if (!action || !(action in ACTIONS)) return;
+    haptic();
+    ACTIONS[action as Action]();
+  });
+  void showPreloadButton(host);
+  return alignBackdropToCard(host, $('.onb', host), BACKDROP_OFFSET);
+}

@@ -1,0 +1,25 @@
+import { html, type Markup } from '../../foundation/text/markup';
+import { VisibleItemsRenderer } from '../../foundation/ui/visible-items-renderer';
+
+/** The number of rows that are rendered together. */
+const ROWS_PER_BATCH = 8;
+
+/** Lists whose rows are rendered only when they become visible. */
+export class LazyRowLists extends VisibleItemsRenderer {
+  constructor() {
+    super('rows');
+  }
+
+  /**
+   * Returns empty lists that are filled with rows when they become visible. The CSS property `--rows` reserves the
+   * height of each list.
+   */
+  places<Item>(name: string, className: string, items: readonly Item[], renderRow: (item: Item) => Markup): Markup[] {
+    return Array.from({ length: Math.ceil(items.length / ROWS_PER_BATCH) }, (_, batchIndex) => {
+      const batch = items.slice(batchIndex * ROWS_PER_BATCH, (batchIndex + 1) * ROWS_PER_BATCH);
+      const key = `${batchIndex} ${batch.length} ${name}`;
+      this.deferItem(key, () => html`${batch.map(renderRow)}`);
+      return html`<ul class="${className}" data-rows="${key}" style="--rows:${batch.length}"></ul>`;
+    });
+  }
+}

@@ -1,0 +1,44 @@
+/** Compares a part of the portfolio with its planned share: a bar, a suggestion and a warning. */
+import { formatRoundedMoney } from '../../app/kit/format-money';
+import type { LiveView } from '../../diary/types';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import type { Color } from '../../foundation/pictures/colors';
+import { html, type Markup } from '../../foundation/text/markup';
+import { clamp } from '../../foundation/helpers';
+import { pct } from '../../foundation/text/numbers';
+
+/** The least difference in dollars for which buying or selling is suggested. */
+export const MIN_REBALANCING_GAP = 1;
+
+export const formatPortfolioShare = (share: number, decimals = 1): string => pct(share, decimals, false);
+
+/** Returns what to buy or sell. `missingValue` is the planned value less the current value, in dollars. */
+export function getRebalancingAdvice(missingValue: number, live: LiveView): { text: string; cls: string } {
+  if (Math.abs(missingValue) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
+  const v = formatRoundedMoney(Math.abs(missingValue), live);
+  return missingValue > 0
+    ? { text: T('Докупить {v}', { v }), cls: 'pos' }
+    : { text: T('Сократить на {v}', { v }), cls: 'neg' };
+}
+
+/**
+ * Returns the share at the right end of the bars. All bars of a list have the same scale, so that they can be compared.
+ */
+export function getBarScale(shares: readonly number[]): number {
+  return Math.max(0.5, Math.max(...shares) * 1.25);
+}
+
+/** Renders a bar for the current share, with a mark at the planned one. `plannedShare` is null without a plan. */
+export function renderPlanBar(color: Color, scale: number, share: number, plannedShare: number | null): Markup {
+  const toPercent = (part: number): string => (clamp(part / scale, 0, 1) * 100).toFixed(1);
+  return html`<span class="plan-bar"><i style="--c:${color};width:${toPercent(share)}%"></i>${plannedShare !== null && html`<b style="left:${toPercent(plannedShare)}%"></b>`}</span>`;
+}
+
+export function renderPlanWarning(text: string): Markup {
+  return html`<p class="warnbox">${icon('info')}${text}</p>`;
+}
+
+export function renderIconButton(attribute: Markup, iconName: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${attribute} aria-label="${label}" title="${label}">${icon(iconName)}</button>`;
+}

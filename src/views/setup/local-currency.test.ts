@@ -1,0 +1,17 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest';
+import { startTestApp } from '../../app/test-app-fixture';
+import { createDiary } from '../../diary/fixture';
+
+it('a language brings the money of its country, until the person has chosen some', async () => {
+  const doc = createDiary();
+  await startTestApp(doc);
+  const { chooseLanguage } = await import('./local-currency');
+  const offered = (lang: string) => {
+    chooseLanguage(lang);
+    return doc.settings.curList.join(' ');
+  };
+  expect(['de', 'kk', 'en'].map(offered)).toEqual(['USD EUR BTC', 'USD KZT BTC', 'USD RUB BTC']);
+  doc.settings.displayCur = 'RUB';
+  expect(offered('pl')).toBe('USD RUB BTC');
+});

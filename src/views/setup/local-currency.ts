@@ -1,0 +1,48 @@
+/** The national currency that is offered for each language of the interface. */
+import { engine } from '../../diary/engine';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
+import { i18n } from '../../foundation/i18n';
+import type { LanguageCode } from '../../foundation/text/languages';
+import { app } from '../../app/app';
+import { areArraysShallowEqual } from '../../foundation/lists';
+
+/** English belongs to no single country. Romanian has its money here, though the app has no texts in it. */
+const CURRENCY_BY_LANGUAGE: Readonly<Record<string, string>> = {
+  ru: 'RUB',
+  uk: 'UAH',
+  be: 'BYN',
+  kk: 'KZT',
+  uz: 'UZS',
+  ky: 'KGS',
+  tg: 'TJS',
+  hy: 'AMD',
+  az: 'AZN',
+  ka: 'GEL',
+  ro: 'MDL',
+  de: 'EUR',
+  fr: 'EUR',
+  es: 'EUR',
+  it: 'EUR',
+  pt: 'EUR',
+  pl: 'PLN',
+  zh: 'CNY',
+} satisfies Record<Exclude<LanguageCode, 'en'> | 'ro', string>;
+
+const listDefaultCurrencies = (language: string): string[] => ['USD', CURRENCY_BY_LANGUAGE[language] ?? 'RUB', 'BTC'];
+
+export function getLocalCurrency(): string {
+  return engine.curList().find((code) => engine.isFiat(code)) ?? CURRENCY_BY_LANGUAGE[i18n.lang] ?? 'RUB';
+}
+
+/** Changes the language. The offered currencies change with it, unless the user has already changed them. */
+export function chooseLanguage(language: string): void {
+  const { settings } = requireOpenDiary();
+  const isUntouched =
+    areArraysShallowEqual(settings.curList, listDefaultCurrencies(settings.lang)) &&
+    !engine.isFiat(settings.displayCur);
+  if (isUntouched) {
+    settings.curList = listDefaultCurrencies(language);
+    engine.rebuild();
+  }
+  app.setLanguage(language);
+}

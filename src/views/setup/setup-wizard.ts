@@ -1,0 +1,175 @@
+/** The state of the setup: the current step, what the user has entered, and the navigation between steps. */
+import { app } from '../../app/app';
+import { ensureExchangeRate } from '../../app/rates/fx-rates';
+import { engine } from '../../diary/engine';
+import { requireOpenDiary } from '../../diary/opening/open-diary';
+import type { Operation } from '../../diary/types';
+import { validateTypedCurrency } from '../../forms/fields/form-editor';
+import type { NumberField, NumberFields } from '../../forms/fields/number-field';
+import { createNumberFormatter } from '../../forms/fields/number-format';
+import { T } from '../../foundation/i18n';
+import type { Markup, MarkupPart } from '../../foundation/text/markup';
+import { STARTING_CASH_ASSET, replaceStartingDeposit } from './starting-deposit';
+import { saveCategoryRows, findUsedCategories, type SetupCategoryRow, createRowsFromDiary } from './category-rows';
+import { isValidPlanTotal, formatPlanShare, parsePlanShare } from './plan-shares';
+import { toast } from '../../foundation/ui/toasts';
+import { sum } from '../../foundation/lists';
+
+export const STEPS = ['hello', 'cats', 'plan', 'assets', 'done'] as const;
+/** The steps "start" and "import" come before the numbered ones. */
+export type SetupStepId = 'start' | 'import' | (typeof STEPS)[number];
+
+/**
+ * The content of one step. `handlers` has a function for each `data-do` attribute of a button, which receives the value
+ * of `data-of`.
+ */
+export interface SetupStep {
+  /** Returns a title and a subtitle that replace the app's name. */
+  getIntro?(): readonly [title: string, line: string];
+  renderBody(wizard: SetupWizard): MarkupPart;
+  renderFooter?(): Markup;
+  handlers?: Readonly<Record<string, (wizard: SetupWizard, value: string, button: HTMLElement) => void>>;
+}
+
+/** What the setup needs from the layer that shows it. */
+interface WizardFrame {
+  numbers: NumberFields;
+  draw(): void;
+  close(): void;
+}
+
+export function getSetupStepIndex(step: SetupStepId): number {
+  return STEPS.findIndex((one) => one === step);
+}
+
+/** Whether the step is shown. The plan is left out if categories are turned off. */
+function isStepNeeded(step: SetupStepId): boolean {
+  return step !== 'plan' || app.categoriesOn();
+}
+
+export class SetupWizard {
+  template: string | null = null;
+  /** Whether the app's server didn't respond. */
+  isServerUnreachable = false;
+  isClosed = false;
+  readonly cashField: NumberField;
+  private editedRows: SetupCategoryRow[] | null = null;
+  /** The starting deposit that was saved from the field for cash. */
+  deposit: Operation | null = null;
+  private readonly shareFields = new Map<SetupCategoryRow, NumberField>();
+
+  constructor(
+    public step: SetupStepId,
+    readonly hidesSkip: boolean,
+    readonly frame: WizardFrame,
+  ) {
+    this.cashField = frame.numbers.add(null);
+  }
+
+  get rows(): SetupCategoryRow[] {
+    return (this.editedRows ??= createRowsFromDiary(requireOpenDiary()));
+  }
+
+  set rows(rows: SetupCategoryRow[]) {
+    this.editedRows = rows;
+  }
+
+  get plannedTotal(): number {
+    return sum(this.rows, ({ plan }) => plan);
+  }
+
+  get usedCategories(): Set<string> {
+    return findUsedCategories(requireOpenDiary(), engine.allocNow());
+  }
+
+  /**
+   * Whether the user hasn't entered anything yet. If data arrives at this point, for example from the cloud, the setup
+   * ends.
+   */
+  get isBeforeFirstStep(): boolean {
+    return getSetupStepIndex(this.step) <= 0;
+  }
+
+  getShareField(row: SetupCategoryRow): NumberField {
+    const field = this.shareFields.get(row) ?? this.frame.numbers.add(row.plan * 100, createNumberFormatter(1));
+    this.shareFields.set(row, field);
+    return field;
+  }
+
+  saveTypedShare(field: NumberField): void {
+    for (const [row, shareField] of this.shareFields) if (shareField === field) row.plan = parsePlanShare(field.value);
+  }
+
+  /** Updates the fields with the current planned shares. */
+  refreshShareFields(): void {
+    for (const [row, field] of this.shareFields) field.set(row.plan * 100);
+  }
+
+  /**
+   * Discards the edited rows, because the diary's categories were changed elsewhere. They are created again when they
+   * are needed.
+   */
+  resetRows(): void {
+    this.editedRows = null;
+  }
+
+  /** Saves the categories to the diary. Returns a problem as a text for the user, or null. */
+  saveRows(): string | null {
+    if (!app.categoriesOn()) return null;
+    const problem = saveCategoryRows(requireOpenDiary(), this.rows, this.usedCategories);
+    if (problem) return problem;
+    engine.rebuild();
+    void app.saveChange();
+    return null;
+  }
+
+  goTo(step: SetupStepId): void {
+    this.step = step;
+    if (this.step === 'assets') {
+      // A new asset may create a category.
+      this.resetRows();
+      // The step shows the entered amount in the display currency, whose exchange rate may not be loaded yet.
+      void ensureExchangeRate(app.displayCur()).then(() => this.frame.draw());
+    }
+    this.frame.draw();
+  }
+
+  goToNext(): void {
+    const hasInvalidTotal = this.step === 'plan' && !isValidPlanTotal(this.plannedTotal);
+    const problem = hasInvalidTotal
+      ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatPlanShare(this.plannedTotal) })
+      : this.saveStep();
+    if (problem) toast(problem, 'err');
+    else this.goTo(STEPS.slice(getSetupStepIndex(this.step) + 1).find(isStepNeeded) ?? 'done');
+  }
+
+  /** Saves the step and goes back. Input that can't be saved yet stays in the fields. */
+  saveAndGoBack(): void {
+    this.saveStep();
+    this.goBack();
+  }
+
+  /** The steps to which the user can go back. There are none from the last step. */
+  get previousSteps(): readonly SetupStepId[] {
+    if (this.step === 'import') return ['start'];
+    return this.step === 'done' ? [] : STEPS.slice(0, Math.max(0, getSetupStepIndex(this.step))).filter(isStepNeeded);
+  }
+
+  goBack(): void {
+    const previousStep = this.previousSteps.at(-1);
+    if (previousStep) this.goTo(previousStep);
+  }
+
+  private saveStep(): string | null {
+    if (this.step === 'cats' || this.step === 'plan') return this.saveRows();
+    return this.step === 'assets' ? this.saveDeposit() : null;
+  }
+
+  private saveDeposit(): string | null {
+    if (this.cashField.isUnreadable)
+      return validateTypedCurrency(this.cashField.text, STARTING_CASH_ASSET) ?? T('Укажите сумму числом');
+    this.deposit = replaceStartingDeposit(this.cashField.value ?? 0, this.deposit);
+    void app.saveChange();
+    return null;
+  }
+}

@@ -1,0 +1,52 @@
+/** The step in which the user chooses a theme, a language and a currency. */
+import { app } from '../../../app/app';
+import { settingRow } from '../../../app/kit/setting-rows';
+import type { Skin } from '../../../app/look/skins';
+import { engine } from '../../../diary/engine';
+import { requireOpenDiary } from '../../../diary/opening/open-diary';
+import { i18n, T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { chooseLanguage, getLocalCurrency } from '../local-currency';
+import { renderStepButton, renderHeading } from '../step-markup';
+import type { SetupStep } from '../setup-wizard';
+import { langMenu } from '../../../foundation/ui/menus/language-menu';
+import { langPick, seg } from '../../../foundation/ui/choices';
+import { curSym } from '../../../foundation/text/money';
+
+/** The preview uses the colors and the background picture of its theme if the theme has no thumbnail. */
+function renderThemeButton({ id, name, thumb }: Skin): Markup {
+  return html`<button type="button" data-do="skin" data-of="${id}" aria-pressed="${String(id === app.skin().id)}">
+    <span class="setup-thumb" data-skin="${id}" data-theme="${app.effectiveTheme()}">${thumb()}</span><span class="ell">${T(name)}</span></button>`;
+}
+
+function renderCurrencyButtons(): Markup {
+  const currencySymbols = ['USD', getLocalCurrency(), 'BTC'].map((code) => [code, curSym(code)] as const);
+  return html`<div class="setup-currencies" data-do="currency">${seg(currencySymbols, app.displayCur(), 'of')}</div>`;
+}
+
+export const appearanceStep: SetupStep = {
+  renderBody:
+    () => html`${renderHeading(T('Оформление'))}<div class="setup-skins" role="group">${app.skinsShown().map(renderThemeButton)}</div>
+    <div>${settingRow({ title: T('Язык') }, html`<div data-do="language">${langPick(i18n.lang, 'lang')}</div>`)}${settingRow({ title: T('Валюта') }, renderCurrencyButtons())}</div>`,
+  renderFooter: () =>
+    html`${renderStepButton('next', html`${T('Начать с нуля')}${icon('arrowR')}`, 'primary')}${renderStepButton('restore', html`${icon('cloud')}${T('Есть резервная копия')}`, 'plain sm')}`,
+  handlers: {
+    skin: (_, id) => id !== app.chosenSkin().id && app.setSkin(id),
+    language({ frame }, _, anchor) {
+      langMenu(anchor, i18n.lang, (code) => {
+        chooseLanguage(code);
+        frame.draw();
+      });
+    },
+    currency(_, code) {
+      const { settings } = requireOpenDiary();
+      if (!settings.curList.includes(code)) {
+        settings.curList = [...new Set(['USD', code, 'BTC'])];
+        engine.rebuild();
+      }
+      settings.displayCur = code;
+      app.save();
+    },
+  },
+};

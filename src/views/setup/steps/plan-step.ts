@@ -1,0 +1,52 @@
+/** The step in which the user sets the planned share of each category. */
+import { T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { sanitizeColor, renderColorSwatch } from '../../../foundation/pictures/colors';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { renderBackAndNext, renderStepButton, renderHeading } from '../step-markup';
+import { getRowLabel, type SetupCategoryRow } from '../category-rows';
+import { isValidPlanTotal, getEvenShare, formatPlanShare, getRemainingShare, stepPlanShare } from '../plan-shares';
+import type { SetupStep, SetupWizard } from '../setup-wizard';
+import { toast } from '../../../foundation/ui/toasts';
+import { sum } from '../../../foundation/lists';
+
+function renderShareRow(wizard: SetupWizard, row: SetupCategoryRow, index: number): Markup {
+  const color = sanitizeColor(row.color);
+  const name = getRowLabel(row);
+  const renderStepperButton = (action: string, iconName: string, label: string): Markup =>
+    html`<button type="button" class="icon-btn" data-do="${action}" data-of="${index}" aria-label="${label}">${icon(iconName)}</button>`;
+  return html`<div class="setup-share">${renderColorSwatch(color)}<b class="ell">${name}</b>
+    ${renderStepperButton('less', 'minus', '−5%')}${wizard.getShareField(row).renderInput({ label: name, unit: '%' })}${renderStepperButton('more', 'plus', '+5%')}
+    <span class="setup-bar"><i style="width:${Math.min(100, row.plan * 100)}%;background:${color}"></i></span></div>`;
+}
+
+function setPlanShares(wizard: SetupWizard, getShare: (row: SetupCategoryRow, index: number) => number): void {
+  for (const [index, row] of wizard.rows.entries()) row.plan = getShare(row, index);
+  wizard.refreshShareFields();
+}
+
+function createShareStepper(steps: number): (wizard: SetupWizard, categoryIndex: string) => void {
+  return (wizard, categoryIndex) =>
+    setPlanShares(wizard, ({ plan }, index) => (index === Number(categoryIndex) ? stepPlanShare(plan, steps) : plan));
+}
+
+export const plan: SetupStep = {
+  renderBody: (
+    wizard,
+  ) => html`${renderHeading(T('План распределения'), T('Какую долю портфеля держать в каждой категории. Приложение покажет отклонение и подскажет, что докупить. План можно оставить пустым и задать позже.'))}
+    <div>${wizard.rows.map((row, index) => renderShareRow(wizard, row, index))}</div>
+    <p class="setup-sum ${isValidPlanTotal(wizard.plannedTotal) ? 'good' : 'off'}"><b>${T('Итого')}</b><span class="fig">${formatPlanShare(wizard.plannedTotal)}%</span></p>
+    <div class="setup-tools">${renderStepButton('even', T('Поровну'), 'sm')}${renderStepButton('rest', T('Остаток — в фонд'), 'sm')}${renderStepButton('none', T('Без плана'), 'plain sm')}</div>`,
+  renderFooter: () => renderBackAndNext(T('Далее')),
+  handlers: {
+    less: createShareStepper(-1),
+    more: createShareStepper(1),
+    even: (wizard) => setPlanShares(wizard, (_, index) => getEvenShare(index, wizard.rows.length)),
+    rest(wizard) {
+      const remainingShare = getRemainingShare(sum(wizard.rows, (row) => (row.fund ? 0 : row.plan)));
+      setPlanShares(wizard, (row) => (row.fund ? Math.max(0, remainingShare) : row.plan));
+      if (remainingShare < 0) toast(T('Доли без фонда уже больше 100%'), 'err');
+    },
+    none: (wizard) => setPlanShares(wizard, () => 0),
+  },
+};

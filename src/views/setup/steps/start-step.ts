@@ -1,0 +1,97 @@
+/** The first step, in which the user signs in or imports a backup. */
+import { settingIcon } from '../../../app/kit/setting-rows';
+import { engine } from '../../../diary/engine';
+import { i18n, T } from '../../../foundation/i18n';
+import { icon } from '../../../foundation/icons';
+import { QZ } from '../../../foundation/qz';
+import { html, type Markup } from '../../../foundation/text/markup';
+import { chooseLanguage } from '../local-currency';
+import { renderStepButton, renderHeading, renderBackButton } from '../step-markup';
+import type { SetupStep, SetupWizard } from '../setup-wizard';
+import { langGrid } from '../../../foundation/ui/choices';
+
+/** Whether the diary has data, which means that a backup or the account's cloud copy was restored. */
+export function hasDiaryData(): boolean {
+  const doc = engine.get();
+  return Boolean(doc && (doc.days.length > 0 || doc.assets.length > 0));
+}
+
+async function checkServerHealth(wizard: SetupWizard): Promise<void> {
+  const isReachable = await QZ.server?.ping(true);
+  if (typeof isReachable !== 'boolean' || (wizard.step !== 'start' && wizard.step !== 'import')) return;
+  wizard.isServerUnreachable = !isReachable;
+  wizard.frame.draw();
+}
+
+async function loadSignInProviders(wizard: SetupWizard): Promise<void> {
+  if (QZ.server?.oauthProviders()) return;
+  await QZ.server?.features();
+  if (wizard.step === 'start') wizard.frame.draw();
+}
+
+/** Checks whether the server is reachable and loads its sign-in providers. A failed request changes nothing. */
+export function checkServer(wizard: SetupWizard): void {
+  void Promise.allSettled([checkServerHealth(wizard), loadSignInProviders(wizard)]);
+}
+
+function continueAfterSignIn(wizard: SetupWizard): void {
+  if (wizard.isClosed) return;
+  if (hasDiaryData()) wizard.frame.close();
+  else if (wizard.isBeforeFirstStep) wizard.goTo('hello');
+}
+
+function renderOption(action: string, iconName: string, title: string, text: string): Markup {
+  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${settingIcon(iconName, true)}
+    <span class="stretch"><b>${title}</b><small>${text}</small></span>${icon('chevR')}</button>`;
+}
+
+function describeAccount(): string {
+  const providers = QZ.server?.oauthProviders();
+  const names = (QZ.forms?.OAUTH ?? []).filter(([id]) => providers?.[id]).map(([, name]) => T(name));
+  const storageText = T('Данные хранятся в аккаунте зашифрованными и возвращаются на любом устройстве.');
+  return names.length > 0 ? `${storageText} ${T('Быстрый вход: {l}.', { l: names.join(', ') })}` : storageText;
+}
+
+function renderOfflineNote(): Markup {
+  return html`<div class="warnbox">${icon('info')}<div><p>${T('Сервер Jovimar сейчас не отвечает — войти или создать аккаунт не получится. Дневник работает и без него.')}</p>
+    ${renderStepButton('next', T('Начать без аккаунта'), 'sm')}</div></div>`;
+}
+
+export const start: SetupStep = {
+  renderBody: ({ isServerUnreachable: offline }) => [
+    renderHeading(T('С чего начнём')),
+    renderOption('account', 'user', T('Войти или создать аккаунт'), describeAccount()),
+    renderOption(
+      'import',
+      'download',
+      T('Импорт данных'),
+      T('Резервная копия Jovimar — дневник откроется с вашими данными.'),
+    ),
+    offline && renderOfflineNote(),
+    html`<div class="field" data-do="language"><span class="field-l">${T('Язык')}</span>${langGrid(i18n.lang, 'of')}</div>`,
+  ],
+  handlers: {
+    account(wizard) {
+      QZ.forms?.authSheet?.({ mode: 'login', done: () => continueAfterSignIn(wizard) });
+      checkServer(wizard);
+    },
+    import: (wizard) => wizard.goTo('import'),
+    language: (_, code) => chooseLanguage(code),
+  },
+};
+
+export const importStep: SetupStep = {
+  renderBody: () => [
+    renderHeading(
+      T('Импорт данных'),
+      T('Выберите, откуда взять данные. После импорта дневник откроется сразу — с портфелем, операциями и историей.'),
+    ),
+    renderOption(
+      'restore',
+      'cloud',
+      T('Резервная копия Jovimar'),
+      T('Файл, сохранённый в «Экспорт и импорт» на телефоне или компьютере.'),
+    ),
+  ],
+  renderFooter: renderBackButton,
+};

@@ -1,0 +1,37 @@
+/** The exchange's staking products for the selected asset. */
+import { engine } from '../../diary/engine';
+import { T } from '../../foundation/i18n';
+import { html, type Markup } from '../../foundation/text/markup';
+import { earn, type EarnProduct } from '../../market/rates/earn';
+import { renderStakingWarning } from './staking-calculator';
+import type { StakeEditor } from './stake-editor';
+import { formatDayCount, joinNonEmpty, formatPercentValue, formatRate } from './stake-texts';
+import { fmtQtyShort, num } from '../../foundation/text/numbers';
+
+const MAX_PRODUCTS = 12;
+
+function renderProduct(product: EarnProduct, isFollowed: boolean): Markup {
+  const { base, bonus, min, soldOut } = product;
+  const title = joinNonEmpty(
+    product.flex ? T('Гибкий') : formatDayCount(product.days),
+    formatRate(product.apr),
+    product.newUser && T('для новых'),
+  );
+  const terms = joinNonEmpty(
+    bonus ? T('база {b}% + бонус {x}%', { b: num(base, 2), x: num(bonus, 2) }) : T('базовая ставка'),
+    min !== null && T('от {q}', { q: fmtQtyShort(min) }),
+    soldOut && T('распродано'),
+  );
+  return html`<button type="button" class="row stk-line ${soldOut && 'stk-sold'}" data-product="${product.id}" aria-pressed="${String(isFollowed)}">
+    <span><span class="row-t">${title}</span><span class="row-s">${terms}</span></span><span class="row-r"><b class="num pos">${formatPercentValue(product.apr)}</b></span></button>`;
+}
+
+export function renderProductList({ draft, products, errorText: failure }: StakeEditor): Markup {
+  if (failure) return renderStakingWarning(T('Биржа не отдала ставки: {e}. Укажите процент вручную.', { e: failure }));
+  if (!products) return html`<p class="stk-wait">${T('Загрузка ставок биржи…')}</p>`;
+  const ticker = engine.asset(draft.asset)?.ticker ?? '';
+  const coinProducts = earn.forCoin(products, ticker).slice(0, MAX_PRODUCTS);
+  if (coinProducts.length === 0)
+    return renderStakingWarning(T('На бирже нет стейкинга {t}. Укажите процент вручную.', { t: ticker }));
+  return html`<div class="rows picks">${coinProducts.map((product) => renderProduct(product, product.id === draft.src?.id))}</div>`;
+}

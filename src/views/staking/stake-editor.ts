@@ -1,0 +1,173 @@
+/** The state of the stake form, and how each input changes it. */
+import { engine } from '../../diary/engine';
+import type { Asset, Stake } from '../../diary/types';
+import { type NumberField, type NumberFields } from '../../forms/fields/number-field';
+import { createNumberFormatter } from '../../forms/fields/number-format';
+import { earn, type EarnProduct } from '../../market/rates/earn';
+import { freeQty, getDollarPrice } from './stake-holdings';
+import { buildStake, type StakeEdit, createStakeEdit, calculateMaxDeposit } from './stake-record';
+import { getErrorMessage, deepCopy } from '../../foundation/helpers';
+import { dayNow } from '../../foundation/time/days';
+
+export type StakePreset = { [Key in keyof Stake]?: Stake[Key] | null };
+
+export const STAKE_TERMS: readonly number[] = [0, 7, 14, 30, 60, 90, 180, 365];
+const SUGGESTED_DAYS = { term: 120, every: 3 };
+
+export function listStakeableAssets(): Asset[] {
+  return engine.activeAssets().filter(({ kind }) => kind === 'market' || kind === 'cash');
+}
+
+function findLargestHolding(): string {
+  const units = engine.qtyNow();
+  const getValue = ({ id }: Asset): number => (units[id] ?? 0) * getDollarPrice(id);
+  return listStakeableAssets().toSorted((a, b) => getValue(b) - getValue(a))[0]?.id ?? '';
+}
+
+function createStake(preset: StakePreset): Stake {
+  const presetValues = Object.fromEntries(Object.entries(preset).filter(([, value]) => value != null));
+  const start = dayNow();
+  return {
+    id: '',
+    asset: '',
+    qty: 0,
+    apr: 0,
+    term: 0,
+    start,
+    payout: 'D',
+    compound: true,
+    note: '',
+    src: null,
+    ...presetValues,
+  };
+}
+
+export class StakeEditor {
+  /** The stake that is being edited. Its quantity, rate, term and payout interval are in the number fields instead. */
+  readonly draft: Stake;
+  readonly edit: StakeEdit | null;
+  readonly qty: NumberField;
+  readonly apr: NumberField;
+  readonly term: NumberField;
+  readonly every: NumberField;
+  isCustomTerm: boolean;
+  /** Whether the rate is taken from a staking product of the exchange. */
+  usesExchangeRate: boolean;
+  products: EarnProduct[] | null = null;
+  isLoading = false;
+  errorText = '';
+  private isExchangeChosen: boolean;
+
+  constructor(stake: Stake | null, preset: StakePreset, numberFields: NumberFields) {
+    const draft = stake ? deepCopy(stake) : createStake(preset);
+    if (!engine.asset(draft.asset)) draft.asset = findLargestHolding();
+    // A stake that was saved without an exchange stays without one until the user selects it.
+    if (draft.src) draft.ex ??= 'mexc';
+    else if (!stake) draft.ex ??= engine.primaryEx(draft.asset);
+    this.draft = draft;
+    this.edit = stake && createStakeEdit(deepCopy(stake), dayNow());
+    this.qty = numberFields.add(draft.qty || null);
+    this.apr = numberFields.add(draft.apr || null, createNumberFormatter(4));
+    this.term = numberFields.add(draft.term || null, createNumberFormatter(0));
+    this.every = numberFields.add(
+      engine.stakeEvery({ every: draft.every ?? SUGGESTED_DAYS.every }),
+      createNumberFormatter(0),
+    );
+    this.isCustomTerm = !STAKE_TERMS.includes(this.termDays);
+    this.usesExchangeRate = Boolean(draft.src);
+    this.isExchangeChosen = stake !== null;
+    this.resetUnsupportedRateSource();
+  }
+
+  get termDays(): number {
+    return this.term.value || 0;
+  }
+
+  get record(): Stake {
+    const numbers = {
+      qty: this.qty.value || 0,
+      apr: this.apr.value || 0,
+      term: this.termDays,
+      every: this.every.value || 0,
+    };
+    return buildStake({ ...this.draft, ...numbers }, this.edit);
+  }
+
+  get available(): number {
+    const { asset, id, compound } = this.draft;
+    return calculateMaxDeposit(
+      freeQty(asset, id),
+      Boolean(compound),
+      this.edit?.old.asset === asset ? this.edit : null,
+    );
+  }
+
+  /**
+   * Sets whether the change applies only from today. The asset and the start are then restored, because the past
+   * rewards depend on them.
+   */
+  applyFromToday(isFromToday: boolean): void {
+    if (!this.edit) return;
+    const { old } = this.edit;
+    this.edit.fromToday = isFromToday;
+    if (!isFromToday) return;
+    this.draft.start = old.start;
+    if (engine.asset(old.asset) && this.draft.asset !== old.asset) this.chooseAsset(old.asset);
+  }
+
+  chooseAsset(id: string): void {
+    this.draft.asset = id;
+    this.draft.src = null;
+    if (!this.isExchangeChosen) this.draft.ex = engine.primaryEx(id);
+    this.resetUnsupportedRateSource();
+  }
+
+  chooseExchange(id: string): void {
+    this.draft.ex = id;
+    this.isExchangeChosen = true;
+    this.resetUnsupportedRateSource();
+  }
+
+  chooseTerm(days: number): void {
+    this.term.set(days || null);
+    this.isCustomTerm = !STAKE_TERMS.includes(days);
+  }
+
+  chooseOwnTerm(): void {
+    if (STAKE_TERMS.includes(this.termDays)) this.term.set(SUGGESTED_DAYS.term);
+    this.isCustomTerm = true;
+  }
+
+  setRateSource(usesExchangeRate: boolean): void {
+    this.usesExchangeRate = usesExchangeRate;
+    if (!usesExchangeRate) this.draft.src = null;
+  }
+
+  selectProduct(productId: string): void {
+    const product = this.products?.find(({ id }) => id === productId);
+    if (!product) return;
+    const { id, flex, days, cur: currency, apr } = product;
+    this.draft.src = { ex: 'mexc', id, flex, days, cur: currency, at: Date.now() };
+    this.draft.ex = 'mexc';
+    this.apr.set(apr);
+    if (flex || days > 0) this.chooseTerm(flex ? 0 : days);
+  }
+
+  /** Loads the staking products of the exchange. An error isn't thrown but stored for the form to show. */
+  async loadProducts(): Promise<void> {
+    if (!this.usesExchangeRate || this.products || this.isLoading) return;
+    this.isLoading = true;
+    this.errorText = '';
+    try {
+      this.products = await earn.mexc();
+    } catch (error) {
+      this.errorText = getErrorMessage(error);
+    }
+    this.isLoading = false;
+  }
+
+  /** Only MEXC provides rates, so another exchange switches to entering the rate by hand. */
+  private resetUnsupportedRateSource(): void {
+    if (this.draft.ex !== 'mexc') this.setRateSource(false);
+  }
+}

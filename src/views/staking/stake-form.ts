@@ -1,0 +1,120 @@
+/** The sheet in which the user adds or edits a stake. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Stake } from '../../diary/types';
+import { refuseManualEntry } from '../../forms/manual-entry';
+import { isValidDay } from '../../forms/draft/operation-time';
+import { NumberFields } from '../../forms/fields/number-field';
+import { T } from '../../foundation/i18n';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { StakeEditor, type StakePreset } from './stake-editor';
+import { renderStakeForm } from './stake-form-markup';
+import { addChangeLogEntry } from './stake-record';
+import { haptic, $ } from '../../foundation/ui/elements';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
+import { toast } from '../../foundation/ui/toasts';
+
+type EditorActions = Readonly<Record<string, (editor: StakeEditor, value: string) => void>>;
+
+/** The actions by the data attribute of the clicked control. */
+const CLICK_ACTIONS: EditorActions = {
+  apply: (editor, mode) => editor.applyFromToday(mode === 'today'),
+  term: (editor, days) => (days === 'own' ? editor.chooseOwnTerm() : editor.chooseTerm(Number(days))),
+  rate: (editor, mode) => editor.setRateSource(mode === 'mexc'),
+  product: (editor, id) => editor.selectProduct(id),
+  payout: ({ draft }, code) => (draft.payout = code),
+  interest: ({ draft }, kind) => (draft.compound = kind === 'compound'),
+  renew: ({ draft }) => (draft.autoRenew = !draft.autoRenew),
+  do: (editor) => editor.qty.set(editor.available),
+};
+
+const INPUT_ACTIONS: EditorActions = {
+  asset: (editor, id) => id !== editor.draft.asset && editor.chooseAsset(id),
+  ex: (editor, id) => editor.chooseExchange(id),
+  start: ({ draft }, day) => (draft.start = day),
+  note: ({ draft }, text) => (draft.note = text),
+};
+
+function findProblem(editor: StakeEditor): string | null {
+  const { asset, qty, apr, start, payout } = editor.record;
+  if (!engine.asset(asset)) return T('Выберите актив');
+  if (!(qty > 0)) return T('Укажите депозит');
+  if (!(apr > 0)) return T('Укажите процент');
+  if (!isValidDay(start)) return T('Укажите дату начала');
+  return editor.term.isUnreadable || (payout === 'N' && editor.every.isUnreadable) ? T('Укажите число дней') : null;
+}
+
+function saveStake(editor: StakeEditor, sheet: Sheet): void {
+  const problem = findProblem(editor);
+  if (problem) {
+    toast(problem, 'err');
+    return;
+  }
+  const { record, edit } = editor;
+  engine.saveStake(edit ? addChangeLogEntry(record, edit, Date.now()) : record);
+  sheet.close();
+  const successText = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
+  void app.afterDataChange(edit ? successText : T('Стейкинг добавлен'));
+}
+
+async function deleteStake({ id }: Stake, sheet: Sheet): Promise<void> {
+  const warning = T('Все начисленные награды по нему будут убраны из истории. Чтобы оставить их, завершите стейкинг.');
+  if (!(await askToConfirm(T('Удалить стейкинг?'), warning, T('Удалить'), true))) return;
+  engine.removeStake(id);
+  sheet.close();
+  void app.afterDataChange(T('Стейкинг удалён'));
+}
+
+/** Opens the form for an existing stake, or for a new one with the preset values. */
+export function form(stake: Stake | null = null, preset: StakePreset = {}): void {
+  if (refuseManualEntry()) return;
+  const sheet: Sheet = openSheet({
+    title: stake ? T('Стейкинг') : T('Новый стейкинг'),
+    buttons: [
+      ...(stake
+        ? [{ text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: () => void deleteStake(stake, sheet) }]
+        : []),
+      {
+        text: stake ? T('Сохранить') : T('Добавить'),
+        cls: 'primary',
+        icon: 'check',
+        onClick: () => saveStake(editor, sheet),
+      },
+    ],
+  });
+  const numberFields = new NumberFields(sheet.body, draw);
+  const editor = new StakeEditor(stake, preset, numberFields);
+
+  function draw(): void {
+    if (sheet.closed) return;
+    numberFields.draw(renderStakeForm(editor));
+    for (const key of ['asset', 'ex', 'start', 'note'] as const) {
+      const field = $<HTMLInputElement>(`[data-f="${key}"]`, sheet.body);
+      const value = editor.draft[key] ?? '';
+      if (field && field.value !== value) field.value = value;
+    }
+  }
+
+  function handleInput({ target }: Event): void {
+    const field = target as HTMLInputElement;
+    const action = INPUT_ACTIONS[field.dataset['f'] ?? ''];
+    if (!action) return;
+    action(editor, field.value);
+    draw();
+  }
+
+  sheet.body.addEventListener('click', ({ target }) => {
+    const [key = '', value = ''] = Object.entries((target as Element).closest('button')?.dataset ?? {})[0] ?? [];
+    const action = CLICK_ACTIONS[key];
+    if (!action) return;
+    haptic();
+    action(editor, value);
+    if (key === 'rate') void editor.loadProducts().then(draw);
+    draw();
+  });
+  sheet.body.addEventListener('input', handleInput);
+  sheet.body.addEventListener('change', handleInput);
+  void editor.loadProducts().then(draw);
+  draw();
+}

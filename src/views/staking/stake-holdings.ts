@@ -1,0 +1,56 @@
+/** Reads from the diary what the staking screens need. */
+import { app } from '../../app/app';
+import { engine } from '../../diary/engine';
+import type { Operation, Stake, StakePlan } from '../../diary/types';
+import { sum } from '../../foundation/lists';
+import { dayNow } from '../../foundation/time/days';
+
+/**
+ * The part of the staked units that must be in the portfolio. It is less than 1, because a fee may have been paid in
+ * the asset.
+ */
+const MIN_COVERAGE = 0.99;
+
+const cachedPlans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
+
+/**
+ * Returns the stake's rewards and status up to today. They are cached, because a stake may have years of daily payouts.
+ */
+export function getStakePlan(stake: Stake): StakePlan {
+  const key = dayNow() + JSON.stringify(stake);
+  const cached = cachedPlans.get(stake);
+  if (cached?.key === key) return cached.plan;
+  const plan = engine.stakePlan(stake);
+  cachedPlans.set(stake, { key, plan });
+  return plan;
+}
+
+/** Returns the stakes that haven't ended, of one asset or of all. */
+export function current(assetId?: string): Stake[] {
+  return engine.stakes(assetId).filter((stake) => getStakePlan(stake).status !== 'ended');
+}
+
+/** Returns the price of an asset in dollars, or 0 if it is unknown. */
+export function getDollarPrice(assetId: string): number {
+  const asset = engine.asset(assetId);
+  if (!asset) return 0;
+  return asset.kind === 'cash' ? 1 : app.prices[assetId]?.p || engine.lastPrice(assetId) || 0;
+}
+
+/** Returns the units that aren't staked. The stake `exceptStakeId` is ignored. */
+export function freeQty(assetId: string, exceptStakeId?: string): number {
+  if (!assetId) return 0;
+  const otherStakes = current(assetId).filter(({ id }) => id !== exceptStakeId);
+  return Math.max(0, (engine.qtyNow()[assetId] ?? 0) - sum(otherStakes, (stake) => getStakePlan(stake).principal));
+}
+
+/** Returns the operation that removed the last units of a running stake from the portfolio, or null. */
+export function findDepletingOperation(stake: Stake): Operation | null {
+  return getStakePlan(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
+}
+
+/** Whether more units are staked than the portfolio holds. */
+export function isUnderfunded(stake: Stake): boolean {
+  const { status, principal } = getStakePlan(stake);
+  return status !== 'ended' && freeQty(stake.asset, stake.id) < principal * MIN_COVERAGE;
+}

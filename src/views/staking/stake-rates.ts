@@ -1,0 +1,54 @@
+/** Updates stakes that take their rate from a staking product of an exchange. */
+import { engine } from '../../diary/engine';
+import type { Day, EpochMilliseconds, Stake } from '../../diary/types';
+import { earn, type EarnProduct } from '../../market/rates/earn';
+import { current } from './stake-holdings';
+import { addRateFrom } from './stake-record';
+import { dayNow } from '../../foundation/time/days';
+
+const RATE_TOLERANCE = 1e-6;
+
+function listStakesWithExchangeRate(): Stake[] {
+  return current().filter(({ src }) => src?.ex === 'mexc');
+}
+
+/** Returns the stake's product, or a product of the same kind if the exchange has replaced it. */
+function findCurrentProduct(src: NonNullable<Stake['src']>, products: readonly EarnProduct[]): EarnProduct | undefined {
+  const isSameKind = ({ cur: currency, flex, days, newUser }: EarnProduct): boolean =>
+    currency === src.cur && flex === src.flex && (flex || days === src.days) && !newUser;
+  return products.find(({ id }) => id === src.id) ?? products.find(isSameKind);
+}
+
+/** Updates the rate in the given stake. Returns whether the rate has changed. */
+export function updateStakeRate(
+  stake: Stake,
+  products: readonly EarnProduct[],
+  today: Day,
+  now: EpochMilliseconds,
+): boolean {
+  const product = stake.src && findCurrentProduct(stake.src, products);
+  if (!stake.src || !product || !(product.apr > 0) || Math.abs(product.apr - stake.apr) < RATE_TOLERANCE) return false;
+  const hasStarted = stake.start <= today;
+  const rates = addRateFrom(stake, hasStarted ? today : stake.start, product.apr);
+  if (rates.length > 1) stake.rates = rates;
+  else delete stake.rates;
+  if (hasStarted) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });
+  stake.apr = product.apr;
+  stake.src.id = product.id;
+  return true;
+}
+
+/**
+ * Updates the rates of all stakes that follow an exchange's product. Returns how many have changed; the caller must
+ * save the diary.
+ */
+export async function refreshRates(isForced = false): Promise<number> {
+  if (listStakesWithExchangeRate().length === 0) return 0;
+  const products = await earn.mexc(isForced);
+  // The stakes are read again, because one may have been edited, or another portfolio opened, during the request.
+  const changed = listStakesWithExchangeRate().filter((stake) =>
+    updateStakeRate(stake, products, dayNow(), Date.now()),
+  );
+  for (const stake of changed) engine.saveStake(stake);
+  return changed.length;
+}

@@ -1,0 +1,127 @@
+import { array, assert, boolean, constantFrom, integer, property, record } from 'fast-check';
+import { expect, test, vi } from 'vitest';
+import { engine } from '../../diary/engine';
+import { calculateStakePlan } from '../../diary/staking/plan';
+import type { Asset, Stake } from '../../diary/types';
+import { NumberFields } from '../../forms/fields/number-field';
+import { StakeEditor } from './stake-editor';
+import { buildStake, createStakeEdit, calculateMaxDeposit, addChangeLogEntry } from './stake-record';
+import { addDays } from '../../foundation/time/days';
+
+const START = '2024-01-01';
+const TODAY = '2024-03-15';
+const OLD: Stake = { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start: START, payout: 'M', compound: true };
+
+function saved(old: Stake, changes: Partial<Stake>, fromToday = true): Stake {
+  const edit = createStakeEdit(old, TODAY);
+  edit.fromToday &&= fromToday;
+  return addChangeLogEntry(buildStake({ ...old, ...changes }, edit), edit, 7);
+}
+
+test('a stake is stored in whole days, without what its terms have no use for', () => {
+  expect(buildStake({ ...OLD, term: 45.4, payout: 'N', every: 0.2 }, null)).toMatchObject({ term: 45, every: 1 });
+  expect(buildStake({ ...OLD, autoRenew: true, every: 3, ex: '' }, null)).toStrictEqual({ ...OLD, autoRenew: false });
+});
+
+test('a change from today keeps the asset, the start and all that was paid', () => {
+  const changed = saved(OLD, { asset: 'BTC', start: '2024-02-01', qty: 1500, apr: 24 });
+  expect(changed).toMatchObject({ asset: 'USDT', start: START });
+  expect(changed.log?.[0]?.ch.flat()).toEqual(['qty', 1000, 1500, 'apr', 12, 24]);
+  const paid = calculateStakePlan(changed, '2024-04-15').pays.map(({ q }) => q);
+  const cut = (10.201 * 14) / 31;
+  expect(paid).toEqual([10, 10.1, cut, (1520.1 + cut) * 0.02].map((units) => expect.closeTo(units, 9)));
+});
+
+test('whatever the terms were and become, a change from today leaves every payout made so far', () => {
+  const terms = record({
+    qty: constantFrom(500, 1000),
+    apr: constantFrom(5, 12),
+    payout: constantFrom('D', 'W', 'M', 'Y'),
+    term: constantFrom(0, 7, 30, 90),
+    compound: boolean(),
+    autoRenew: boolean(),
+  });
+  assert(
+    property(terms, terms, integer({ min: 1, max: 400 }), (before, after, age) => {
+      const old = { ...OLD, ...before, start: addDays(TODAY, -age) };
+      if (!createStakeEdit(old, TODAY).isRunning) return;
+      const { pays } = calculateStakePlan(old, TODAY);
+      expect(calculateStakePlan(saved(old, after), TODAY).pays.slice(0, pays.length)).toEqual(pays);
+    }),
+  );
+});
+
+test('of two changes on one day the later one holds', () => {
+  const { rates, vers } = saved(saved(OLD, { qty: 1500, apr: 24 }), { qty: 1200, apr: 6 });
+  expect(rates?.map(({ d, apr }) => `${d} ${apr}`)).toEqual([`${START} 12`, `${TODAY} 6`]);
+  expect(vers?.map(({ d, qty }) => `${d} ${qty}`)).toEqual([`${START} 1000`, `${TODAY} 1200`]);
+});
+
+test('what is mistyped and put right on the same day, at once or step by step, is as if nothing had been', () => {
+  const terms = record({
+    qty: constantFrom(1000, 10_000),
+    apr: constantFrom(1.2, 12),
+    payout: constantFrom('D', 'M', 'N'),
+    every: constantFrom(3, 5),
+    term: constantFrom(0, 3, 90),
+    compound: boolean(),
+    autoRenew: boolean(),
+  });
+  assert(
+    property(
+      terms,
+      terms,
+      array(terms, { minLength: 1, maxLength: 3 }),
+      boolean(),
+      (first, then, mistyped, changed) => {
+        const begun = buildStake({ ...OLD, ...first }, null);
+        const edit = createStakeEdit(begun, '2024-02-10');
+        const before = changed && edit.isRunning ? buildStake({ ...begun, ...then }, edit) : begun;
+        if (!createStakeEdit(before, TODAY).isRunning) return;
+        const right = [...mistyped, changed ? then : first].reduce<Stake>((old, typed) => saved(old, typed), before);
+        for (const day of [TODAY, '2024-12-15'])
+          expect(calculateStakePlan(right, day)).toEqual(calculateStakePlan(before, day));
+      },
+    ),
+  );
+});
+
+test('a stake that is ended on the day of a larger deposit comes to that deposit and its rewards', () => {
+  const { principal, earned, pays } = calculateStakePlan({ ...saved(OLD, { qty: 1500 }), ended: TODAY }, TODAY);
+  expect(pays).toEqual(calculateStakePlan({ ...OLD, ended: TODAY }, TODAY).pays);
+  expect(principal).toBeCloseTo(1500 + earned, 9);
+});
+
+test('a correction forgets the former terms, and the former rates only with a new rate', () => {
+  const changed = saved(OLD, { qty: 1500, apr: 24 });
+  const corrected = saved(changed, { qty: 900 }, false);
+  expect([corrected.vers, corrected.rates, corrected.log?.[1]?.fix]).toEqual([undefined, changed.rates, true]);
+  expect(saved(changed, { apr: 5 }, false).rates).toBeUndefined();
+});
+
+test('a comment is no change: nothing is logged, and a finished stake keeps its rewards', () => {
+  expect(saved(OLD, { note: 'Earn', every: 5 }).log).toBeUndefined();
+  const finished = { ...saved(OLD, { qty: 1500 }), ended: TODAY };
+  expect(calculateStakePlan(saved(finished, { note: 'Earn' }), TODAY).pays).toEqual(
+    calculateStakePlan(finished, TODAY).pays,
+  );
+});
+
+test('all that is free does not count the rewards twice', () => {
+  const edit = createStakeEdit(OLD, TODAY);
+  expect(calculateMaxDeposit(1020.1, true, edit)).toBe(1000);
+  expect(calculateMaxDeposit(1520.1, true, edit)).toBeCloseTo(1500, 9);
+  expect(calculateMaxDeposit(1020.1, true, { ...edit, fromToday: false })).toBe(1000);
+  expect(calculateMaxDeposit(1020.1, false, edit)).toBe(1020.1);
+  expect(calculateMaxDeposit(1020, true, createStakeEdit({ ...OLD, compound: false }, TODAY))).toBe(1020);
+});
+
+test('a stake that was saved without an exchange has none until somebody chooses one, and a new one is offered its own', () => {
+  vi.spyOn(engine, 'asset').mockReturnValue({ id: 'BTC', ticker: 'BTC', kind: 'market' } as Asset);
+  vi.spyOn(engine, 'primaryEx').mockReturnValue('mexc');
+  const numbers = new NumberFields(new EventTarget() as HTMLElement, () => {});
+  expect(
+    addChangeLogEntry(new StakeEditor(OLD, {}, numbers).record, createStakeEdit(OLD, TODAY), 7),
+  ).not.toHaveProperty('log');
+  expect(new StakeEditor(null, { asset: 'BTC' }, numbers).record.ex).toBe('mexc');
+});

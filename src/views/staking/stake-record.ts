@@ -1,0 +1,121 @@
+/** Creates the stake that is stored from the input of the form. */
+import { calculateStakePlan } from '../../diary/staking/plan';
+import { STAKE_VKEYS, stakeEvery, stakeSnap } from '../../diary/staking/schedule';
+import type { Day, EpochMilliseconds, Stake, StakeChange } from '../../diary/types';
+import { clamp } from '../../foundation/helpers';
+
+/** The stake before the edit, and how the changes apply. */
+export interface StakeEdit {
+  old: Stake;
+  /** Whether the stake began before today and hasn't ended. Changes may then apply only from today. */
+  isRunning: boolean;
+  /** Whether the changes apply only from today. Otherwise they apply from the stake's start. */
+  fromToday: boolean;
+  today: Day;
+}
+
+/** The longest term: a hundred years, so that dates stay valid. */
+const MAX_TERM_DAYS = 36_500;
+const RATE_TOLERANCE = 1e-9;
+const UNIT_TOLERANCE = 1e-8;
+const LOGGED_FIELDS = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew', 'start', 'ex'] as const;
+
+/** Returns the earlier versions of the stake's terms, without a version from today. */
+function getEarlierVersions(stake: Stake, today: Day): NonNullable<Stake['vers']> {
+  const versions = stake.vers?.length ? stake.vers : [stakeSnap(stake, stake.start)];
+  return versions.filter(({ d }, index) => index === 0 || d < today);
+}
+
+/**
+ * Starts an edit. The status is determined without changes made today, so that a wrong term entered today, which would
+ * have ended the stake, can still be corrected.
+ */
+export function createStakeEdit(old: Stake, today: Day): StakeEdit {
+  const versions = getEarlierVersions(old, today);
+  const { d: _, ...terms } = versions.at(-1) ?? stakeSnap(old, old.start);
+  const { status } = calculateStakePlan(Object.assign({ ...old, vers: versions }, terms), today);
+  const isRunning = old.start < today && status !== 'ended' && status !== 'future';
+  return { old, isRunning, fromToday: isRunning, today };
+}
+
+/** Converts a value for comparison. Missing, empty and false values are equal, and so are 5 and "5". */
+function normalizeValue(value: Stake[(typeof LOGGED_FIELDS)[number]]): string {
+  if (value == null || value === '' || value === false) return '';
+  return String(Number.isFinite(Number(value)) ? Number(value) : value);
+}
+
+/**
+ * Returns the history of the rate with a new rate from this day on, which replaces all later ones. No entry is added if
+ * the rate was the same before.
+ */
+export function addRateFrom(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
+  const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
+  const earlier = steps.filter(({ d }) => d < from);
+  return earlier.at(-1)?.apr === apr ? earlier : [...earlier, { d: from, apr }];
+}
+
+/**
+ * Returns the versions of the terms with the changed ones added from today. If the terms are the same as before, no
+ * version is added, because each version starts its own payout schedule.
+ */
+function addVersion(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
+  const earlier = getEarlierVersions(old, today);
+  const isBack = STAKE_VKEYS.every((key) => normalizeValue(earlier.at(-1)?.[key]) === normalizeValue(changed[key]));
+  return isBack ? earlier : [...earlier, stakeSnap(changed, today)];
+}
+
+function normalizeStake(draft: Stake): Stake {
+  const term = clamp(Math.round(draft.term), 0, MAX_TERM_DAYS);
+  const stake = { ...draft, term, autoRenew: term > 0 && Boolean(draft.autoRenew) };
+  if (stake.payout === 'N') stake.every = Math.min(MAX_TERM_DAYS, stakeEvery(stake));
+  else delete stake.every;
+  if (!stake.ex) delete stake.ex;
+  return stake;
+}
+
+/** Returns the stake as it would be stored, without the new entry in its change log. */
+export function buildStake(draft: Stake, edit: StakeEdit | null): Stake {
+  const stake = normalizeStake(draft);
+  if (!edit) return stake;
+  const { old, today } = edit;
+  const hasNewRate = Math.abs(stake.apr - old.apr) > RATE_TOLERANCE;
+  const hasNewTerms = STAKE_VKEYS.some((key) => normalizeValue(stake[key]) !== normalizeValue(old[key]));
+  if (edit.fromToday) {
+    Object.assign(stake, { start: old.start, asset: old.asset });
+    if (hasNewRate) stake.rates = addRateFrom(old, today, stake.apr);
+    if (hasNewTerms) stake.vers = addVersion(old, stake, today);
+    return stake;
+  }
+  const hasNewStart = stake.start !== old.start;
+  // Editing only the comment of an ended stake must not change its rewards, so its earlier terms are kept.
+  if (edit.isRunning || hasNewTerms || hasNewStart) delete stake.vers;
+  if (hasNewRate || hasNewStart) delete stake.rates;
+  return stake;
+}
+
+export function addChangeLogEntry(
+  stake: Stake,
+  { old, isRunning, fromToday, today }: StakeEdit,
+  now: EpochMilliseconds,
+): Stake {
+  const hasCustomPeriod = old.payout === 'N' || stake.payout === 'N';
+  const keys = LOGGED_FIELDS.filter(
+    (key) => (key !== 'every' || hasCustomPeriod) && normalizeValue(old[key]) !== normalizeValue(stake[key]),
+  );
+  if (keys.length === 0) return stake;
+  const entry: StakeChange = { t: now, d: today, ch: keys.map((key) => [key, old[key] ?? null, stake[key] ?? null]) };
+  if (isRunning && !fromToday) entry.fix = true;
+  return { ...stake, log: [...(old.log ?? []), entry] };
+}
+
+/**
+ * Returns the largest deposit that the free units allow. The free units include compounded rewards, which are
+ * subtracted because they don't belong to the deposit.
+ */
+export function calculateMaxDeposit(freeUnits: number, isCompound: boolean, edit: StakeEdit | null): number {
+  if (!edit) return freeUnits;
+  const { principal, earned } = calculateStakePlan(edit.old, edit.today);
+  const compoundedRewards = edit.fromToday ? principal - edit.old.qty : earned;
+  const largest = Math.max(0, isCompound ? freeUnits - compoundedRewards : freeUnits);
+  return Math.abs(largest - edit.old.qty) < UNIT_TOLERANCE ? edit.old.qty : largest;
+}

@@ -1,0 +1,114 @@
+/** Formats the figures and terms of a stake. */
+import { app } from '../../app/app';
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { Asset, Day, Stake, StakePlan } from '../../diary/types';
+import { i18n, T } from '../../foundation/i18n';
+import { coin, icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ex } from '../../market/ex';
+import { getDollarPrice } from './stake-holdings';
+import { lowercaseFirstLetter } from '../../foundation/text/letter-case';
+import { fmtQty, num } from '../../foundation/text/numbers';
+import { fmtDate } from '../../foundation/time/date-text';
+
+export function joinNonEmpty(...parts: readonly (string | false | null | undefined)[]): string {
+  return parts.filter(Boolean).join(' · ');
+}
+
+export function formatNumericDate(day: Day | null): string {
+  return day ? fmtDate(day, 'num') : '—';
+}
+
+export function formatDayCount(count: number): string {
+  return T('{n} дн.', { n: count });
+}
+
+export function formatPercentValue(value: number): string {
+  return `${num(value, 2)}%`;
+}
+
+/** Formats a rate, without decimals if it is a whole number. */
+export function formatRate(apr: number): string {
+  return `${num(apr, apr % 1 ? 2 : 0)}%`;
+}
+
+export function formatUnits(units: number, assetId: string): string {
+  return `${fmtQty(units)} ${engine.asset(assetId)?.ticker ?? ''}`;
+}
+
+export function formatInDisplayCurrency(dollars: number): string {
+  return vc.money(dollars, app.live);
+}
+
+/** Returns an empty text if the asset has no price. */
+export function formatValueOfUnits(units: number, assetId: string): string {
+  const unitPrice = getDollarPrice(assetId);
+  return unitPrice ? formatInDisplayCurrency(units * unitPrice) : '';
+}
+
+export function renderStakeLogo(assetId: string, className?: string): Markup {
+  return coin(engine.asset(assetId) ?? { ticker: assetId }, className);
+}
+
+export function formatTerm({ term }: Stake): string {
+  return term > 0 ? formatDayCount(term) : T('Бессрочно');
+}
+
+function getPayoutPhrase(code: string): string | undefined {
+  return Object.entries(engine.STAKE_PAYOUTS).find(([payoutCode]) => payoutCode === code)?.[1];
+}
+
+export function formatPayout(stake: Stake): string {
+  if (stake.payout === 'N') return T('каждые {n} дн.', { n: engine.stakeEvery(stake) });
+  return T(getPayoutPhrase(stake.payout) ?? engine.STAKE_PAYOUTS.M);
+}
+
+/** Returns the name of the exchange's product from which the stake takes its rate. */
+export function formatFollowedProduct({ src }: Stake): string {
+  return src?.ex === 'mexc' ? joinNonEmpty('MEXC', src.flex ? T('гибкий') : formatDayCount(src.days)) : '';
+}
+
+export function getInterestLabel(compound: unknown): string {
+  return compound ? T('сложный') : T('фиксированный');
+}
+
+export function renderStatusBadge({ status, lockEnd }: StakePlan): Markup {
+  switch (status) {
+    case 'ended':
+      return html`<span class="badge">${T('Завершён')}</span>`;
+    case 'future':
+      return html`<span class="badge warn">${T('Начнётся')}</span>`;
+    case 'locked':
+      return html`<span class="badge stk-locked">${icon('lock')} ${T('до {d}', { d: formatNumericDate(lockEnd) })}</span>`;
+    default:
+      return html`<span class="badge pos">${T('Бессрочный')}</span>`;
+  }
+}
+
+type FormatValue = (value: unknown, asset?: Asset | null) => string;
+
+const CHANGE_FORMATS = new Map<string, readonly [name: string, tell: FormatValue]>([
+  ['qty', ['депозит', (units, asset) => `${fmtQty(Number(units))} ${asset?.ticker ?? ''}`.trim()]],
+  ['apr', ['ставка', (apr) => formatRate(Number(apr))]],
+  ['payout', ['выплата', (code) => lowercaseFirstLetter(T(getPayoutPhrase(String(code)) ?? String(code)), i18n.lang)]],
+  ['every', ['период', (n) => formatDayCount(Number(n))]],
+  ['compound', ['начисление', getInterestLabel]],
+  ['term', ['срок', (n) => (Number(n) > 0 ? formatDayCount(Number(n)) : T('бессрочно'))]],
+  ['autoRenew', ['автопродление', (on) => (on ? T('да') : T('нет'))]],
+  ['start', ['начало', (day) => formatNumericDate(String(day))]],
+  ['ex', ['биржа', (id) => ex.name(String(id))]],
+]);
+
+/** Describes one entry of a stake's change log. */
+export function changeText(
+  changes: readonly (readonly [key: string, from: unknown, to: unknown])[],
+  asset?: Asset | null,
+): string {
+  const descriptions = changes.map(([key, from, to]) => {
+    const [name, format] = CHANGE_FORMATS.get(key) ?? [key, String];
+    const formatOrDash = (value: unknown): string => (value == null || value === '' ? '—' : format(value, asset));
+    return `${T(name)} ${formatOrDash(from)} → ${formatOrDash(to)}`;
+  });
+  return joinNonEmpty(...descriptions);
+}

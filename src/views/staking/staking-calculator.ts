@@ -1,0 +1,63 @@
+/** The expected rewards of the stake that is being edited. */
+import { engine } from '../../diary/engine';
+import type { Stake } from '../../diary/types';
+import { UNIT_EPSILON } from '../../diary/ledger/allocation';
+import { isValidDay } from '../../forms/draft/operation-time';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { formatNumericDate, joinNonEmpty, formatPercentValue, formatUnits, formatValueOfUnits } from './stake-texts';
+import { addDays } from '../../foundation/time/days';
+
+/** Returns the rewards of one full term with the current terms. */
+function calculateTermReward(stake: Stake): number {
+  const singleTermStake = { ...stake, autoRenew: false, ended: null, vers: [], rates: [] };
+  return engine.stakePlan(singleTermStake, addDays(stake.start, stake.term)).earned;
+}
+
+function renderLine(label: string, value: string, className = ''): Markup {
+  return html`<div class="${className}"><dt>${label}</dt><dd class="num">${value}</dd></div>`;
+}
+
+function renderLines(stake: Stake): Markup {
+  const { asset } = stake;
+  const { pays, next, earned, termEnd } = engine.stakePlan(stake);
+  const first = pays[0] ?? next;
+  const apy = engine.stakeApy(stake);
+  const yearlyReward = stake.qty * apy;
+  return html`<dl class="slip stk-slip">${[
+    renderLine(
+      T('Доход в год'),
+      `≈ ${joinNonEmpty(formatUnits(yearlyReward, asset), formatValueOfUnits(yearlyReward, asset))}`,
+      'stk-year',
+    ),
+    stake.compound && renderLine(T('Эффективная доходность (APY)'), formatPercentValue(apy * 100)),
+    stake.term > 0 && [
+      renderLine(T('Доход за срок'), formatUnits(calculateTermReward(stake), asset)),
+      renderLine(T('Блокировка до'), formatNumericDate(termEnd)),
+    ],
+    first && renderLine(T('Первая выплата'), joinNonEmpty(formatNumericDate(first.d), formatUnits(first.q, asset))),
+    pays.length > 0 &&
+      renderLine(T('Уже начислено'), joinNonEmpty(T('{n} выпл.', { n: pays.length }), formatUnits(earned, asset))),
+  ]}</dl>`;
+}
+
+export function renderStakingWarning(text: string): Markup {
+  return html`<p class="warnbox">${icon('info')}<span>${text}</span></p>`;
+}
+
+export function renderStakingCalculator(stake: Stake, availableUnits: number): Markup {
+  if (!(stake.qty > 0 && stake.apr > 0 && isValidDay(stake.start)))
+    return html`<p class="stk-wait">${T('Укажите депозит и процент — здесь появится расчёт дохода.')}</p>`;
+  const importDay = engine.get()?.baseline?.d;
+  const importNote =
+    importDay &&
+    stake.start <= importDay &&
+    T('Награды по {d} включительно уже есть в количествах из Excel — на счёт зачисляются только следующие.', {
+      d: formatNumericDate(importDay),
+    });
+  const depositWarning =
+    stake.qty - availableUnits > UNIT_EPSILON &&
+    T('Депозит больше, чем есть свободных {t}', { t: engine.asset(stake.asset)?.ticker ?? '' });
+  return html`${renderLines(stake)}${importNote && html`<p class="hint">${importNote}</p>`}${depositWarning && renderStakingWarning(depositWarning)}`;
+}

@@ -1,0 +1,96 @@
+/** The list of current stakes, as a card on the assets screen and as a section on an asset's page. */
+import { vc } from '../../app/vc';
+import { engine } from '../../diary/engine';
+import type { Stake } from '../../diary/types';
+import { isManualEntryLocked } from '../../forms/manual-entry';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { html, type Markup } from '../../foundation/text/markup';
+import { ex } from '../../market/ex';
+import { current, findDepletingOperation, getStakePlan, getDollarPrice } from './stake-holdings';
+import {
+  joinNonEmpty,
+  getInterestLabel,
+  renderStakeLogo,
+  formatInDisplayCurrency,
+  formatPayout,
+  formatUnits,
+  formatRate,
+  renderStatusBadge,
+  formatTerm,
+  formatValueOfUnits,
+} from './stake-texts';
+import { sum } from '../../foundation/lists';
+import { dayNow } from '../../foundation/time/days';
+import { fmtQtyShort } from '../../foundation/text/numbers';
+
+export function row(stake: Stake): Markup {
+  const plan = getStakePlan(stake);
+  const status = findDepletingOperation(stake)
+    ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
+    : renderStatusBadge(plan);
+  const title = joinNonEmpty(engine.asset(stake.asset)?.ticker ?? stake.asset, formatRate(stake.apr));
+  const exchangeName = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
+  const terms = joinNonEmpty(
+    formatUnits(stake.qty, stake.asset),
+    exchangeName,
+    formatTerm(stake),
+    formatPayout(stake),
+    getInterestLabel(stake.compound),
+  );
+  return html`<button type="button" class="row as stk-row" data-stake="${stake.id}">${renderStakeLogo(stake.asset)}
+    <span><span class="row-t"><span class="num">${title}</span>${status}</span><span class="row-s ell">${terms}</span></span>
+    <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${formatValueOfUnits(plan.earned, stake.asset)}</small></span></button>`;
+}
+
+/** Renders one of several figures that stand side by side. */
+export function renderStakingFigure(label: string, value: string, className = '', note = ''): Markup {
+  return html`<div><dt>${label}</dt><dd class="num ${className}" data-fit="11">${value}</dd>${note && html`<dd class="num hint">${note}</dd>`}</div>`;
+}
+
+function getStakedValue(stake: Stake): number {
+  return getStakePlan(stake).principal * getDollarPrice(stake.asset);
+}
+
+function renderTotals(stakes: readonly Stake[]): Markup {
+  const today = dayNow();
+  const startedStakes = stakes.filter((stake) => getStakePlan(stake).status !== 'future');
+  const dailyIncome = sum(
+    startedStakes,
+    (stake) => (getStakedValue(stake) * engine.stakeAprAt(stake, today)) / 100 / 365,
+  );
+  const yearlyIncome = sum(stakes, (stake) => getStakedValue(stake) * engine.stakeApy(stake));
+  const earned = sum(stakes, (stake) => getStakePlan(stake).earned * getDollarPrice(stake.asset));
+  return html`<dl class="stk-facts stk-sums">${[
+    renderStakingFigure(T('Доход в день'), `+${formatInDisplayCurrency(dailyIncome)}`, 'pos'),
+    renderStakingFigure(T('В стейкинге'), formatInDisplayCurrency(sum(stakes, getStakedValue))),
+    renderStakingFigure(T('Доход в год'), `≈ ${formatInDisplayCurrency(yearlyIncome)}`, 'pos'),
+    renderStakingFigure(T('Начислено'), formatInDisplayCurrency(earned), 'pos'),
+  ]}</dl>`;
+}
+
+function renderAddButton(text: string, assetId = ''): Markup | false {
+  return (
+    !isManualEntryLocked() &&
+    html`<button type="button" class="btn sm" data-stakeadd="${assetId}">${icon('plus')}${text}</button>`
+  );
+}
+
+function renderStakeList(stakes: readonly Stake[], emptyText: string): Markup {
+  return stakes.length > 0
+    ? html`<div class="rows">${stakes.map(row)}</div>`
+    : html`<p class="stk-none">${emptyText}</p>`;
+}
+
+export function cardHtml(): Markup {
+  const stakes = current().toSorted((a, b) => b.start.localeCompare(a.start));
+  if (stakes.length === 0 && isManualEntryLocked()) return html``;
+  return html`<div class="win"><section class="card stk-card">
+    <div class="card-head">${icon('lock')}<h2 class="title">${T('Стейкинг')}</h2>${vc.helpBtn('stake')}${renderAddButton(T('Добавить'))}</div>
+    ${stakes.length > 0 && renderTotals(stakes)}${renderStakeList(stakes, T('Стейкингов пока нет.'))}</section></div>`;
+}
+
+export function assetBlock(assetId: string): Markup {
+  return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${T('Стейкинг')}</h3>${renderAddButton(T('В стейкинг'), assetId)}</div>
+    ${renderStakeList(current(assetId), T('Актив не в стейкинге'))}</section>`;
+}

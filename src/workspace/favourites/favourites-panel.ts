@@ -1,0 +1,121 @@
+/**
+ * The favourites panel. It doesn't depend on charts, prices or tabs, which are accessed only through
+ * `FavouritesPanelHooks`.
+ */
+import { getQuoteName } from '../../app/quotes/quote-rows';
+import { handleButtonClicks, requireElement, type ButtonHandlers } from '../../charts/widgets/chart-controls';
+import { T } from '../../foundation/i18n';
+import { setInnerHtml } from '../../foundation/text/markup';
+import type { QuoteItem } from '../../market/types';
+import { ColumnSet } from '../columns/column-set';
+import { findClosestTarget } from '../../foundation/ui/click-delegation';
+import { DisposableStore } from '../kit/disposable-store';
+import { add, collapse, remove } from './changes';
+import { enableFavouriteDragging } from './favourite-dragging';
+import { FavouritePrices, type FavouritePrice } from './favourite-prices';
+import { openGroupSheet } from './group-sheet';
+import { openColourMarkMenu } from './mark-menu';
+import { FAVOURITE_COLUMNS, renderFavouritesFrame, renderFavouriteGroups } from './markup';
+import { find, fromSpec, findFavouriteGroup, has, onFavouritesChange, state } from './favourites-store';
+import { showNotAddedToast, saveAndShowToast } from './favourite-button';
+import './favourites.css';
+import { toast } from '../../foundation/ui/toasts';
+import { haptic, $ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/reconcile-html';
+
+export interface FavouritesPanelHooks {
+  open?(q: QuoteItem, event: MouseEvent): void;
+  /** Lets the user choose an instrument. */
+  pick?(done: (request: { a?: string; q?: QuoteItem }) => void): void;
+  price?(q: QuoteItem): FavouritePrice;
+  /** Returns the key of the active chart's instrument. */
+  active?(): string;
+  /** Called after each change of the favourites, when the panel already shows it. */
+  changed?(): void;
+}
+
+const getFavouriteId = (element: Element): string =>
+  element.closest<HTMLElement>('[data-witem]')?.dataset['witem'] ?? '';
+const getGroupId = (element: Element): string => element.closest<HTMLElement>('[data-wgroup]')?.dataset['wgroup'] ?? '';
+
+function removeWithMessage(id: string): void {
+  const q = find(id)?.item.q;
+  if (q && remove(id)) void saveAndShowToast(T('Убрано из избранного: {n}', { n: getQuoteName(q) }));
+}
+
+export class FavouritesPanel {
+  private readonly disposables = new DisposableStore();
+  private readonly columns = new ColumnSet('list', FAVOURITE_COLUMNS, { onChange: () => this.refresh() });
+  private readonly prices: FavouritePrices;
+
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly hooks: FavouritesPanelHooks = {},
+  ) {
+    const { disposables } = this;
+    host.classList.add('watchlist');
+    setInnerHtml(host, renderFavouritesFrame());
+    this.prices = new FavouritePrices(requireElement(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, disposables);
+    disposables.add(() => host.classList.remove('watchlist'));
+    disposables.add(this.columns.bind(host));
+    disposables.add(onFavouritesChange(() => this.onFavouritesChange()));
+    handleButtonClicks(host, disposables.signal, this.createClickHandlers());
+    host.addEventListener('click', (event) => this.openInstrument(event), { signal: disposables.signal });
+    enableFavouriteDragging(host, disposables.signal);
+    this.refresh();
+  }
+
+  refresh(): void {
+    if (this.disposables.isDisposed) return;
+    const { groups } = state();
+    renew($('.kc-head', this.host), this.columns.head());
+    renew($('.wl-groups', this.host), renderFavouriteGroups(groups, this.columns.shown()));
+    this.prices.setRows(groups);
+    this.live();
+  }
+
+  /** Updates the prices, and highlights the row of the active chart. */
+  live(): void {
+    if (this.disposables.isDisposed) return;
+    this.prices.markActive(this.hooks.active?.() ?? '');
+    this.prices.updatePrices();
+  }
+
+  destroy(): void {
+    this.disposables.dispose();
+  }
+
+  private onFavouritesChange(): void {
+    this.refresh();
+    this.hooks.changed?.();
+  }
+
+  private createClickHandlers(): ButtonHandlers {
+    return {
+      wlmark: (_, button) => {
+        haptic();
+        openColourMarkMenu(getFavouriteId(button), button);
+      },
+      wlnew: () => openGroupSheet(this.disposables),
+      wladd: (_, button) => this.addToGroup(getGroupId(button)),
+      wlfold: (_, button) => collapse(getGroupId(button)),
+      wledit: (_, button) => openGroupSheet(this.disposables, findFavouriteGroup(getGroupId(button))),
+      wlremove: (_, button) => removeWithMessage(getFavouriteId(button)),
+    };
+  }
+
+  private openInstrument(event: MouseEvent): void {
+    const button = findClosestTarget(event, '[data-wlopen]');
+    const q = button && find(getFavouriteId(button))?.item.q;
+    if (q) this.hooks.open?.(q, event);
+  }
+
+  private addToGroup(group: string): void {
+    this.hooks.pick?.((request) => {
+      if (this.disposables.isDisposed) return;
+      const q = fromSpec(request);
+      if (has(q)) toast(T('Инструмент уже в избранном'));
+      else if (!add(group, q)) showNotAddedToast();
+    });
+  }
+}

@@ -1,0 +1,114 @@
+/**
+ * Reads and saves the favourites, which are stored in the diary's settings. They are written back only after a change
+ * by the user.
+ */
+import { runAllOrLogErrors } from '../../app/run-or-log-error';
+import { save } from '../../app/save';
+import { engine } from '../../diary/engine';
+import { i18n } from '../../foundation/i18n';
+import type { QuoteItem } from '../../market/types';
+import { parseFavourites, type Favourite, type Favourites, type FavouriteGroup, key, quote } from './favourites-model';
+
+const SETTING = 'watchlist';
+
+interface CachedFavourites {
+  model: Favourites;
+  byKey: Map<string, Favourite>;
+  /** The stored value from which the model was read, and its JSON text at that time. */
+  storedValue: unknown;
+  storedText: string | undefined;
+  /** The language. The name of the default group depends on it until the group is stored. */
+  language: string;
+}
+
+let cached: CachedFavourites | null = null;
+const listeners = new Set<() => void>();
+
+function readStoredFavourites(): unknown {
+  return engine.get()?.settings[SETTING];
+}
+
+function createCacheEntry(model: Favourites): CachedFavourites {
+  const items = model.groups.flatMap((group) => group.items);
+  return {
+    model,
+    byKey: new Map(items.map((item) => [key(item.q), item])),
+    storedValue: readStoredFavourites(),
+    storedText: JSON.stringify(readStoredFavourites()),
+    language: i18n.wording,
+  };
+}
+
+function getCached(): CachedFavourites {
+  if (!cached || cached.storedValue !== readStoredFavourites() || cached.language !== i18n.wording)
+    cached = createCacheEntry(parseFavourites(readStoredFavourites()));
+  return cached;
+}
+
+export function state(): Favourites {
+  return getCached().model;
+}
+
+/** Calls `listener` after each change, until the returned function is called. */
+export function onFavouritesChange(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export function saveFavourites(): void {
+  const model = state();
+  const settings = engine.get()?.settings;
+  if (settings) settings[SETTING] = model;
+  cached = createCacheEntry(model);
+  save();
+  runAllOrLogErrors('favourites', [...listeners]);
+}
+
+/**
+ * Reads the favourites again if another browser tab changed them. The settings object stays the same then, so its text
+ * is compared.
+ */
+export function reloadFavourites(): void {
+  if (!cached || cached.storedText === JSON.stringify(readStoredFavourites())) return;
+  cached = null;
+  runAllOrLogErrors('favourites', [...listeners]);
+}
+
+export function findFavourite(instrument: unknown): Favourite | undefined {
+  return getCached().byKey.get(key(instrument));
+}
+
+export function has(instrument: unknown): boolean {
+  return findFavourite(instrument) !== undefined;
+}
+
+export function markOf(instrument: unknown): string | null {
+  return findFavourite(instrument)?.mark ?? null;
+}
+
+export function instruments(): QuoteItem[] {
+  return Array.from(getCached().byKey.values(), ({ q }) => q);
+}
+
+export function findFavouriteGroup(id: string | null | undefined): FavouriteGroup | undefined {
+  return state().groups.find((group) => group.id === id);
+}
+
+export function find(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
+  for (const group of state().groups) {
+    const item = group.items.find((favourite) => favourite.id === id);
+    if (item) return { group, item, index: group.items.indexOf(item) };
+  }
+  return null;
+}
+
+/** Returns the instrument that is stored when an asset or a quote is added to the favourites. */
+export function fromSpec(request: { a?: string; q?: QuoteItem } | null | undefined): QuoteItem | null {
+  if (request?.q) return quote(request.q);
+  const asset = engine.asset(request?.a ?? '');
+  if (!asset) return null;
+  const named = { name: asset.ticker || asset.id, sub2: asset.name, cur: asset.cur };
+  return engine.isTv(asset)
+    ? quote({ ...named, src: 'tv', sym: asset.tv, type: asset.tvType })
+    : quote({ ...named, src: asset.source, sym: asset.sym, type: 'crypto' });
+}

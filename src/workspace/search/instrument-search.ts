@@ -1,0 +1,161 @@
+/** The sheet in which the user searches for an instrument to open in a chart. */
+import { describeSearchError } from '../../app/quotes/instrument-results';
+import { handleButtonClicks, requireElement } from '../../charts/widgets/chart-controls';
+import { T } from '../../foundation/i18n';
+import { store } from '../../foundation/store';
+import { moveFocusByKey } from '../../foundation/ui/menus/menus';
+import type { Sheet } from '../../foundation/ui/sheets/sheets';
+import { tv } from '../../market/shares/tv';
+import { toggleFavourite } from '../favourites/favourite-button';
+import { DisposableStore } from '../kit/disposable-store';
+import { getOwnInstruments, findOwnInstrumentByKey } from '../tabs/own-instruments';
+import type { OpenInstrumentRequest } from '../tabs/types';
+import { getFavouriteQuote, renderSearchFrame, renderSearchResults } from './markup';
+import type { SearchResult } from './search-results';
+import { loadExchangePairs } from './exchange-pairs';
+import { shouldSearchTradingView, type SearchCategory, type SearchState, getSearchSections } from './search-sections';
+import './search.css';
+import { haptic, $, $$ } from '../../foundation/ui/elements';
+import { renew } from '../../foundation/ui/reconcile-html';
+import { chips } from '../../foundation/ui/choices';
+import { openSheet } from '../../foundation/ui/sheets/sheets';
+
+const CATEGORY_RECORD = 'qz-pick-cat';
+const TYPING_DELAY_MS = 350;
+
+const CATEGORY_CHOICES: readonly (readonly [id: SearchCategory, label: string])[] = [
+  ['all', 'Все'],
+  ['crypto', 'Криптовалюта'],
+  ['stock', 'Токены акций'],
+  ['index', 'Индексы'],
+  ['commodity', 'Товары'],
+  ['currency', 'Валюта'],
+  ['futures', 'Фьючерсы'],
+];
+
+function parseCategory(id: unknown): SearchCategory {
+  return CATEGORY_CHOICES.find(([known]) => known === id)?.[0] ?? 'all';
+}
+
+interface InstrumentSearchOptions {
+  /** The text that is in the search field at first. */
+  text?: string;
+  /** Whether the sheet is opened to add a favourite. */
+  favorites?: boolean;
+}
+
+class InstrumentSearchSheet {
+  readonly sheet: Sheet;
+  private readonly disposables = new DisposableStore();
+  private readonly search: SearchState;
+  private readonly field: HTMLInputElement;
+  private readonly resultsElement: HTMLElement;
+  private rows: SearchResult[] = [];
+  /** Disposed when the query changes, so that results of an older request are ignored. */
+  private tradingViewRequest: DisposableStore | null = null;
+
+  constructor(
+    private readonly onChosen: (request: OpenInstrumentRequest) => void,
+    { text = '', favorites = false }: InstrumentSearchOptions,
+  ) {
+    const category = parseCategory(store.loadAux(CATEGORY_RECORD));
+    this.search = { text, favorites, category, own: getOwnInstruments(), pairs: null, tv: [] };
+    this.sheet = openSheet({
+      title: T('Инструмент'),
+      cls: 'pick-sheet',
+      body: renderSearchFrame(text),
+      onClose: () => this.disposables.dispose(),
+    });
+    this.field = requireElement(this.sheet.body, 'input') as HTMLInputElement;
+    this.resultsElement = requireElement(this.sheet.body, '.pick-found');
+    this.listen();
+    this.updateQuery();
+    void this.loadPairs();
+    // The field gets the focus immediately, because the user may have started typing while a chart had the focus.
+    this.field.focus({ preventScroll: true });
+    this.field.setSelectionRange(text.length, text.length);
+  }
+
+  private listen(): void {
+    const { body } = this.sheet;
+    this.field.addEventListener('input', () => this.updateQuery());
+    body.addEventListener('keydown', (event) => {
+      const inField = event.target === this.field;
+      if (inField && event.key === 'Enter' && !event.isComposing) {
+        // The focus returns to the button that opened the sheet. Without this, the Enter key would click that button.
+        event.preventDefault();
+        this.choose(this.rows[0]);
+      } else if (event.key.startsWith('Arrow')) moveFocusByKey(event, [this.field, ...$$('[data-choose]', body)]);
+    });
+    handleButtonClicks(body, this.disposables.signal, {
+      category: (id) => this.setCategory(parseCategory(id)),
+      choose: (_, button) => this.choose(this.findResult(button)),
+      wstar: (_, button) => this.toggleFavouriteResult(this.findResult(button)),
+    });
+  }
+
+  private findResult(button: HTMLElement): SearchResult | undefined {
+    return this.rows[Number(button.parentElement?.dataset['found'])];
+  }
+
+  private async loadPairs(): Promise<void> {
+    this.search.pairs = await loadExchangePairs();
+    if (!this.disposables.isDisposed) this.draw();
+  }
+
+  private updateQuery(): void {
+    const { search } = this;
+    search.text = this.field.value;
+    const query = shouldSearchTradingView(search.category) ? search.text.trim() : '';
+    this.tradingViewRequest?.dispose();
+    const request = (this.tradingViewRequest = this.disposables.createChild());
+    search.tv = query ? 'busy' : [];
+    if (query) request.setTimeout(TYPING_DELAY_MS, () => void this.searchTradingView(query, request));
+    this.resultsElement.scrollTop = 0;
+    this.draw();
+  }
+
+  private async searchTradingView(query: string, request: DisposableStore): Promise<void> {
+    const results = await tv.search(query).catch((error: unknown) => ({ failure: describeSearchError('tv', error) }));
+    if (request.isDisposed) return;
+    this.search.tv = results;
+    this.draw();
+  }
+
+  private setCategory(category: SearchCategory): void {
+    haptic();
+    this.search.category = category;
+    store.saveAux(CATEGORY_RECORD, category);
+    this.updateQuery();
+    this.field.focus();
+  }
+
+  private draw(): void {
+    const sections = getSearchSections(this.search);
+    const categories = CATEGORY_CHOICES.map(([id, label]) => [id, T(label)] as const);
+    this.rows = sections.flatMap(({ rows }) => rows);
+    renew($('.pick-cats', this.sheet.body), chips(categories, this.search.category, 'category'));
+    renew(this.resultsElement, renderSearchResults(sections));
+  }
+
+  private toggleFavouriteResult(result: SearchResult | undefined): void {
+    const favourite = result && getFavouriteQuote(result);
+    if (!favourite) return;
+    haptic();
+    toggleFavourite(favourite);
+    this.draw();
+  }
+
+  private choose(result: SearchResult | undefined): void {
+    const request = result && ('q' in result ? { q: result.q } : findOwnInstrumentByKey(result.key));
+    if (!request) return;
+    haptic();
+    this.sheet.close();
+    this.onChosen(request);
+  }
+}
+
+/** Opens the search. `onChosen` is called after the sheet has closed, and only if the user chose an instrument. */
+export function pick(onChosen: (request: OpenInstrumentRequest) => void, options: InstrumentSearchOptions = {}): Sheet {
+  return new InstrumentSearchSheet(onChosen, options).sheet;
+}

@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { createSimulatedMarket } from '../../../server/simulated';
+import { net } from '../../foundation/net';
+import { DAY } from '../../foundation/time/durations';
+import { candles } from '../../market/candles';
+import { AndroidOnlyError } from '../../market/shares/history';
+import { POPULAR } from './popular-instruments';
+
+/** Only TradingView has candles for these instruments; Yahoo Finance doesn't. */
+const ELSEWHERE = ['CRYPTOCAP:TOTAL', 'CRYPTOCAP:BTC.D', 'MOEX:IMOEX', 'CME:XRP1!'];
+
+test('every index and future that the search offers has candles in a browser, or its chart says where they are', async () => {
+  const market = createSimulatedMarket();
+  vi.spyOn(net, 'request').mockImplementation(async (_, url = '') => {
+    const { status, body } = await market({ method: 'GET', url, headers: {}, body: '' });
+    return { status, text: body.toString() };
+  });
+  const [without, empty]: [string[], string[]] = [[], []];
+  for (const [ticker] of [...POPULAR.index, ...POPULAR.futures]) {
+    const asked = candles.direct(candles.instrument('tv', ticker), '1D', Date.now() - 30 * DAY);
+    const found = await asked.catch((error: unknown) => error);
+    if (found instanceof AndroidOnlyError) without.push(ticker);
+    else if (!Array.isArray(found) || found.length < 10) empty.push(ticker);
+  }
+  expect([without, empty]).toEqual([ELSEWHERE, []]);
+});

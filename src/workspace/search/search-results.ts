@@ -1,0 +1,77 @@
+/** Creates the rows of the search results for each type of instrument. */
+import { getQuoteName } from '../../app/quotes/quote-rows';
+import { T } from '../../foundation/i18n';
+import { getCoinName } from '../../market/exchanges/coin-names';
+import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { USDT } from '../../market/rates/instruments';
+import type { TradingViewSearchResult } from '../../market/shares/search';
+import type { QuoteItem } from '../../market/types';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import { getTokenDescription, tvKind } from './instrument-types';
+import type { ExchangePair } from './exchange-pairs';
+import type { ListedInstrument } from './popular-instruments';
+import { deepCopy } from '../../foundation/helpers';
+import { formatUsd } from '../../foundation/text/money';
+
+/** A result that is neither an asset of the portfolio nor in the quote list. */
+export interface NewInstrument {
+  title: string;
+  sub: string;
+  /** Shown at the right: the price, or a short note if there is none. */
+  price?: string;
+  note?: string;
+  /** `q` is the instrument that opens, `favourite` the one that the star adds to the favourites. */
+  q: QuoteItem;
+  favourite: QuoteItem;
+}
+
+export type SearchResult = NewInstrument | InstrumentInfo;
+
+function createPairQuote(src: string, sym: string, name: string, sub2: string): QuoteItem {
+  return { src, sym, name, ...(sub2 && { sub2 }) };
+}
+
+export function createPairResult({ src, sym, base, name, sub, p }: ExchangePair): NewInstrument {
+  const q = createPairQuote(src, sym, name, sub);
+  const description = [getCoinName(base), sym].filter(Boolean).join(' · ');
+  return { title: name, sub: sub || description, price: p ? formatUsd(p) : undefined, q, favourite: q };
+}
+
+type PopularCoin = readonly [pair: string, ticker: string, name: string];
+
+export function createCoinResult([sym, ticker, name]: PopularCoin): NewInstrument {
+  const q = createPairQuote(DEFAULT_EXCHANGE, sym, ticker, getTokenDescription(ticker));
+  return { title: ticker, sub: name, q, favourite: { ...q, sub2: name } };
+}
+
+export function createStablecoinResult([sym, ticker, name]: PopularCoin): NewInstrument {
+  const q = createPairQuote(AVERAGE_EXCHANGE, sym, ticker, getTokenDescription(ticker));
+  const [title, sub] = [`${ticker} / USDT`, T(name)];
+  return { title, sub, q, favourite: { ...q, name: title, sub2: sub, type: 'currency' } };
+}
+
+export function createTetherResult(): NewInstrument {
+  const sub = T(USDT.sub2 ?? '');
+  const q = { ...deepCopy(USDT), sub2: sub };
+  return { title: getQuoteName(USDT), sub, q, favourite: q };
+}
+
+export function createListedResult([sym, short, name, logo]: ListedInstrument, type: string): NewInstrument {
+  const q = { src: 'tv', sym, name: short, sub2: T(name), type, logo };
+  return { title: short, sub: q.sub2, note: sym.split(':')[0], q, favourite: q };
+}
+
+export function createTradingViewResult({
+  tv: sym,
+  symbol,
+  name,
+  type,
+  typespecs,
+  exchange,
+  cur,
+  logo,
+}: TradingViewSearchResult): NewInstrument {
+  const instrumentType = tvKind(type, typespecs, sym) === 'futures' ? 'futures' : type;
+  const favourite = { src: 'tv', sym, name: symbol, sub2: name, type: instrumentType, ...(logo && { logo }) };
+  return { title: `${symbol} · ${exchange}`, sub: name, note: cur, q: { ...favourite, cur }, favourite };
+}

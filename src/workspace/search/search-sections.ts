@@ -1,0 +1,177 @@
+/** Creates the sections of the search results for a query and a category. */
+import { T } from '../../foundation/i18n';
+import { normalizeForSearch } from '../../foundation/text/letter-case';
+import { baseOf } from '../../market/exchanges/exchanges';
+import { CoinSearch } from '../../market/exchanges/find-coins';
+import { FX, STABLE } from '../../market/rates/instruments';
+import type { TradingViewSearchResult } from '../../market/shares/search';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import { compareByCharacterCode, type OwnInstrumentGroup } from '../tabs/own-instruments';
+import { commodityOf, type InstrumentType, getInstrumentType, tvKind } from './instrument-types';
+import {
+  createCoinResult,
+  type SearchResult,
+  createListedResult,
+  createPairResult,
+  createStablecoinResult,
+  createTetherResult,
+  createTradingViewResult,
+} from './search-results';
+import type { ExchangePair } from './exchange-pairs';
+import { POPULAR } from './popular-instruments';
+
+export type SearchCategory = InstrumentType | 'all';
+
+export interface SearchState {
+  text: string;
+  category: SearchCategory;
+  /** Whether the search was opened to add a favourite. Only then are coins from TradingView offered. */
+  favorites: boolean;
+  own: readonly OwnInstrumentGroup[];
+  /** Null while the pairs are loading. */
+  pairs: readonly ExchangePair[] | null;
+  tv: readonly TradingViewSearchResult[] | 'busy' | { failure: string };
+}
+
+export interface SearchSection {
+  title?: string;
+  rows: SearchResult[];
+  /** A note below the rows. */
+  note?: string;
+}
+
+const MAX_RESULTS = { coins: 600, tokens: 300, matches: 20, tv: 15 };
+const TOP_COMMODITIES = ['Золото', 'Серебро', 'Нефть WTI', 'Нефть Brent', 'Природный газ'];
+
+const createNoteSection = (text: string, title?: string): SearchSection => ({ title, rows: [], note: text });
+const isInCategory = (kind: string, category: SearchCategory): boolean => category === 'all' || kind === category;
+const compareBases = (a: ExchangePair, b: ExchangePair): number => compareByCharacterCode(a.base, b.base);
+
+/** Returns a sort key. The most popular commodities have digits, which come before letters. */
+function getCommoditySortKey({ base }: ExchangePair): string {
+  const phrase = commodityOf(base)?.[0] ?? '';
+  return TOP_COMMODITIES.includes(phrase) ? String(TOP_COMMODITIES.indexOf(phrase)) : phrase;
+}
+
+function compareCommodities(a: ExchangePair, b: ExchangePair): number {
+  return compareByCharacterCode(getCommoditySortKey(a), getCommoditySortKey(b)) || compareBases(a, b);
+}
+
+function createOtherCoinsSection(pairs: SearchState['pairs']): SearchSection {
+  if (!pairs) return createNoteSection(T('Загрузка…'));
+  const popular = new Set(POPULAR.crypto.map(([, ticker]) => ticker));
+  const coins = pairs.filter(({ kind, base }) => kind === 'crypto' && !popular.has(base)).toSorted(compareBases);
+  return {
+    title: `${T('Все пары бирж')} · ${coins.length}`,
+    rows: coins.slice(0, MAX_RESULTS.coins).map(createPairResult),
+    note: coins.length > MAX_RESULTS.coins ? T('Введите тикер, чтобы найти остальные') : undefined,
+  };
+}
+
+function createTokenSections(pairs: SearchState['pairs'], tokenType: 'stock' | 'commodity'): SearchSection[] {
+  const isShares = tokenType === 'stock';
+  const found = (pairs ?? [])
+    .filter(({ kind }) => kind === tokenType)
+    .toSorted(isShares ? compareBases : compareCommodities);
+  if (found.length === 0) {
+    const message = pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…');
+    return [createNoteSection(message, isShares ? T('Токены акций') : T('Товарные токены'))];
+  }
+  const title = isShares ? T('Токены акций на биржах') : T('Токены на биржах');
+  return [{ title, rows: found.slice(0, MAX_RESULTS.tokens).map(createPairResult) }];
+}
+
+function createSuggestions({ category, pairs }: SearchState): SearchSection[] {
+  switch (category) {
+    case 'all':
+      return [];
+    case 'crypto':
+      return [{ title: T('Популярные'), rows: POPULAR.crypto.map(createCoinResult) }, createOtherCoinsSection(pairs)];
+    case 'currency':
+      return [
+        { title: T('Стейблкоины'), rows: [createTetherResult(), ...STABLE.map(createStablecoinResult)] },
+        { title: T('Валютные пары'), rows: FX.map((pair) => createListedResult(pair, 'currency')) },
+      ];
+    case 'index':
+    case 'futures':
+      return [
+        { title: T('Популярные'), rows: POPULAR[category].map((listed) => createListedResult(listed, category)) },
+      ];
+    default:
+      return createTokenSections(pairs, category);
+  }
+}
+
+/** Searches the pairs of the exchanges. `shownPairs` are already listed as the portfolio's assets. */
+function searchExchangePairs(
+  { category, pairs, text }: SearchState,
+  query: string,
+  shownPairs: ReadonlySet<string>,
+): SearchSection {
+  const title = T('Криптобиржи');
+  if (!pairs?.length) {
+    if (category === 'index' || category === 'futures') return { rows: [] };
+    return createNoteSection(pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…'), title);
+  }
+  const coins = new CoinSearch(text);
+  const matches = ({ base, searchText: sought }: ExchangePair): boolean =>
+    coins.matchesTicker(base) || sought.name.startsWith(query) || sought.sub.includes(query);
+  const found = pairs.filter((pair) => isInCategory(pair.kind, category) && matches(pair) && !shownPairs.has(pair.sym));
+  const first = found.toSorted(coins.compareByRelevance).slice(0, MAX_RESULTS.matches);
+  return { title, rows: first.map(createPairResult) };
+}
+
+function searchTether({ category }: SearchState, query: string): SearchSection {
+  const tetherResult = createTetherResult();
+  const found =
+    isInCategory('currency', category) &&
+    normalizeForSearch(`${tetherResult.title} ${tetherResult.sub}`).includes(query);
+  return { title: T('Валюта'), rows: found ? [tetherResult] : [] };
+}
+
+const TRADINGVIEW_TYPES: readonly string[] = ['index', 'futures', 'currency'];
+
+export function shouldSearchTradingView(category: SearchCategory): boolean {
+  return category === 'all' || TRADINGVIEW_TYPES.includes(category);
+}
+
+const getResultType = ({ type, typespecs, tv: ticker }: TradingViewSearchResult): string =>
+  tvKind(type, typespecs, ticker);
+
+function createTradingViewSection({ category, tv, favorites, own }: SearchState): SearchSection {
+  const title = 'TradingView';
+  if (!shouldSearchTradingView(category)) return { rows: [] };
+  if (tv === 'busy') return createNoteSection(T('Поиск на TradingView…'), title);
+  if ('failure' in tv) return createNoteSection(tv.failure, title);
+  const found = tv.filter((result) => {
+    const kind = getResultType(result);
+    return (TRADINGVIEW_TYPES.includes(kind) || (favorites && kind === 'crypto')) && isInCategory(kind, category);
+  });
+  if (found.length > 0) return { title, rows: found.slice(0, MAX_RESULTS.tv).map(createTradingViewResult) };
+  const isOwn = ({ tv: ticker }: TradingViewSearchResult): boolean =>
+    own.some(({ rows }) => rows.some(({ market }) => market.sym === ticker));
+  const hasSharesOnly = category === 'all' && tv.some((result) => getResultType(result) === 'stock' && !isOwn(result));
+  const message = hasSharesOnly
+    ? T('Акции и фонды появляются здесь после того, как вы добавите их в активы')
+    : T('Ничего не найдено');
+  return createNoteSection(message, title);
+}
+
+export function getSearchSections(search: SearchState): SearchSection[] {
+  const query = normalizeForSearch(search.text.trim());
+  const coins = new CoinSearch(search.text);
+  const isFound = ({ title, name, src, market }: InstrumentInfo): boolean =>
+    normalizeForSearch(`${title} ${name} ${src}`).includes(query) ||
+    (market.src !== 'tv' && coins.matchesTicker(baseOf(market.src, market.sym)));
+  const own = search.own.map(({ title, rows }) => ({
+    title,
+    rows: rows.filter((row) => isInCategory(getInstrumentType(row), search.category) && isFound(row)),
+  }));
+  const assets = own.flatMap(({ rows }) => rows).filter(({ asset, market }) => asset && market.src === 'mexc');
+  const shownPairs = new Set(assets.map(({ market }) => market.sym));
+  const others = query
+    ? [searchExchangePairs(search, query, shownPairs), searchTether(search, query), createTradingViewSection(search)]
+    : createSuggestions(search);
+  const sections = [...own, ...others].filter((section: SearchSection) => section.rows.length > 0 || section.note);
+  return sections.length > 0 ? sections : [createNoteSection(T('Ничего не найдено'))];
+}

@@ -1,0 +1,73 @@
+/** Contents of the side panel that come from elsewhere: the favourites and the community's feed. */
+import { tick } from '../../app/live/tick';
+import { pull24 } from '../../app/live/tickers';
+import { quoteData } from '../../app/quotes/quote-display';
+import { featureOk } from '../../app/pages/feature-access';
+import { state } from '../../app/state';
+import { type View, views } from '../../app/views';
+import { ignoreFailure } from '../../foundation/time/waiting';
+import { ex } from '../../market/ex';
+import { key } from '../favourites/favourites-model';
+import { FavouritesPanel } from '../favourites/favourites-panel';
+import { instruments } from '../favourites/favourites-store';
+import { getOpenOptionsOfClick } from '../kit/events';
+import { pick } from '../search/instrument-search';
+import type { InstrumentInfo } from '../tabs/instrument-info';
+import type { PostPicture, CreateSidePanelContent } from './types';
+
+/**
+ * Loads prices and daily changes of new favourites immediately, instead of with the next run of the slow price loop.
+ */
+function loadNewFavouritePrices(): void {
+  const keys = instruments().flatMap(({ src, sym }) => (src === 'tv' ? [] : ex.marketKey(src, sym)));
+  const unknown = keys.filter((market) => state.quotes[market]?.ch24 == null);
+  if (unknown.length > 0) ignoreFailure(pull24(unknown));
+  void tick(true);
+}
+
+export const createFavouritesPanel: CreateSidePanelContent = (host, charts, disposables) => {
+  const panel = new FavouritesPanel(host, {
+    price(q) {
+      const { p, ch, text } = quoteData(q);
+      return { p, ch, text: p ? text : '—' };
+    },
+    active: () => key(charts.getActiveCell().meta.market),
+    open: (q, event) => charts.open({ q }, getOpenOptionsOfClick(event)),
+    pick(done) {
+      const sheet = pick(done, { favorites: true });
+      disposables.add(() => sheet.close());
+    },
+    changed: loadNewFavouritePrices,
+  });
+  disposables.add(() => panel.destroy());
+  const live = (): void => panel.live();
+  return { onActiveChartChange: live, updatePrices: live, refresh: () => panel.refresh() };
+};
+
+interface FeedPanelHooks {
+  coin(): { sym: string; name: string };
+  shot(): Promise<PostPicture>;
+}
+
+interface CommunityView extends View {
+  panel?(host: HTMLElement, hooks: FeedPanelHooks): { refresh(): void; destroy(): void };
+}
+
+const getCommunityView = (): CommunityView | undefined => views['voice'];
+
+export function hasCommunityFeed(): boolean {
+  return getCommunityView()?.panel !== undefined && featureOk('voice');
+}
+
+function getPostCoin({ asset, market, title, name }: InstrumentInfo): ReturnType<FeedPanelHooks['coin']> {
+  return { sym: asset || market.src === 'tv' ? title : market.sym, name };
+}
+
+export const createCommunityFeedPanel: CreateSidePanelContent = (host, charts, disposables) => {
+  const panel = getCommunityView()?.panel?.(host, {
+    coin: () => getPostCoin(charts.getActiveCell().meta),
+    shot: () => charts.postPicture(),
+  });
+  disposables.add(() => panel?.destroy());
+  return { onActiveChartChange: () => panel?.refresh() };
+};

@@ -1,0 +1,133 @@
+/** Details of the active chart's instrument: in the side panel, or in a sheet if the side panel has the favourites. */
+import { pctPill } from '../../app/kit/pills';
+import { renderDayPriceRange, getQuoteTime } from '../../app/quotes/quote-sheet';
+import { requireElement } from '../../charts/widgets/chart-controls';
+import { assetForInst } from '../../charts/widgets/notes/find-assets';
+import { engine } from '../../diary/engine';
+import { assetBody } from '../../forms/asset-sheet/asset-body';
+import { findAddableInstrument } from '../../forms/asset/addable-instrument';
+import { assetForm } from '../../forms/asset/asset-form';
+import { marketListingHtml } from '../../forms/asset/market-listing';
+import { isManualEntryLocked } from '../../forms/manual-entry';
+import { T } from '../../foundation/i18n';
+import { icon } from '../../foundation/icons';
+import { QZ } from '../../foundation/qz';
+import { html, type Markup, setInnerHtml } from '../../foundation/text/markup';
+import { ex } from '../../market/ex';
+import { onRealTimePrice } from '../../market/ticks/real-time-price';
+import type { DisposableStore } from '../kit/disposable-store';
+import { openOwnedSheet } from '../kit/owned-sheet';
+import { type InstrumentInfo, getInstrumentInfo as metaOf, getLiveInstrumentPrice } from '../tabs/instrument-info';
+import type { ChartCell } from '../tabs/types';
+import type { CreateSidePanelContent } from './types';
+import { $, setHtml, haptic } from '../../foundation/ui/elements';
+import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
+import { renew } from '../../foundation/ui/reconcile-html';
+import { relTime } from '../../foundation/time/date-text';
+
+interface InstrumentPanelHost {
+  host: HTMLElement;
+  disposables: DisposableStore;
+  /** `redraw` draws the content again. `close` closes the sheet before another one opens. */
+  redraw(): void;
+  close?(): void;
+}
+
+function renderHeading({ title, name }: InstrumentInfo, category?: string): Markup {
+  const notes = [name, category && T(category)].filter(Boolean).join(' · ');
+  return html`<p class="ts-title"><b class="title">${title}</b><span class="ell">${notes}</span></p>`;
+}
+
+function renderQuote(meta: InstrumentInfo): Markup {
+  const { text, ch } = getLiveInstrumentPrice(meta);
+  const at = meta.quote && getQuoteTime(meta.quote);
+  return html`<p class="quote-p"><b class="fig num">${text}</b>${pctPill(ch)}</p>
+    <p class="sub">${renderDotSeparatedList([meta.src, at && relTime(at)])}</p>${meta.quote && renderDayPriceRange(meta.quote)}`;
+}
+
+function renderAddAssetButton(): Markup {
+  const note = T('Этого инструмента нет в портфеле. Чтобы вести по нему сделки, добавьте его в активы.');
+  return html`<p class="hint">${note}</p>
+    <button type="button" class="btn ts-add">${icon('plus')}${T('Добавить актив')}</button>`;
+}
+
+function drawQuoteDetails({ host, disposables, close }: InstrumentPanelHost, meta: InstrumentInfo): void {
+  const canBeAsset = meta.quote && !isManualEntryLocked() && findAddableInstrument(meta.quote) !== null;
+  setInnerHtml(
+    host,
+    html`${renderHeading(meta)}<div class="quote-head"></div><div class="ts-listings"></div>${canBeAsset && renderAddAssetButton()}`,
+  );
+  const box = requireElement(host, '.quote-head');
+  const draw = (): unknown => renew(box, renderQuote(meta));
+  for (const tick of ['live', 'quotes'] as const) disposables.add(QZ.on(tick, draw));
+  disposables.add(onRealTimePrice((key) => key === meta.inst.key && draw()));
+  draw();
+  $('.ts-add', host)?.addEventListener('click', () => {
+    haptic();
+    close?.();
+    // The instrument is read again here, so that the form gets the current price.
+    const instrument = meta.quote && findAddableInstrument(meta.quote);
+    assetForm(null, null, instrument ? { instrument } : {});
+  });
+}
+
+/** If the portfolio holds the chart's coin, returns that asset's information, whichever exchange the chart shows. */
+function preferHeldAsset(meta: InstrumentInfo): InstrumentInfo {
+  const held = meta.asset ?? assetForInst(meta.inst);
+  return (held && metaOf({ a: held.id })) ?? meta;
+}
+
+function drawInstrument(panelHost: InstrumentPanelHost, meta: InstrumentInfo, { cat }: ChartCell): void {
+  const { host, disposables, redraw, close } = panelHost;
+  if (!meta.asset) return drawQuoteDetails(panelHost, meta);
+  setInnerHtml(host, html`${renderHeading(meta, engine.category(cat)?.name)}<div></div>`);
+  const options = { chart: false, live: true, watch: false, reopen: redraw, close };
+  const body = assetBody(requireElement(host, 'div'), meta.asset.id, { cat }, options);
+  disposables.add(() => body.destroy());
+}
+
+export const createInstrumentPanel: CreateSidePanelContent = (host, charts, ownerDisposables) => {
+  let shown: { life: DisposableStore; meta: InstrumentInfo } | null = null;
+  const redraw = (): void => {
+    if (ownerDisposables.isDisposed) return;
+    const { meta: chartInstrument, cell } = charts.getActiveCell();
+    const meta = preferHeldAsset(chartInstrument);
+    const scrollTop = meta.key === shown?.meta.key ? host.scrollTop : 0;
+    shown?.life.dispose();
+    shown = { life: ownerDisposables.createChild(), meta };
+    drawInstrument({ host, disposables: shown.life, redraw }, meta, cell);
+    host.scrollTop = scrollTop;
+  };
+  host.classList.add('ts-instrument');
+  redraw();
+  return { onActiveChartChange: redraw };
+};
+
+/** Shows the exchanges that are already known to list the instrument, and then the complete list. */
+async function loadAndDrawListings(
+  listingsElement: HTMLElement | null,
+  { src, sym }: InstrumentInfo['market'],
+  disposables: DisposableStore,
+): Promise<void> {
+  const pair = ex.aggregateSymbol(src, sym);
+  if (!pair) return;
+  const market = { kind: 'market', source: src, sym } as const;
+  setHtml(listingsElement, marketListingHtml(market, ex.aggregateInfo(pair)));
+  const listings = await ex.where(src, sym).catch(() => null);
+  if (listings && !disposables.isDisposed) setHtml(listingsElement, marketListingHtml(market, listings));
+}
+
+export function openInstrumentInfoSheet(
+  ownerDisposables: DisposableStore,
+  shown: { cell: ChartCell; meta: InstrumentInfo },
+): void {
+  const meta = preferHeldAsset(shown.meta);
+  const { sheet, life: disposables } = openOwnedSheet(ownerDisposables, { title: T('Информация об инструменте') });
+  const close = (): void => sheet.close();
+  const redraw = (): void => {
+    close();
+    if (!ownerDisposables.isDisposed) openInstrumentInfoSheet(ownerDisposables, shown);
+  };
+  drawInstrument({ host: sheet.body, disposables, redraw, close }, meta, shown.cell);
+  if (!meta.asset) void loadAndDrawListings($('.ts-listings', sheet.body), meta.market, disposables);
+}

@@ -1,0 +1,75 @@
+/** The layouts of a tab with one to four charts, and what happens to the charts when the layout changes. */
+import { DEFAULT_EXCHANGE } from '../../market/exchanges/exchanges';
+import { TF_LIST } from '../../market/bars/timeframes';
+import type { ChartCell, LayoutId, OpenInstrumentRequest, WorkspaceTab } from './types';
+
+export interface TabLayout {
+  id: LayoutId;
+  cells: number;
+  name: string;
+}
+
+export const MAX_CELLS = 4;
+
+export const TAB_LAYOUTS: readonly TabLayout[] = [
+  { id: '1', cells: 1, name: 'Один график' },
+  { id: '2h', cells: 2, name: 'Два рядом' },
+  { id: '2v', cells: 2, name: 'Два друг над другом' },
+  { id: '3', cells: 3, name: 'Три графика' },
+  { id: '4', cells: 4, name: 'Четыре графика' },
+];
+
+export function findTabLayout(id: unknown): TabLayout | null {
+  return TAB_LAYOUTS.find((layout) => layout.id === id) ?? null;
+}
+
+/**
+ * Returns the key of a cell's content. Two cells have the same key only if they show the same asset or the same symbol
+ * of the same source.
+ */
+export function getCellKey({ a, q }: OpenInstrumentRequest): string {
+  return a ? `a:${a}` : `q:${q?.src || DEFAULT_EXCHANGE}:${q?.sym}`;
+}
+
+/** Creates a cell with the same instrument and the next timeframe that the tab doesn't show yet. */
+function createNextCell(tab: WorkspaceTab, sourceCell: ChartCell): ChartCell {
+  const used = new Set(tab.cells.filter((cell) => getCellKey(cell) === getCellKey(sourceCell)).map(({ tf }) => tf));
+  const after = TF_LIST.findIndex((tf) => tf === sourceCell.tf) + 1;
+  const timeframes = [...TF_LIST.slice(after), ...TF_LIST.slice(0, after)];
+  return { ...sourceCell, tf: timeframes.find((tf) => !used.has(tf)) ?? sourceCell.tf };
+}
+
+/** Returns all cells in their order, including those that are hidden because the layout is too small. */
+function getAllCells({ cells, aside = [] }: WorkspaceTab): ChartCell[] {
+  const shown = [...cells];
+  return [...aside.flatMap((cell) => cell ?? shown.shift() ?? []), ...shown];
+}
+
+/**
+ * Adds or hides cells until the tab has as many as its layout. The active cell and those already visible are preferred.
+ * Hidden cells appear again in a larger layout.
+ */
+export function fitCellsToLayout(tab: WorkspaceTab): void {
+  const count = findTabLayout(tab.lay)?.cells ?? 1;
+  const active = tab.cells[tab.act] ?? tab.cells[0];
+  if (!active) return;
+  const all = getAllCells(tab);
+  const shown = [...new Set([active, ...tab.cells, ...all])].slice(0, count);
+  tab.cells = all.filter((cell) => shown.includes(cell));
+  tab.aside = all.length > count ? all.map((cell) => (shown.includes(cell) ? null : cell)) : undefined;
+  while (tab.cells.length < count) tab.cells.push(createNextCell(tab, active));
+  tab.act = tab.cells.indexOf(active);
+}
+
+/** Chooses a smaller layout after cells were removed. */
+export function fitLayoutToCells(tab: WorkspaceTab): void {
+  const { length } = tab.cells;
+  if (length < (findTabLayout(tab.lay)?.cells ?? 1)) tab.lay = length >= 3 ? '3' : length === 2 ? '2h' : '1';
+}
+
+export function removeCell(tab: WorkspaceTab, index: number): void {
+  if (tab.cells.length < 2) return;
+  tab.cells.splice(index, 1);
+  tab.act = Math.min(tab.act > index ? tab.act - 1 : tab.act, tab.cells.length - 1);
+  fitLayoutToCells(tab);
+}

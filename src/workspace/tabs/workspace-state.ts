@@ -1,0 +1,53 @@
+/** Stores the workspace's tabs and settings on this device. They are part of neither backups nor synchronisation. */
+import { wide } from '../../app/wide';
+import { native } from '../../foundation/native';
+import { store } from '../../foundation/store';
+import { parseWorkspaceState } from './parse-workspace-state';
+import type { WorkspaceState } from './types';
+
+const RECORD_NAME = 'qz-term';
+
+let workspaceState: WorkspaceState | null = null;
+
+/**
+ * Whether this is the Windows program. Only there the workspace has the favourites, the portfolio table and the
+ * instrument's information sheet.
+ */
+export function isDesktopApp(): boolean {
+  return native.desktop;
+}
+
+export function isWorkspaceDisabled(): boolean {
+  return Boolean((globalThis as { QZ_NO_TERM?: unknown }).QZ_NO_TERM);
+}
+
+/**
+ * Whether the device is a computer, where instruments open in tabs. This stays true if the window is made narrow while
+ * a tab is visible.
+ */
+export function enabled(): boolean {
+  if (isWorkspaceDisabled()) return false;
+  return (
+    isDesktopApp() || wide() || matchMedia('(hover: hover) and (pointer: fine)').matches || Boolean(workspaceState?.cur)
+  );
+}
+
+export function getWorkspaceState(): WorkspaceState {
+  return (workspaceState ??= parseWorkspaceState(store.loadAux(RECORD_NAME), isDesktopApp()));
+}
+
+/** Returns the state, or null if it hasn't been read yet. */
+export function getLoadedWorkspace(): WorkspaceState | null {
+  return workspaceState;
+}
+
+export function clearWorkspaceCache(): void {
+  workspaceState = null;
+}
+
+/** Saves the state without the current tab, because the app always starts with the diary, and without hidden charts. */
+export function saveWorkspace(changes?: Partial<WorkspaceState>): void {
+  const state = Object.assign(getWorkspaceState(), changes);
+  const tabs = state.tabs.map((tab) => ({ ...tab, aside: undefined }));
+  store.saveAux(RECORD_NAME, { ...state, tabs, cur: undefined });
+}

@@ -1,0 +1,23 @@
+/** The trading tools of the toolbar. The server's owner can hide each of them. */
+import { toolSeen, toolTry } from '../../app/pages/feature-access';
+import type { AssetChart } from '../../charts/widgets/asset/asset-chart';
+import { botModule } from '../../trading/bot';
+import { liquidationBotModule } from '../../trading/liqbot';
+
+export function getAllowedTradingTools(): Record<'sim' | 'demo' | 'bot', boolean> {
+  return { sim: toolSeen('sim'), demo: toolSeen('demo'), bot: botModule.allowed() };
+}
+
+/** Whether the chart has a replay, or waits until the user picks its first candle. */
+export function isReplayActive({ replay, chart }: AssetChart): boolean {
+  return replay !== null || Boolean(chart.picking);
+}
+
+export function toggleReplay(widget: AssetChart): void {
+  if (isReplayActive(widget)) widget.replayExit();
+  else if (toolTry('sim')) widget.replayStart();
+}
+
+export function openLiquidationBot(widget: AssetChart): void {
+  liquidationBotModule.open(widget);
+}

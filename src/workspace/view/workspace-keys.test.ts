@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { type KeyContext, getKeyAction } from './workspace-keys';
+
+const PLAIN = { code: '', ctrlKey: false, metaKey: false, altKey: false, shiftKey: false, defaultPrevented: false };
+
+test.each<[Partial<KeyboardEvent> & { key: string }, Partial<KeyContext>, string | null]>([
+  [{ key: 'Tab', ctrlKey: true }, { overChart: false }, 'next'],
+  [{ key: 'Tab', metaKey: true, shiftKey: true }, {}, 'previous'],
+  [{ key: 'Tab', ctrlKey: true }, { hasTabs: false }, null],
+  [{ key: 'ц', code: 'KeyW', ctrlKey: true }, {}, 'close'],
+  [{ key: 'w', code: 'KeyW', ctrlKey: true }, { overChart: false }, null],
+  // The keys of a French keyboard.
+  [{ key: 'W', code: 'KeyZ', ctrlKey: true }, {}, 'close'],
+  [{ key: 'z', code: 'KeyW', ctrlKey: true }, {}, null],
+  [{ key: 'Ж', shiftKey: true }, {}, 'search'],
+  [{ key: '7' }, {}, 'search'],
+  [{ key: 'b', defaultPrevented: true }, {}, null],
+  [{ key: 'h', altKey: true }, {}, null],
+  [{ key: 'F5' }, {}, null],
+])('%j %j means %s', (key, scene, meaning) => {
+  expect(getKeyAction({ ...PLAIN, ...key }, { hasTabs: true, overChart: true, ...scene })).toBe(meaning);
+});

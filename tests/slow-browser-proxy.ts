@@ -1,0 +1,34 @@
+/**
+ * A proxy between the tests and their browser that delays one command in ten, as on a busy machine. It finds tests that
+ * only work if two steps follow each other quickly.
+ */
+import { once } from 'node:events';
+import { type AddressInfo, connect, createServer } from 'node:net';
+import { pipeline, Transform } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
+
+/** Commands that are sent together stay together. */
+function delaySomeCommands(): Transform {
+  let passed = 0;
+  return new Transform({
+    async transform(step, _, pass) {
+      if (Date.now() - passed > 5 && Math.random() < 0.1) await pause(350 + 900 * Math.random());
+      passed = Date.now();
+      pass(null, step);
+    },
+  });
+}
+
+/** Returns the address of the proxy, to which the tests connect instead. */
+export async function startSlowProxy(browser: string): Promise<string> {
+  const { hostname, port, pathname } = new URL(browser);
+  const between = createServer((test) => {
+    const target = connect(Number(port), hostname);
+    // When one side closes its connection, the other one is closed, too. Errors after a test don't matter.
+    pipeline(test, delaySomeCommands(), target, () => {});
+    pipeline(target, test, () => {});
+  }).listen(0, hostname);
+  between.unref();
+  await once(between, 'listening');
+  return `ws://${hostname}:${(between.address() as AddressInfo).port}${pathname}`;
+}

@@ -1,0 +1,13 @@
+/** Starts a server for the tested page. */
+import { createServer } from '../server/app';
+import type { Settings } from '../server/settings';
+import { freezeMarketDate } from '../server/simulated/price-path';
+
+// Otherwise moods, alerts and trades would differ from day to day.
+freezeMarketDate();
+
+export async function startServer(own: Pick<Settings, 'dataDir' | 'pageDir'> & Partial<Settings>) {
+  const place = { port: own.port ?? 0, host: '127.0.0.1' };
+  const server = await createServer({ simulated: true, marketRate: 1000, unlimited: true, ...own, ...place });
+  return { server, address: await server.listen(place) };
+}

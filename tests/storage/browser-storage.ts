@@ -1,0 +1,51 @@
+/** Reads, fills and changes the browser's storage without the app. */
+import type { Page } from 'playwright-core';
+
+/** Writes texts into the diary's database. Returns all its texts by name. */
+export function accessDiaryFiles(
+  page: Page,
+  put: Readonly<Record<string, unknown>> = {},
+): Promise<Record<string, string>> {
+  return page.evaluate(
+    (put) =>
+      new Promise<Record<string, string>>((done) => {
+        const opening = indexedDB.open('jovimar-diary', 1);
+        opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore('texts'));
+        opening.addEventListener('success', () => {
+          const table = opening.result.transaction('texts', 'readwrite').objectStore('texts');
+          for (const [name, value] of Object.entries(put)) table.put(value, name);
+          const names = table.getAllKeys();
+          const texts = table.getAll();
+          table.transaction.addEventListener('complete', () => {
+            opening.result.close();
+            done(Object.fromEntries(names.result.map((name, i) => [String(name), texts.result[i]])));
+          });
+        });
+      }),
+    put,
+  );
+}
+
+/** Fills `localStorage` until less than a hundred characters are free. */
+export const fillLocalStorage = (page: Page, key: string): Promise<void> =>
+  page.evaluate((key) => {
+    for (let size = 2 ** 22; size > 64; size /= 2) {
+      try {
+        localStorage.setItem(key + size, 'x'.repeat(size));
+      } catch {
+        // A smaller text may still fit.
+      }
+    }
+  }, key);
+
+/** Leaves the app, changes something in its storage and opens it again. */
+export async function restartApp(
+  page: Page,
+  meanwhile: () => Promise<unknown> = () => Promise.resolve(),
+): Promise<void> {
+  const address = page.url();
+  await page.goto(new URL('/server.js', address).href);
+  await meanwhile();
+  await page.goto(address);
+  await page.waitForSelector('#view[data-view]');
+}

@@ -1,0 +1,77 @@
+/** The animated themes for tests and benchmarks. A new theme needs a new row here. */
+import type { Page } from 'playwright-core';
+import type { Namespace } from '../../src/foundation/qz';
+import type { Mood } from '../../src/themes/mood/moods';
+import type { ThemeModule } from '../../src/themes/stage/theme';
+import type { Skin } from '../open-in-browser';
+
+declare const QZ: Required<Namespace>;
+
+export interface AnimatedTheme {
+  skin: Skin;
+  /** The mood that takes the most drawing time; missing in a theme without moods. */
+  heaviest?: Mood;
+  /**
+   * "always": it draws frames all the time. "settles": it stops once the mood is shown. "never": it has no animation.
+   */
+  draws: 'always' | 'settles' | 'never';
+  /** The times of day with different pictures. */
+  times?: readonly string[];
+  /** Its panels are nearly transparent, so the contrast of their text is measured, too. */
+  thinPanes?: true;
+  /** Its folder in `img/`. */
+  pictures?: string;
+}
+
+export const ANIMATED_THEMES: readonly AnimatedTheme[] = [
+  { skin: 'spb', heaviest: 'storm', draws: 'always', times: ['day', 'night'], pictures: 'spb3d' },
+  { skin: 'standard', heaviest: 'storm', draws: 'settles', thinPanes: true, pictures: 'bb3d' },
+  { skin: 'wallst', heaviest: 'gold', draws: 'never', thinPanes: true, pictures: 'wallst' },
+  { skin: 'autumn', heaviest: 'gold', draws: 'always', times: ['day', 'night'] },
+  { skin: 'winter', heaviest: 'storm', draws: 'always', times: ['day', 'night'], pictures: 'wn3d' },
+  { skin: 'football', heaviest: 'storm', draws: 'always', times: ['day', 'night'], pictures: 'fb3d' },
+  { skin: 'spring', draws: 'always' },
+  { skin: 'summer', draws: 'always' },
+];
+
+/** Adds some coins and money to the diary, and waits for their prices. */
+export async function addHoldings(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const d = QZ.util.today();
+    QZ.engine.addOp({ d, type: 'deposit', asset: 'USDT', qty: 17_159 });
+    for (const [id, qty] of Object.entries({ BTC: 0.9, ETH: 8, SOL: 60 })) {
+      const coin = { id, ticker: id, name: id, sym: `${id}USDT`, cat: 'Криптовалюта', color: '#F7931A' };
+      QZ.engine.get()?.assets.push({ ...coin, kind: 'market', createdAt: 0, archived: false });
+      QZ.engine.addOp({ d, type: 'buy', asset: id, qty, price: 100, fund: 'ext' });
+    }
+    QZ.app.afterDataChange();
+  });
+  await page.waitForFunction(() => QZ.app.prices['SOL'] && QZ.app.live);
+}
+
+/** Selects the theme and waits until it is drawn. */
+export async function selectTheme(page: Page, { skin, draws }: AnimatedTheme, look = 'dark'): Promise<void> {
+  await page.evaluate(
+    ([skin, theme]) => {
+      Object.assign(QZ.engine.get()?.settings ?? {}, { theme });
+      // The seasonal themes are one choice in the settings, which shows the server's current season.
+      if (QZ.cond.seasonal(skin)) QZ.cond.season = () => skin;
+      QZ.app.setSkin(skin);
+    },
+    [skin, look] as const,
+  );
+  if (draws !== 'never')
+    await page.waitForFunction(() => ((QZ.app.mood() as ThemeModule | null) ?? QZ.seasonFx).state().painted);
+}
+
+/** Changes the settings of the current theme; `fixed` selects a mood. */
+export function changeThemeSettings(
+  page: Page,
+  settings: { fixed?: Mood | undefined; time?: string | undefined },
+): Promise<void> {
+  return page.evaluate(({ fixed, time }) => {
+    const theme = QZ.app.mood() as ThemeModule | null;
+    Object.assign(theme?.cfg() ?? {}, fixed && { src: 'fixed', fixed }, time && { time });
+    theme?.apply();
+  }, settings);
+}

@@ -1,0 +1,72 @@
+/** Alerts, and orders of the demo account. */
+import { remove, saveAlertRule } from '../../src/alerts/edits/save-rules';
+import { log } from '../../src/alerts/firing/alert-history';
+import { list } from '../../src/alerts/rules/rule-list';
+import { isFreshEnoughToTrade } from '../../src/charts/widgets/asset/running-candle';
+import { demo } from '../../src/trading/demo/accounts';
+import { TradingService, type OrderInput } from '../../src/trading/demo/trading-service';
+import { getQuoteUnlessOnHold } from '../../src/trading/demo/prices';
+import type { Fill, Order, OrderResult } from '../../src/trading/account/types';
+import type { AlertRuleFields } from '../../src/diary/document/alert-records';
+
+const getMarketKey = (coin: string): string => `aggregate:${coin}USDT`;
+
+export type AlertFields = AlertRuleFields;
+
+export function setAlert(fields: AlertFields): string {
+  return saveAlertRule(null, fields).id;
+}
+
+export function removeAlert(id: string): void {
+  remove(id);
+}
+
+export function listAlertIds(): string[] {
+  return list().map(({ id }) => id);
+}
+
+/** The alerts that were triggered, with their times. */
+export function listAlertHistory(): { alert: string | null; t: number }[] {
+  return log();
+}
+
+export type OrderFields = OrderInput;
+
+/** Places an order as a chart's panel does. A market order uses a price that is fetched after the click. */
+export async function placeOrder(coin: string, order: OrderFields): Promise<string> {
+  const key = getMarketKey(coin);
+  if (!demo().funded()) demo().fund(100_000);
+  const service = new TradingService({
+    account: demo,
+    key: () => key,
+    title: () => coin,
+    price: () => getQuoteUnlessOnHold(key)?.p ?? null,
+    current: () => isFreshEnoughToTrade(getQuoteUnlessOnHold(key)?.ts),
+  });
+  let result: OrderResult = { ok: false, error: 'no price' };
+  const send = (): void => void (result = service.placeOrder(order));
+  if (order.type === 'market') await service.trade(key, send, () => {});
+  else send();
+  return result.order?.id ?? `refused: ${result.error}`;
+}
+
+export function cancelOrder(id: string): void {
+  demo().cancel(id);
+}
+
+export interface DemoTrades {
+  orders: readonly Order[];
+  fills: readonly Fill[];
+  /** Units of the coin in the demo account. */
+  held: number;
+}
+
+export function getDemoTrades(coin: string): DemoTrades {
+  const key = getMarketKey(coin);
+  const { orders, fills } = demo().d;
+  return {
+    orders: orders.filter((order) => order.key === key),
+    fills: fills.filter((fill) => fill.key === key),
+    held: demo().position(key)?.qty ?? 0,
+  };
+}

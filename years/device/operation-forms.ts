@@ -1,0 +1,89 @@
+/** Fills and saves the forms for operations. While a form is open, it looks up prices that the user leaves out. */
+import { app } from '../../src/app/app';
+import { engine } from '../../src/diary/engine';
+import type { Operation } from '../../src/diary/types';
+import { AssetEditor } from '../../src/forms/asset/asset-editor';
+import { getBuiltinTicker, listMissingBuiltinOptions } from '../../src/forms/draft/built-in-stablecoins';
+import { type OperationDraft, isAmountKey } from '../../src/forms/draft/operation-draft';
+import type { OperationInput } from '../../src/forms/fields/operation-input';
+import { OperationEditor } from '../../src/forms/operation/operation-editor';
+import { storeOperation } from '../../src/forms/operation/store-operation';
+import { createDraftFromOperation } from '../../src/forms/operation/stored-draft';
+import type { Sheet } from '../../src/foundation/ui/sheets/sheets';
+import { createDomStub } from './dom-stub';
+
+export type TypedFields = Partial<OperationDraft>;
+
+export interface OperationForm {
+  /** Returns the stored operation, or the reason why the form refuses to save it. */
+  save(): string | Operation;
+}
+
+const createFormElement = (): HTMLElement => createDomStub() as HTMLElement;
+
+function fillForm(entry: OperationInput, typed: TypedFields): void {
+  const { d, ...fields } = typed;
+  if (d) entry.chooseDay(d);
+  for (const [key, value] of Object.entries(fields)) {
+    if (!isAmountKey(key)) Object.assign(entry.typed, { [key]: value });
+    else if (value != null) entry.setAmount(key, value as number);
+  }
+}
+
+function createForm(editor: OperationEditor, typed: TypedFields): OperationForm {
+  fillForm(editor.operationInput, typed);
+  editor.draw();
+  return {
+    save() {
+      const { op, problem } = editor.buildOperation();
+      editor.stopListening();
+      if (!op) return problem.text ?? `short of ${JSON.stringify(problem.short)}`;
+      const stored = storeOperation(op, editor.newCategories);
+      void app.afterDataChange();
+      return stored;
+    },
+  };
+}
+
+/** The form lists built-in stablecoins under another name until the diary has them. */
+function findListedAsset(id: string | undefined): string | undefined {
+  return listMissingBuiltinOptions().find((value) => getBuiltinTicker(value) === id) ?? id;
+}
+
+export function openOperationForm(typed: TypedFields & Pick<OperationDraft, 'type' | 'd'>): OperationForm {
+  const { type: does, d, time = engine.hhmm(Date.now()), asset, toAsset, fund, ...others } = typed;
+  const chosen = { asset: findListedAsset(asset), toAsset: findListedAsset(toAsset), fund: findListedAsset(fund) };
+  return createForm(new OperationEditor(createFormElement(), { type: does, d, time, ...chosen }), others);
+}
+
+/** The price of a unit in an operation, and the price of the coin that paid for it. */
+export function getOperationPrices(id: string): Pick<Operation, 'price' | 'fundPrice'> {
+  const { price, fundPrice } = engine.get()?.ops.find((one) => one.id === id) ?? {};
+  return { price, fundPrice };
+}
+
+/** Edits a stored operation. `typed` has only the changed fields. */
+export function editOperation(id: string, typed: TypedFields): string | Operation {
+  const op = engine.get()?.ops.find((one) => one.id === id);
+  return op
+    ? createForm(new OperationEditor(createFormElement(), createDraftFromOperation(op), op, true), typed).save()
+    : 'gone';
+}
+
+/** The form "Новый актив" with "Валюта" chosen, which adds holdings of a national currency. */
+export function openCurrencyForm(code: string, typed: TypedFields): OperationForm {
+  const asset = { kind: 'market', source: 'aggregate', cat: typed.cat, color: engine.freeColor() } as const;
+  const editor = new AssetEditor(createFormElement(), asset, true, true, { close() {} });
+  editor.chooseMarket('money');
+  editor.pickInstrument({ kind: 'money', code, name: code });
+  fillForm(editor.operationInput, typed);
+  editor.draw();
+  return {
+    save() {
+      const before = engine.get()?.ops.length;
+      editor.save({ close() {} } as Sheet);
+      const after = engine.get()?.ops ?? [];
+      return after.length === before ? `wants ${editor.fields.invalidField}` : (after.at(-1) as Operation);
+    },
+  };
+}

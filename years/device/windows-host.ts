@@ -1,0 +1,26 @@
+/** The Windows program around the page: files instead of the browser's storage, and a vault for exchange keys. */
+import { createHost } from '../../tests/standins/simulated-host';
+import type { VaultWorld } from '../../tests/standins/host-vault';
+import type { PageNetwork } from './page-network';
+
+export type ExchangeRequestSender = VaultWorld['ask'];
+
+/** `files` is the storage of the device, which survives when the app is closed. */
+export function createWindowsHost(
+  network: PageNetwork,
+  files: Map<string, string>,
+  sendExchangeRequest: ExchangeRequestSender,
+  isOnline: () => boolean,
+): object {
+  const httpEx = async (method: string, url: string, headers = '{}', body = '') => {
+    const answer = await network.fetch(url, { method, headers: JSON.parse(headers) as HeadersInit, body });
+    const { status, text } = answer as { status: number; text(): Promise<string> };
+    return { status, text: await text() };
+  };
+  const world: VaultWorld = {
+    ask: (request, ms) => (isOnline() ? sendExchangeRequest(request, ms) : { status: -1, text: 'no connection' }),
+    confirm: () => true,
+  };
+  const answer = { httpEx, http: (url: string) => httpEx('GET', url) };
+  return createHost({ kind: 'windows', store: files, world, answer }).bridge;
+}

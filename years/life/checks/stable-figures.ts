@@ -1,0 +1,51 @@
+/** Checks that closed days keep their figures when the diary is rebuilt, loaded from disk or restored from a backup. */
+import type { Device } from '../../device/device';
+import { dayOf } from '../../truth/days';
+import type { Difference } from './findings';
+
+type Figures = ReturnType<Device['app']['listClosedDayFigures']>;
+
+function findChangedFigure(before: Figures, after: Figures, by: string): Difference | null {
+  for (const name of new Set([...before.keys(), ...after.keys()])) {
+    const [truth, app] = [before.get(name), after.get(name)];
+    if (
+      Object.is(app, truth) ||
+      Math.abs((app ?? Infinity) - (truth ?? Infinity)) <= 1e-9 * Math.abs(truth ?? 0) + 1e-9
+    )
+      continue;
+    return { day: name.slice(0, 10), figure: `${name.slice(11)} after ${by}`, app, truth };
+  }
+  return null;
+}
+
+/** The check takes less time than this. */
+const MAX_CHECK_MS = 300_000;
+
+/** `newDevice` is a device that hasn't run the app before. */
+export async function checkFiguresAreStable(device: Device, newDevice: Device): Promise<Difference | null> {
+  const { clock, online } = device;
+  // After midnight there would be one more closed day.
+  if (dayOf(clock.now + MAX_CHECK_MS) !== dayOf(clock.now)) return null;
+  // The last changes are written to the disk in this time.
+  await clock.advance(5000);
+  const before = device.app.listClosedDayFigures();
+  const file = device.app.createBackupFile();
+  device.app.rebuildDiary();
+  const rebuilt = findChangedFigure(before, device.app.listClosedDayFigures(), 'a rebuild');
+  if (rebuilt) return rebuilt;
+
+  // Without a connection the app can't replace a figure by a better one.
+  device.closeApp();
+  device.setOnline(false);
+  await device.openApp();
+  const restarted = findChangedFigure(before, device.app.listClosedDayFigures(), 'a restart');
+  device.setOnline(online);
+  if (restarted) return restarted;
+
+  newDevice.setOnline(false);
+  await newDevice.openApp();
+  await clock.advanceUntilDone(newDevice.app.restoreBackup(file));
+  const restored = findChangedFigure(before, newDevice.app.listClosedDayFigures(), 'a restore');
+  newDevice.closeApp();
+  return restored;
+}
