@@ -105,7 +105,9 @@ export async function importOldDiary(device: Device, { truth }: Portfolio, today
     return 'type' in fields ? [{ id: `old${place}`, d, t: endOf(d) - 1, ...fields }] : [];
   });
   await device.openApp();
-  await device.clock.advanceUntilDone(device.app.restoreBackup(JSON.stringify(createOldFile(today, stored, dayOf(10)))));
+  await device.clock.advanceUntilDone(
+    device.app.restoreBackup(JSON.stringify(createOldFile(today, stored, dayOf(10)))),
+  );
   device.app.clearWatchedInstruments();
   await device.clock.advance(5000);
   for (const [place, [after, , moves, money = 0]] of all.entries()) {

@@ -174,7 +174,11 @@ export class UserPortfolios {
     }
     if (device === this.keyDevice && device.online && exchange.shouldReloadHistory())
       await device.clock.advanceUntilDone(device.app.reloadExchangeHistory());
-    exchange.recordReading(device.app.getAccountReadAt(), device.app.listUnpricedTransfers(), device.app.listUnrecordedWithdrawals());
+    exchange.recordReading(
+      device.app.getAccountReadAt(),
+      device.app.listUnpricedTransfers(),
+      device.app.listUnrecordedWithdrawals(),
+    );
   }
 
   /**
@@ -200,7 +204,11 @@ export class UserPortfolios {
     const members = [first, second, ...(linked ? [linked] : [])];
     // The app has read the account now. That is recorded here because this visit may compare nothing.
     if (exchange && linked)
-      exchange.recordReading(device.app.getAccountReadAt(), device.app.listUnpricedTransfers(), device.app.listUnrecordedWithdrawals());
+      exchange.recordReading(
+        device.app.getAccountReadAt(),
+        device.app.listUnpricedTransfers(),
+        device.app.listUnrecordedWithdrawals(),
+      );
     return { 0: first, 1: second, ...(linked && { linked }), sum: device.app.createPortfolio('Вместе', members) };
   }
 }

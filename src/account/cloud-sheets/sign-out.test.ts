@@ -44,7 +44,12 @@ test('whoever signs out while the connection hangs hears within a minute that th
   vi.spyOn(store, 'bigNames').mockResolvedValue([]);
   vi.spyOn(synchroniser, 'hasUnsentChanges').mockReturnValue(true);
   vi.spyOn(synchroniser, 'flush').mockReturnValue(new Promise(() => {}));
-  vi.spyOn(synchroniser, 'getStatus').mockReturnValue({ ...synchroniser.getStatus(), savedAt, dirty: true, busy: true });
+  vi.spyOn(synchroniser, 'getStatus').mockReturnValue({
+    ...synchroniser.getStatus(),
+    savedAt,
+    dirty: true,
+    busy: true,
+  });
   let told = '';
   void confirmAndSignOut(false, () => (told = document.querySelector('.toast')?.textContent ?? ''));
   await vi.advanceTimersByTimeAsync(3000);

@@ -116,7 +116,11 @@ test.each<[string, Look[], string[]]>([
   let memory: CrossingMemory = { sides: new Map() };
   const told = looks.flatMap((look, i) => {
     const [price, { lines = [100], shape = '', off = false }] = Array.isArray(look) ? look : [look, {}];
-    const context = { ...FACTS, now: NOON + i * 20_000, getDrawingLines: () => (price ? { price, prices: lines, shape } : null) };
+    const context = {
+      ...FACTS,
+      now: NOON + i * 20_000,
+      getDrawingLines: () => (price ? { price, prices: lines, shape } : null),
+    };
     const next = checkRules([{ ...drawn, enabled: !off }], memory, context);
     memory = next.memory;
     if (next.firings.length > 0) drawn.lastFired = context.now;

@@ -14,7 +14,10 @@ export interface MissingLastClose {
 
 function listMissingCloses({ d, awaits = [] }: DayRecord): MissingLastClose[] {
   const unpriced = requireComputedDiary().unpricedHoldings.filter((one) => one.d === d);
-  return [...unpriced.map(({ id }) => ({ id, hasLivePrice: false })), ...awaits.map((id) => ({ id, hasLivePrice: true }))];
+  return [
+    ...unpriced.map(({ id }) => ({ id, hasLivePrice: false })),
+    ...awaits.map((id) => ({ id, hasLivePrice: true })),
+  ];
 }
 
 export function listMissingLastCloses(): readonly MissingLastClose[] {

@@ -1,6 +1,6 @@
 /**
  * The base of every theme with a mood: its settings, the choice of the mood, previews, notices and the attributes on
- * the page's root. The module on `QZ` is `{ ...createTheme(definition).face, icon, … }`; it is small and always loaded.
+ * the page's root. The module on `QZ` is `{ ...createMoodTheme(definition).face, icon, … }`; it is small and always loaded.
  * The code that draws is loaded later, see `Painter`.
  */
 import { hasUnclosedDays } from '../../app/days/pending-today-change';

@@ -34,7 +34,13 @@ export function checkAnalytics(
   findings.day = now?.day ?? '';
   // The overview updates this figure only when the difference would be visible.
   const scale = Math.max(1e-6 * Math.abs(ever), CENT * (now ? getDayRate(currency, now) : 1));
-  findings.check(`all months in ${currency}`, sum(app.listMonthFigures(currency).map(({ income }) => income)), ever, 1, scale);
+  findings.check(
+    `all months in ${currency}`,
+    sum(app.listMonthFigures(currency).map(({ income }) => income)),
+    ever,
+    1,
+    scale,
+  );
 }
 
 export function checkPortfolioChart(
