@@ -1,4 +1,4 @@
-/** Which indicators are enabled, hidden or favourites, for all charts. Some can be closed by the server's owner. */
+/** Which indicators are enabled, hidden or favourites, for all charts. The server's owner can block some of them. */
 import { save } from '../../app/save';
 import { QZ } from '../../foundation/qz';
 import { getChartSettings, flag } from '../model/chart-settings';
@@ -57,21 +57,22 @@ export function toggleStudyFavorite(id: string): void {
   updateStudyList('chartStudyFav', id, !studyFavorites().includes(id));
 }
 
-/** The indicators that the owner of the server can close, each with the name of its feature. */
+/** The indicators that the server's owner can block, each with the name of its feature. */
 export const GATES: Readonly<Record<string, string>> = {
   bigtrades: 'ind-bigtrades',
   liqheat: 'ind-liqheat',
   liqmap: 'ind-liqmap',
 };
 
-/** Returns whether the server's owner allows an indicator, or null if it can't be closed. */
+/** Returns whether the server's owner allows an indicator, or null if it can't be blocked. */
 export function studyGate(id: string): { visible: boolean; hidden?: boolean } | null {
   const feature = findStudyDefinition(id) && GATES[id];
   return (feature && QZ.cond?.feature(feature)) || null;
 }
 
 /**
- * Whether the server's owner allows an indicator. A closed one stays enabled and is visible again once it is allowed.
+ * Whether the server's owner allows an indicator. A blocked indicator stays enabled and is visible again once it is
+ * allowed.
  */
 export function studyAllowed(id: string): boolean {
   return studyGate(id)?.visible ?? true;
@@ -83,7 +84,6 @@ export function studyFits(id: string, instrumentKey: string): boolean {
   return !only || instrumentKey.startsWith(`${only}:`);
 }
 
-/** Returns the indicators that are visible on charts of this instrument. */
 export function getVisibleStudies(instrumentKey: string): string[] {
   if (flag('hideStudies')) return [];
   const hidden = hiddenStudies();

@@ -6,7 +6,7 @@ import { studyKind } from './study-params';
 import type { StudyHost, StudyValue } from './types';
 import { getStudyValues } from './study-values';
 
-/** The largest distance to a line in pixels. */
+/** The distance in pixels within which the pointer hits a line. */
 const MAX_DISTANCE = 7;
 
 function getStudyPricesAt(value: StudyValue, index: number): (number | null | undefined)[] {

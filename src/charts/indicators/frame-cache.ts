@@ -16,7 +16,7 @@ export function cachePerFrame<Value>(name: string, read: () => Value): Value {
   return frameValues.get(name) as Value;
 }
 
-/** Called after the settings have changed, since the same script may still paint. */
+/** Empties the cache after the settings have changed, because the same script may still paint. */
 export function clearFrameCache(): void {
   frameValues?.clear();
 }

@@ -28,7 +28,7 @@ export interface PaneResizeStart {
   layout: PlotHeights;
 }
 
-/** Panes that are lower than this aren't painted. */
+/** The height in pixels below which panes aren't painted. */
 export const MIN_PANE_HEIGHT = 32;
 
 /** Returns the visible indicators that have a pane of their own. */
@@ -146,7 +146,7 @@ export function scalePaneValues(host: StudyHost, y: number, delta: number, shoul
   const span = Math.max(1e-10, scale.hi - scale.lo) * Math.exp(clamp(delta * 0.006, -1.5, 1.5));
   if (!(span > Math.max(1, Math.abs(mid)) * 1e-12) || span > 1e29 || Math.abs(mid) > 1e29) return;
   const range = { lo: mid - span / 2, hi: mid + span / 2 };
-  // The next pointer event may come before the next frame.
+  // The scale changes at once, because the next pointer event may come before the next frame.
   Object.assign(scale, range);
   setPaneRange(host, id, range, shouldSave);
 }

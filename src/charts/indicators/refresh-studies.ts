@@ -14,5 +14,5 @@ export function refreshStudies(): void {
   for (const refresh of listeners) refresh();
 }
 
-// The owner of the server may have allowed or closed an indicator.
+// The owner of the server may have allowed or blocked an indicator.
 QZ.on('cond', refreshStudies);

@@ -70,7 +70,10 @@ export function loadStudyEvents(host: StudyHost, points: readonly Candle[], visi
     .then(showEvents, () => showEvents(createUnavailableEvents(options)));
 }
 
-/** Creates the value of an event indicator. Its update recomputes only the last candle and new ones. */
+/**
+ * Creates the values of the indicator for large trades or of the one for liquidations. An update recomputes only the
+ * last candle and new ones.
+ */
 export function createEventStudyValue(
   host: StudyHost,
   id: EventStudyId,

@@ -6,8 +6,8 @@ import { findStudyDefinition } from './catalogue';
 import { cachePerFrame } from './frame-cache';
 
 /**
- * The main line; rises and purchases; falls and sales; a second line; the areas above the upper and below the lower
- * level.
+ * The colours of an indicator: for the main line, for rises and purchases, for falls and sales, for a second line, and
+ * for the areas above the upper and below the lower level.
  */
 export const STUDY_COLORS = ['color', 'upColor', 'downColor', 'signalColor', 'hiColor', 'loColor'] as const;
 export type StudyColorRole = (typeof STUDY_COLORS)[number];
@@ -37,8 +37,8 @@ export function parseHexColor(value: unknown): string | null {
 }
 
 /**
- * The colours that were read from the page's style, which is slow. `theme` returns a new object exactly when the theme
- * changes.
+ * The colours that were read from the page's style, which is slow. The keys are the objects that `theme` returns, which
+ * are new exactly when the theme has changed.
  */
 const colorsByTheme = new WeakMap<object, Map<string, string | null>>();
 

@@ -50,7 +50,7 @@ export interface StudyEventRequest {
   pending: boolean;
 }
 
-/** A horizontal band of the canvas. */
+/** A horizontal band of the canvas, which is as wide as the plot. */
 export interface VerticalBand {
   top: number;
   height: number;
@@ -69,7 +69,7 @@ export interface StudyHost {
   paneScales: Map<string, ValueRange & VerticalBand>;
 }
 
-/** What painting the candles from `i0` to `i1` needs. */
+/** What is needed to paint indicators on the candles from `i0` to `i1`. */
 export interface StudyFrame {
   ctx: CanvasRenderingContext2D;
   layout: ChartLayout;

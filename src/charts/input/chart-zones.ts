@@ -4,7 +4,10 @@ import type { InteractiveChart } from './interactive-chart';
 
 export type ChartZone = 'plot' | 'pane' | 'yaxis' | 'paneaxis' | 'xaxis';
 
-/** If the pointer has rested longer than this before the release, the chart doesn't glide on. In milliseconds. */
+/**
+ * The longest pause in milliseconds between the pointer's last movement and its release after which the chart still
+ * glides on.
+ */
 const MAX_PAUSE_BEFORE_GLIDE = 80;
 
 export function getZoneAt(layout: ChartLayout | null, { x, y }: Point): ChartZone {
@@ -27,7 +30,7 @@ export function getCanvasPoint(
   return { x: clientX - box.left, y: clientY - box.top };
 }
 
-/** Returns the hooks of the kit, or null while the user is picking a bar. */
+/** Returns the kit that handles the pointer's events, or null while the user is picking a bar. */
 export function getKitUnlessPicking(chart: InteractiveChart): ChartKitHooks | null {
   return (!chart.picking && chart.kit) || null;
 }

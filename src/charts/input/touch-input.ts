@@ -101,7 +101,7 @@ function createOneFingerGesture(
 
   function tap(event: TouchEvent): void {
     if (chart.kit?.onTap?.(start)) {
-      // The click that follows would move the focus.
+      // This prevents the click that follows, which would move the focus.
       if (event.cancelable) event.preventDefault();
       return;
     }

@@ -220,7 +220,7 @@ export class ChartKit implements ChartKitHooks, StudyHost {
     this.drawings.syncBar();
   }
 
-  // For demo trading on the chart, whose order lines can follow drawn levels.
+  // These members are for demo trading on the chart, whose orders can follow drawn horizontal lines.
 
   get drag(): DrawingLayer['drag'] {
     return this.drawings.drag;

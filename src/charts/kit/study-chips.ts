@@ -22,7 +22,7 @@ function formatStudyValue(id: string, value: StudyValue | undefined, index: numb
   return kind === 'under' ? compact(figure) : formatChartValue(figure);
 }
 
-/** The label can be focused, because focus shows its buttons. */
+/** Renders the indicator's name, which can be focused because focus shows its buttons. */
 export function renderStudyLabel(id: string): Markup {
   return html`<span class="cki-label" tabindex="-1" style="color:${studyParams(id).color}"><span class="ell">${studyName(id)}</span><b class="num"></b></span>`;
 }
@@ -32,8 +32,8 @@ function renderStudyChip(id: string, hidden: boolean): Markup {
 }
 
 /**
- * What each list was created for. The elements are kept until this changes, so that buttons keep their hover state and
- * focus.
+ * What each list of names was created for. The elements are kept until this changes, so that buttons keep their hover
+ * state and focus.
  */
 const builtKeys = new WeakMap<Element, string>();
 

@@ -184,7 +184,7 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
     try {
       loaded = await this.opts.onNeedOlder?.(this.points()[0]);
     } catch {
-      // What is shown stays, and new data may ask again.
+      // After a failure the chart keeps its points, and requests older history only after new data were set.
     }
     if (this.olderRequest !== request || this.dead) return;
     this.setOlderRequest(null);

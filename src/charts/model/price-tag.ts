@@ -12,7 +12,10 @@ export function getPriceTagY({ Y, padT, plotH }: Pick<ChartLayout, 'Y' | 'padT' 
   return clamp(Y(price), padT + 8, padT + plotH - 8);
 }
 
-/** Returns a function that moves another label up or down, away from the current price's label. */
+/**
+ * Returns a function that moves the vertical centre of another label up or down, so that it doesn't cover the current
+ * price's label.
+ */
 export function createTagShifter(points: readonly Candle[], layout: ChartLayout): (y: number) => number {
   const last = points.at(-1)?.c;
   if (last === undefined) return (y) => y;

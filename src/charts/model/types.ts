@@ -33,7 +33,7 @@ export interface ValuePoint {
 }
 
 export type ChartPoint = Candle | ValuePoint;
-/** Formats a value. With `like`, it has as many decimals as that price. */
+/** Formats a value. With `like`, the text has as many decimals as the price `like`. */
 export type ValueFormatter = (value: number, like?: number) => string;
 
 export interface ChartLineSeries {
@@ -108,8 +108,8 @@ export interface ChartData<P extends ChartPoint = Candle> {
    */
   forecast?: boolean;
   /**
-   * Only during a replay: `forming` is the time of the candle that isn't complete and has no events yet; `until` is the
-   * time up to which events are loaded.
+   * Only during a replay: `forming` is the open time of the candle that isn't complete yet, whose large trades and
+   * liquidations aren't shown; `until` is the time up to which these are loaded.
    */
   playback?: { forming: number | null; until: number };
   /** The name of a bar chart's values in the legend, and whether they are coloured by their sign. */
@@ -200,13 +200,13 @@ export interface ChartColours {
   readonly neg: string;
   readonly accent: string;
   readonly grid: string;
-  /** The text of the scales. */
+  /** The colour of the scales' texts. */
   readonly axis: string;
   readonly text: string;
   /** The lines of the crosshair, and the background of its labels. */
   readonly cross: string;
   readonly crossBg: string;
-  /** Text on rising colour, on falling colour, and on the crosshair's labels. */
+  /** The colours of texts on the colour of rising prices, on that of falling prices, and on the crosshair's labels. */
   readonly onPos: string;
   readonly onNeg: string;
   readonly crossText: string;
@@ -241,7 +241,7 @@ export type LayerPainter = (
 export interface ChartKitHooks {
   // The hooks of a frame, in the order of their calls.
   frameStart?(): void;
-  /** Returns the events of a bar, which the legend shows after its prices. */
+  /** Returns the large trades and liquidations of a bar, which the legend shows after its prices. */
   eventLegend?(focus: number, points: Candle[]): Markup;
   /** Returns the fraction of the price plot's height that the volume at its bottom takes. */
   bottomShare?(): number;
@@ -253,7 +253,9 @@ export interface ChartKitHooks {
   /** Updates the headers and borders of the panes. The layout is null while the chart has no points. */
   syncPaneControls?(layout: ChartLayout | null, points?: Candle[], focus?: number): void;
   syncStudies?(list: HTMLElement, focus: number, points: Candle[], padT: number): void;
-  /** Paints labels on the price scale and returns their vertical centres. `label` formats a value like the scale. */
+  /**
+   * Paints labels on the price scale and returns their vertical centres. `formatValue` formats a value like the scale.
+   */
   drawAxis?(ctx: CanvasRenderingContext2D, layout: ChartLayout, label: ValueFormatter): number[];
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 

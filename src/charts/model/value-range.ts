@@ -3,7 +3,10 @@ import { isKnownValue, type PlotData } from './points';
 import type { ValueRange, ReferenceLine } from './types';
 
 const RANGE_MARGIN = 0.07;
-/** The smallest range of a mirrored bar chart, so that an empty one has whole numbers on its scale. */
+/**
+ * The value to which the scale of a mirrored bar chart extends at least, so that an empty chart has whole numbers on
+ * its scale.
+ */
 const MIN_MIRRORED_VALUE = 10;
 /** The relative difference below which two values count as equal, because of rounding errors. */
 const FLAT_TOLERANCE = 1e-9;
@@ -57,8 +60,8 @@ function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | nu
 }
 
 /**
- * Returns the automatic range. `volumeHeightShare` is the fraction of the plot that is kept free at the bottom for the
- * volume.
+ * Returns the automatic range. `volumeHeightFraction` is the part of the plot's height that is kept free at the bottom
+ * for the volume.
  */
 export function computeAutoRange(plotData: PlotData, i0: number, i1: number, volumeHeightShare: number): ValueRange {
   const range = findValueExtremes(plotData, i0, i1);

@@ -49,7 +49,6 @@ export function drawVerticalLine(
   strokeLine(ctx, alignToPixel(x), padT, alignToPixel(x), padT + height, stroke);
 }
 
-/** Fills and strokes the current path. */
 export function fillAndStroke(ctx: Context, fill: string, { color, width = 1 }: StrokeStyle): void {
   ctx.fillStyle = fill;
   ctx.fill();
@@ -106,7 +105,6 @@ function paintTag(ctx: Context, text: string, x: number, y: number, bg: string, 
   ctx.font = getChartFont(500);
 }
 
-/** Paints a coloured label on the price scale. */
 export function drawScaleTag(ctx: Context, layout: ChartLayout, text: string, y: number, bg: string, fg: string): void {
   paintTag(ctx, text, layout.padL + layout.plotW + 2, y, bg, fg, layout.padR - 4);
 }

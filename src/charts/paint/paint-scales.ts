@@ -28,12 +28,14 @@ export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
   for (const { x } of times) drawVerticalLine(ctx, layout, x, layout.plotH, { color: th.grid });
 }
 
-/** Paints the texts of both scales. `kitTags` are the vertical centres of the labels of indicators and drawings. */
+/**
+ * Paints the texts of both scales, except those that a label would partly cover. `kitLabelYs` are the vertical centres
+ * of the labels of indicators and drawings.
+ */
 export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): void {
   const { ctx, layout, plotData, ticks, times, tagY, th } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotData.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
-  // Texts that a label would partly cover are left out.
   const lineTags = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => clampToPlot(layout, y));
   const tags = [tagY ?? NaN, ...lineTags, ...kitTags];
   ctx.font = getChartFont(500);

@@ -1,5 +1,5 @@
 /**
- * Trading on a full-screen chart: creates the trading window, the price tags, the order menu and the trade marks, and
+ * Trading on a full-screen chart: creates the trading window, the price labels, the order menu and the trade marks, and
  * positions them at each frame.
  */
 import { roundPrice } from '../../charts/model/short-numbers';

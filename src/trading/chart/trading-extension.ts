@@ -18,7 +18,7 @@ import { haptic } from '../../foundation/ui/elements';
 function getChartLines(widget: AssetChart): ReferenceLine[] {
   const { ct, snapshot } = widget;
   if (getChartSettings().chartPaper === false || (snapshot === 'public' && !ct?.on())) return [];
-  // An image of the chart doesn't contain the price tags, so the lines need their own labels there.
+  // An image of the chart doesn't contain the price labels of orders, so the lines need labels of their own there.
   const price = (): number | null => widget.tradePrice();
   return lines(widget.tradeAccount(), widget.paperKey(), price, widget.fmt, ct !== null && !snapshot);
 }

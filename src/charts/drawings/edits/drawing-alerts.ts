@@ -21,7 +21,6 @@ export function getDrawingAlert(board: DrawingBoard, id: string): object | null 
   return rule?.enabled ? rule : null;
 }
 
-/** Creates an alert for the drawing. */
 function addDrawingAlert(board: DrawingBoard, { id, type }: Drawing): void {
   QZ.alerts?.addDrawAlert(board.key, id, { title: board.host.title, name: DEF[type].name });
   board.show();
@@ -51,7 +50,6 @@ export function toggleDrawingAlert(board: DrawingBoard, id: string): void {
   }
 }
 
-/** Draws a horizontal line at the price and adds an alert to it. */
 export function addLevelWithAlert(board: DrawingBoard, price: number): Drawing | null {
   const level = addHorizontalLine(board, price);
   if (level) addDrawingAlert(board, level);

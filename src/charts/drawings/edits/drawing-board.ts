@@ -1,6 +1,6 @@
 /**
- * The state of the drawings on one chart that isn't stored: the active tool, the selected drawing, and a drawing or
- * drag in progress.
+ * The state of editing the drawings on one chart, which isn't stored: the active tool, the selected drawing, and a
+ * drawing or drag in progress.
  */
 import { flag } from '../../model/chart-settings';
 import type { Chart, Point } from '../../model/types';
@@ -65,7 +65,7 @@ export interface DrawingDrag {
   movedPoints: DrawingPoints | null;
 }
 
-/** The menus of the floating bar. */
+/** The menus in the toolbar of the selected drawing. */
 export type StyleMenu = 'color' | 'width' | 'dash';
 
 export class DrawingBoard {
@@ -80,12 +80,12 @@ export class DrawingBoard {
   /** The ids of the selected drawing and of the one under the mouse. */
   sel: string | null = null;
   hover: string | null = null;
-  /** The open menu of the floating bar. */
+  /** The open menu of the selected drawing's toolbar. */
   pop: StyleMenu | null = null;
   lastTap: { id: string; at: number } | null = null;
   /**
-   * Opens the order menu for a selected level, at a position on the page. Demo trading sets this hook while it is
-   * active.
+   * Opens the order menu for a selected horizontal line, at a position on the page. Demo trading sets this hook while
+   * it is active.
    */
   onOrder?: ((drawing: Drawing, x: number, y: number) => void) | null;
   readonly key: string;
@@ -105,7 +105,7 @@ export class DrawingBoard {
     this.history = new DrawingUndoHistory(host.key);
   }
 
-  /** Returns null while the chart has no candles. */
+  /** Returns the coordinates of the chart's last frame, or null while the chart has no candles. */
   view(): DrawingCoordinates | null {
     return this.chart.layout && new DrawingCoordinates(this.chart, this.chart.layout);
   }
@@ -135,7 +135,9 @@ export class DrawingBoard {
     if (this.sel && this.hiddenUntil.has(this.sel)) this.select(null);
   }
 
-  /** The drawings that are visible on this timeframe. A dragged one has its current points. */
+  /**
+   * Returns the drawings that are visible on this timeframe. A drawing that is being dragged has its current points.
+   */
   visible(): Drawing[] {
     const { drag } = this;
     const replayTime = this.getReplayTime();

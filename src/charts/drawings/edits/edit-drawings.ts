@@ -46,7 +46,6 @@ export function addDrawing(board: DrawingBoard, sketch: DrawingSketch): Drawing 
   return drawing;
 }
 
-/** Adds a horizontal line at a price. */
 export function addHorizontalLine(board: DrawingBoard, price: number): Drawing | null {
   const last = board.chart.points().at(-1);
   return last && price > 0 && Number.isFinite(price)
@@ -125,7 +124,7 @@ export function checkAndApplyPatch(board: DrawingBoard, id: string, unchecked: D
   return Boolean(patch);
 }
 
-/** Asks the user for a label. Returns null if none was entered. */
+/** Asks the user for the text of a text drawing. Returns null if none was entered. */
 export async function askForLabelText(): Promise<string | null> {
   const answer = await askText(T('Текст на графике'), T('Подпись'));
   if (answer === null) return null;

@@ -23,7 +23,7 @@ export class CandleTimeline {
     return this.candles[index]?.t ?? 0;
   }
 
-  /** Returns the fractional index of a time. */
+  /** Returns the fractional index of the candle at a time. */
   idxOf(t: number): number {
     const lastIndex = this.candles.length - 1;
     if (lastIndex < 0) return 0;
@@ -52,7 +52,6 @@ export class CandleTimeline {
     return this.getCandleOpen(t, Math.round);
   }
 
-  /** Returns the open time of the candle that contains this time. */
   getOpenOfCandleAt(t: number): number {
     return this.getCandleOpen(t, (index) => Math.floor(index + 1e-6));
   }

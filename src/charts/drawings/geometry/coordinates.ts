@@ -1,6 +1,6 @@
 /**
- * Converts between positions on the screen and times and prices, which are how drawings are stored. Valid for the
- * chart's last frame.
+ * Converts between positions on the screen and the times and prices with which drawings are stored. An instance is
+ * valid only for the frame whose layout it gets.
  */
 import type { Candle, Chart, ChartLayout, Point } from '../../model/types';
 import { CandleTimeline } from './candle-timeline';
@@ -44,7 +44,10 @@ export class DrawingCoordinates extends CandleTimeline {
     return { t: Math.round(this.timeOf(this.indexAt(x))), v: hi - ((y - padT) / plotH) * (hi - lo) };
   }
 
-  /** With `centred`, returns the middle of the candle that contains the time. */
+  /**
+   * Returns the position of a time and price. With `centred`, the position is in the middle of the candle that contains
+   * the time.
+   */
   toScreen({ t, v }: TimePricePoint, centred = false): Point {
     return { x: this.layout.X(this.idxOf(centred ? this.getOpenOfCandleAt(t) : t)), y: this.layout.Y(v) };
   }

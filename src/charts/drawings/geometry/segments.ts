@@ -15,7 +15,7 @@ export function getDistance(a: Point, b: Point): number {
   return Math.hypot(b.x - a.x, b.y - a.y);
 }
 
-/** Returns the point at a fraction of the way from a to b. */
+/** Returns the point at a fraction of the way from a to b, by default the middle. */
 export function interpolatePoint(a: Point, b: Point, fraction = 0.5): Point {
   return { x: a.x + (b.x - a.x) * fraction, y: a.y + (b.y - a.y) * fraction };
 }
@@ -30,7 +30,6 @@ function getDistanceToSegment(point: Point, [a, b]: Segment): number {
   return getDistance(point, interpolatePoint(a, b, clamp(fraction, 0, 1)));
 }
 
-/** Returns the distance to the nearest segment of the polyline. */
 export function getDistanceToPolyline(point: Point, points: readonly Point[]): number {
   return Math.min(...toSegments(points).map((segment) => getDistanceToSegment(point, segment)));
 }
@@ -90,7 +89,10 @@ export function clipSegmentToBox([a, b]: Segment, box: Box): Segment | null {
   return [entry > 0 ? interpolatePoint(a, b, entry) : a, exit < 1 ? interpolatePoint(a, b, exit) : b];
 }
 
-/** Returns a point on the ray from a through b that is far enough outside the plot. */
+/**
+ * Returns a point on the ray from a through b that is outside the plot, so that a line to that point reaches the plot's
+ * edge.
+ */
 export function extendRayBeyondPlot(a: Point, b: Point, plot: Box): Point {
   if (a.x === b.x) return { x: a.x, y: b.y < a.y ? plot.top - 4000 : plot.bottom + 4000 };
   const x = b.x > a.x ? plot.right + 40 : plot.left - 40;

@@ -30,7 +30,7 @@ async function placeText(board: DrawingBoard, a: TimePricePoint): Promise<void> 
   if (text) addDrawing(board, { type: 'text', a, text });
 }
 
-/** Moves the point that is being placed to the pointer. */
+/** Moves the point that is being placed to the pointer. A brush stroke gets another point instead. */
 export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordinates, pointer: Point): void {
   if (draft.pts) {
     if (getDistance(draft.from, pointer) < MIN_STROKE_STEP) return;
@@ -62,6 +62,7 @@ function finishBrushStroke(board: DrawingBoard, coordinates: DrawingCoordinates,
   if (length >= MIN_STROKE_LENGTH) addDrawing(board, { type: 'brush', pts: limitStrokePoints(pts) });
 }
 
+/** Sets the point that was being placed, and adds the drawing if this was its last point. */
 export function finishDraftPoint(
   board: DrawingBoard,
   draft: DrawingDraft,

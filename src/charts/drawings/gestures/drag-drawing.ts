@@ -37,7 +37,7 @@ export function finishDrawingDrag(board: DrawingBoard, { id, kind, movedPoints }
   return movedPoints !== null;
 }
 
-/** Whether this is the second of two quick taps on a drawing. */
+/** Records a tap on a drawing and returns whether it is the second of two quick taps. */
 export function isDoubleTap(board: DrawingBoard, id: string): boolean {
   const isSecondTap = board.lastTap?.id === id && Date.now() - board.lastTap.at < DOUBLE_TAP_MS;
   board.lastTap = isSecondTap ? null : { id, at: Date.now() };

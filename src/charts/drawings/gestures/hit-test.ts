@@ -7,7 +7,7 @@ import type { Drawing } from '../tools/drawing';
 import type { DrawingFigure, DrawingHandle, Shape } from '../tools/tool';
 import { DEF, createDrawingFigure } from '../tools/drawing-tools';
 
-/** The distance in pixels to the left of a level's start at which it can still be selected. */
+/** How far to the left of its start a horizontal line can still be selected, in pixels. */
 const LEVEL_START_TOLERANCE = 6;
 
 function getDistanceToShape(pointer: Point, shape: Shape, isSelected: boolean): number {
@@ -25,7 +25,9 @@ function getDistanceToFigure(pointer: Point, figure: DrawingFigure, isSelected: 
   );
 }
 
-/** Returns the nearest drawing within `maxDistance` pixels. Of equally near ones it is the topmost. */
+/**
+ * Returns the nearest drawing within `maxDistance` pixels. Of drawings at the same distance, the topmost is returned.
+ */
 export function findDrawingAt(
   board: DrawingBoard,
   coordinates: DrawingCoordinates,

@@ -26,8 +26,8 @@ export const drawingClipboard: { drawing: Drawing | null } = { drawing: null };
 type Key = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
 /**
- * Returns the key's code. A Latin letter counts by the letter that it types; on other keyboard layouts a key counts by
- * its position.
+ * Returns the code of a key, such as "KeyZ". A key that types a Latin letter has the code of that letter. Any other key
+ * has the code of its position, so that shortcuts also work on other keyboard layouts.
  */
 function getKeyCode({ key, code }: Key): string {
   return /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code;

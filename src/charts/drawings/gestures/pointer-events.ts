@@ -80,7 +80,9 @@ export function handlePointerDown(board: DrawingBoard, pointer: Point, isTouch: 
   return true;
 }
 
-/** Cancels the new drawing because a second finger has turned the press into a pinch. */
+/**
+ * Ends the press because a second finger has turned it into a pinch. A drawing that was only just begun is discarded.
+ */
 export function handlePinchStart(board: DrawingBoard, pointer: Point): void {
   board.pendingTap = null;
   if (board.drag) handlePointerUp(board, pointer, true);

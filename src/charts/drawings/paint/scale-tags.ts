@@ -11,7 +11,7 @@ import { getDrawingStyle } from '../tools/drawing-style';
 import { DEF } from '../tools/drawing-tools';
 import { createTagShifter } from '../../model/price-tag';
 
-/** A price on the price scale, on a coloured background. */
+/** A coloured label with a price on the price scale. */
 export interface ScaleTag {
   v: number;
   color: string;
@@ -22,7 +22,7 @@ export interface ScaleTag {
 /** The smallest distance in pixels between two labels. */
 const MIN_TAG_DISTANCE = 15;
 
-/** Returns the labels of the selected drawing first, because earlier ones take precedence where labels overlap. */
+/** Returns the labels of the selected drawing first, because earlier labels take precedence where labels overlap. */
 export function getDrawingScaleTags(board: DrawingBoard, layout: ChartLayout): ScaleTag[] {
   if (flag('hide')) return [];
   const coordinates = new DrawingCoordinates(board.chart, layout);
@@ -40,7 +40,7 @@ export function getDrawingScaleTags(board: DrawingBoard, layout: ChartLayout): S
   ].flatMap(tagsOf);
 }
 
-/** Returns the labels that are in view. Of two that would overlap, the earlier one stays. */
+/** Returns the labels that are in view. Of two that would overlap, only the earlier one is returned. */
 export function dropOverlappingTags(tags: readonly ScaleTag[], { Y, padT, plotH }: ChartLayout): ScaleTag[] {
   const visibleTags: ScaleTag[] = [];
   const yOf = ({ v, y }: ScaleTag): number => y ?? Y(v);

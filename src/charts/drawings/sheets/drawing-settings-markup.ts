@@ -18,7 +18,7 @@ import {
 } from './style-fields';
 import { renderPriceField } from './price-field';
 
-/** The timeframes between which a drawing can be limited to be visible. */
+/** The timeframes that the user can choose as limits of a drawing's visibility. */
 const TIMEFRAME_OPTIONS: readonly StyleOption[] = [
   [MINUTE, '1m'],
   [5 * MINUTE, '5m'],

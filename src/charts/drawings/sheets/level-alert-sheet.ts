@@ -1,6 +1,6 @@
 /**
- * The sheet that creates a price alert. For an asset of the portfolio it is an alert of that asset; for any other
- * instrument a level with an alert is drawn on the chart.
+ * The sheet that creates a price alert. For an asset of the portfolio it is an alert of that asset. For any other
+ * instrument it is an alert on a horizontal line, which is drawn on the chart.
  */
 import { state } from '../../../app/state';
 import { T } from '../../../foundation/i18n';

@@ -1,4 +1,7 @@
-/** The fields for a drawing's colour, line and opacity, used by the floating bar and the settings sheet. */
+/**
+ * The fields for a drawing's colour, line and opacity, used by the toolbar of the selected drawing and the settings
+ * sheet.
+ */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { $, $$, setText } from '../../../foundation/ui/elements';
@@ -33,7 +36,9 @@ export function renderOpacitySlider(opacity: number): Markup {
   </label>`;
 }
 
-/** Updates what shows the input's value next to it: the percentage of the slider, or the selected colour. */
+/**
+ * Updates what shows the value of an input next to it: the percentage of the opacity slider, or the selected colour.
+ */
 export function syncInputPreview(input: HTMLInputElement): void {
   const around = input.closest('.cd-palette, .cd-opacity');
   if (!around) return;

@@ -1,4 +1,4 @@
-/** The bar with the buttons of the selected drawing, over the chart. */
+/** The toolbar of the selected drawing, which is shown over the chart. */
 import { T } from '../../../foundation/i18n';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { el, haptic } from '../../../foundation/ui/elements';
@@ -127,7 +127,7 @@ export class DrawingFloatingBar {
     });
   }
 
-  /** Places the bar just under the legend, whose height may change. */
+  /** Places the toolbar just under the legend, whose height may change. */
   place(): void {
     this.element?.style.setProperty('--top', `${Math.round((this.board.chart.layout?.padT ?? 0) + 6)}px`);
   }

@@ -16,7 +16,6 @@ export const GROUPS: readonly ToolGroup[] = [
   { id: 'text', tools: ['text'] },
 ];
 
-/** Returns the tool of the group that was used last. */
 export function getLastUsedTool({ id, tools }: ToolGroup): ToolId {
   const last = readSettingsRecord('g', readSettingsRecord('chartKit'))[id];
   return tools.find((tool) => tool === last) ?? tools[0];

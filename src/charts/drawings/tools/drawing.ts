@@ -57,8 +57,8 @@ export interface DrawingSketch extends DrawingPatch {
 export interface Drawing extends DrawingSketch {
   id: string;
   /**
-   * Since when the drawing's prices are in the current units, and how many current units one unit was when it was
-   * drawn. Both change when a share splits.
+   * `setAt` is when the user last placed the drawing, or when its prices were last adjusted for a share split; only
+   * later splits adjust them again. `units` is how many shares one share has become since the user placed the drawing.
    */
   setAt?: number;
   units?: number;
@@ -95,7 +95,7 @@ export function copyDrawingPoints({ a, b, pts, off }: DrawingPoints): DrawingPoi
   return { ...(a && { a }), ...(b && { b }), ...(pts && { pts }), ...(off !== undefined && { off }) };
 }
 
-/** Returns a price after a share split that made `splitRatio` units of one. */
+/** Returns a price after a share split in which one share became `splitRatio` shares. */
 export const adjustPriceForSplit = (price: number, splitRatio: number): number =>
   Number((price / splitRatio).toPrecision(12));
 

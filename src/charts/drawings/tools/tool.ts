@@ -1,6 +1,4 @@
-/**
- * The definition of a drawing tool. Painting, hit testing, labels, alerts and the labels on the price scale all use it.
- */
+/** The definition of a drawing tool, which is used for painting, hit testing, alerts and all labels of a drawing. */
 import type { Point } from '../../model/types';
 import type { Box, Segment } from '../geometry/segments';
 import type { TimePricePoint, DrawingCoordinates } from '../geometry/coordinates';
@@ -124,7 +122,9 @@ export function createLineFigure(from: Point, to: Point): DrawingFigure {
   return { shapes: [{ kind: 'line', points: [from, to] }], labelLine: [from, to] };
 }
 
-/** A filled area with an outline. */
+/**
+ * Returns a filled area with an outline. With `isOutlineUnclickable`, pressing the outline doesn't select the drawing.
+ */
 export function createTintedArea(points: readonly Point[], guide = false): Shape[] {
   return [
     { kind: 'area', points, pen: { alpha: 0.12 } },
@@ -142,7 +142,7 @@ export function createArrowHead(tip: Point, angle: number, length: number, width
   return { kind: 'area', points: [tip, corner(width / 2), corner(-width / 2), tip], pen };
 }
 
-/** Returns the path of a small circle for an icon. */
+/** Returns the SVG path of a small circle, which marks a point in the icons of drawing tools. */
 export function getRingIconPath(x: number, y: number): string {
   return `M${x - 2} ${y}a2 2 0 1 0 4 0a2 2 0 1 0-4 0`;
 }

@@ -3,7 +3,7 @@
  * price recomputes only the last row, however long the history is.
  */
 
-/** The value is null where it can't be computed yet, or where an input is unknown. */
+/** The values of a column. A value is null where it can't be computed yet, or where an input is unknown. */
 export type ValueColumn = (number | null)[];
 export type InputValues = readonly (number | null | undefined)[];
 

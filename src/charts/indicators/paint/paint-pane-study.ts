@@ -34,8 +34,8 @@ export function computePaneRange(
 }
 
 /**
- * Fills the area between the line and a level where the line is beyond it. The colour gets stronger towards the edge of
- * the pane.
+ * Fills the area between an indicator's line and a level, where the line is beyond that level. The colour gets stronger
+ * towards the edge of the pane.
  */
 function paintZoneBeyondLevel(
   plot: SeriesPlotter,

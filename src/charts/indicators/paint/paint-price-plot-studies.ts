@@ -1,5 +1,6 @@
 /**
- * Paints the indicators on the price plot: the heat map and the volume under the candles, lines and events over them.
+ * Paints the indicators on the price plot: the heat map and the volume under the candles; lines, large trades and
+ * liquidations over them.
  */
 import { clamp } from '../../../foundation/helpers';
 import { hexA } from '../../../foundation/pictures/colors';

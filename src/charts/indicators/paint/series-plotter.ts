@@ -38,13 +38,16 @@ export class SeriesPlotter {
     return downsampleVisibleValues(values, { i0, i1, slot: layout.slot }, base);
   }
 
-  /** Continues the current path of the canvas along these candles. */
+  /** Continues the current path of the canvas through the values at these indexes. */
   addLineTo(values: InputValues, indexes: readonly number[]): void {
     const { ctx, layout } = this.frame;
     for (const index of indexes) ctx.lineTo(layout.X(index), this.Y(values[index] ?? NaN));
   }
 
-  /** Leaves the parts outside the band out of the path, because the canvas would compute all of their dashes. */
+  /**
+   * Adds a line to the current path without the parts outside the band, because the canvas would compute all of their
+   * dashes.
+   */
   private traceVisibleLine(values: InputValues, run: readonly number[]): void {
     const { ctx, layout } = this.frame;
     const [top, bottom] = [this.band.top - CLIP_MARGIN, this.band.top + this.band.height + CLIP_MARGIN];

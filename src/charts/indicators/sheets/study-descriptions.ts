@@ -13,7 +13,6 @@ const DESCRIPTIONS_BY_KIND = {
   dots: 'Ликвидации точками на свечах · средняя цена, взвешенная по объёму',
 };
 
-/** Returns a one-line description in the user's language. */
 export function getStudyDescription(id: string): string {
   const kind = studyKind(id);
   if (id === 'vwap') return T('Цена, взвешенная по объёму · сессия UTC');

@@ -23,7 +23,10 @@ import { getErrorMessage } from '../../../foundation/helpers';
 /** With fewer cached candles than this, the chart waits for the data source. */
 const MIN_CACHED_CANDLES = 10;
 const OLDER_CANDLES_PER_REQUEST = 500;
-/** A limit for repeated loads. If the device's clock is ahead, candles always seem to be out of date. */
+/**
+ * The shortest time between two loads. Without this limit every live price would start a load while the device's clock
+ * is ahead, because the candles would always seem out of date.
+ */
 const MIN_RELOAD_INTERVAL = 15 * SECOND;
 /** How long after a candle's end it is requested again, because data sources need a moment to complete it. */
 const CONFIRM_DELAY = 4 * SECOND;

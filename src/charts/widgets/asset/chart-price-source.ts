@@ -40,7 +40,7 @@ export class ChartPriceSource {
   readonly own: Instrument;
   shown: Instrument;
   venue: ExchangeListing | null = null;
-  /** The live price of `own`. */
+  /** The live price of the instrument regardless of the chosen exchange. */
   readonly ownPrice: RealTimePrice;
   private pollTimer: ReturnType<typeof setInterval> | undefined;
 

@@ -18,8 +18,8 @@ export function confirmAndCloseCharts(charts: readonly ClosableChart[], close: (
 }
 
 /**
- * Makes the browser ask before it leaves the page while the chart has something to lose. Returns a function that ends
- * this.
+ * Makes the browser ask before it leaves the page while the chart has something to lose. Returns a function that stops
+ * this for the chart.
  */
 export function warnBeforeUnload(chart: ClosableChart): () => void {
   openCharts.add(chart);

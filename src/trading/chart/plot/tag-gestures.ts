@@ -1,6 +1,6 @@
 /**
- * Pointer gestures on the price tags of a chart: dragging an order, dragging a take profit or stop loss out of the
- * position's tag, and closing a tag.
+ * Pointer gestures on the price labels of a chart: dragging an order, dragging a take profit or stop loss out of the
+ * position's label, and closing what a label stands for.
  */
 import { clamp } from '../../../foundation/helpers';
 import type { Order, BracketRole } from '../../account/types';
@@ -85,7 +85,7 @@ export class TagGestures {
     this.trackPointer(gesture, down);
   }
 
-  /** The listeners are on the window, because the tag is removed if its order fills during the drag. */
+  /** The listeners are on the window, because the label is removed if its order fills during the drag. */
   private trackPointer(gesture: TagGesture, down: PointerEvent): void {
     const { tradingService } = this;
     const { chart } = tradingService.widget;

@@ -1,5 +1,5 @@
 /**
- * Positions price tags without overlap: as far to the right as possible at the height of their price, or else at the
+ * Positions price labels without overlap: as far to the right as possible at the height of their price, or else at the
  * nearest free height.
  */
 
@@ -12,19 +12,19 @@ export interface ChartRectangle {
 }
 
 export interface TagPosition {
-  /** The position of the tag's right edge. */
+  /** The position of the label's right edge. */
   x: number;
   y: number;
 }
 
-/** The space between two tags, and between a tag and an element that covers the chart. */
+/** The space between two labels, and between a label and an element that covers the chart. */
 const GAP = 6;
-/** Half of a tag's height, including the space below it. */
+/** Half of a label's height, including the space below it. */
 const HALF_HEIGHT = 12.5;
 
 /**
  * Returns the rightmost free position at a height, or null if there is none. `getWidth` is called only if another box
- * is at that height, because measuring a tag is slow.
+ * is at that height, because measuring a label is slow.
  */
 function findRightmostPosition(
   y: number,
@@ -43,7 +43,7 @@ function findRightmostPosition(
 }
 
 /**
- * Finds the free position nearest to `y`, first below and then above it. If the plot is full, the tag covers others.
+ * Finds the free position nearest to `y`, first below and then above it. If the plot is full, the label covers others.
  */
 export function findFreeTagPosition(
   y: number,
@@ -60,12 +60,12 @@ export function findFreeTagPosition(
   return { x: plot.right, y };
 }
 
-/** If less space remains beside a covering element, tags are placed only above and below that element. */
+/** If less space remains beside a covering element, labels are placed only above and below that element. */
 const MIN_TAG_SPACE = 160;
 
 /**
- * Returns the maximum width of a tag. A tall element that covers the chart leaves little space above and below, so a
- * tag must fit beside it to stay near its price.
+ * Returns the maximum width of a label. A tall element that covers the chart leaves little space above and below, so a
+ * label must fit beside it to stay near its price.
  */
 export function getMaxTagWidth(
   { left, right, top, bottom }: ChartRectangle,
@@ -76,7 +76,7 @@ export function getMaxTagWidth(
   return Math.floor(Math.min(right - left, ...freeWidths.filter((freeWidth) => freeWidth >= MIN_TAG_SPACE)));
 }
 
-/** Returns the tag's own rectangle, which the next tags have to avoid. */
+/** Returns the label's own rectangle, which the next labels have to avoid. */
 export function getTagBox({ x, y }: TagPosition, getWidth: () => number): ChartRectangle {
   return {
     right: x,

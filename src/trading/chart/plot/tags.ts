@@ -1,4 +1,4 @@
-/** The price tags at the right of the plot. Each line's tag is created once and moved at each frame. */
+/** The price labels at the right of the plot. Each line's label is created once and moved at each frame. */
 import type { ChartLayout } from '../../../charts/model/types';
 import { T } from '../../../foundation/i18n';
 import { icon } from '../../../foundation/icons';
@@ -10,13 +10,13 @@ import { renew } from '../../../foundation/ui/reconcile-html';
 import { el } from '../../../foundation/ui/elements';
 
 const NARROW_PLOT_WIDTH = 620;
-/** Half of a tag's height. */
+/** Half of a label's height. */
 const HALF_HEIGHT = 12;
 
 interface Tag {
   element: HTMLElement;
   line: TradeLine;
-  /** Measured only if another tag is at the same height, and again after the tag's content has changed. */
+  /** Measured only if another label is at the same height, and again after the label's content has changed. */
   width: number | null;
 }
 
@@ -43,7 +43,7 @@ export class TradeTags {
 
   constructor(private readonly layer: HTMLElement) {}
 
-  /** Returns the line whose tag contains an element. */
+  /** Returns the line whose label contains an element. */
   findLineByElement(inside: Element): TradeLine | undefined {
     return [...this.tags.values()].find(({ element }) => element.contains(inside))?.line;
   }
@@ -58,7 +58,7 @@ export class TradeTags {
     return tag;
   }
 
-  /** Updates all tags. `coveredAreas` are rectangles that other elements cover. */
+  /** Updates all labels. `coveredAreas` are rectangles that other elements cover. */
   show(lines: readonly TradeLine[], layout: ChartLayout, coveredAreas: readonly ChartRectangle[]): void {
     const { padL, padT, plotW, plotH } = layout;
     const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };

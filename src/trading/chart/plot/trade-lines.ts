@@ -1,5 +1,5 @@
 /**
- * The prices that have a tag on the chart: the position, its orders, its liquidation price, and the prices typed into
+ * The prices that have a label on the chart: the position, its orders, its liquidation price, and the prices typed into
  * the trading window.
  */
 import { T } from '../../../foundation/i18n';

@@ -19,7 +19,7 @@ export function moveWindow(windowElement: HTMLElement, x: number, y: number): vo
   windowElement.style.top = `${Math.round(clamp(y, 0, h))}px`;
 }
 
-/** What the window should cover as little as possible: candles, and price levels with tags at the right. */
+/** What the window should cover as little as possible: candles, and price levels with labels at the right. */
 export interface ChartContentToKeepVisible {
   layout: ChartLayout;
   candles: readonly Candle[];
@@ -29,9 +29,9 @@ export interface ChartContentToKeepVisible {
 const MARGIN = 8;
 /** The height of the toolbar of a selected drawing, which is below the chart's legend. */
 const DRAWING_TOOLBAR_HEIGHT = 50;
-/** Half the height of a price tag. */
+/** Half the height of a price label. */
 const HALF_TAG_HEIGHT = 14;
-/** Tags are in the right part of the plot, from this fraction of its width. */
+/** The labels are in the right part of the plot, from this fraction of its width. */
 const TAGS_START = 0.6;
 
 /** Returns the highest position at which the window covers the fewest candles and, if possible, no level. */

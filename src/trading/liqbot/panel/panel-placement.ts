@@ -90,8 +90,8 @@ export class PanelPlacement {
   }
 
   /**
-   * Tells the chart which area the panel covers, so that the price tags are placed beside it. The height depends on the
-   * panel's content.
+   * Tells the chart which area the panel covers, so that the price labels are placed beside it. The height depends on
+   * the panel's content.
    */
   reportCoveredArea(): void {
     const { chart, ct } = this.widget;
