@@ -63,7 +63,7 @@ export const cloud = {
   endAgreement: resetFormerSyncState,
   /** Returns the alerts and the like that a user leaves on a device without a diary. */
   leftBehind: copyNonDiaryDataOfLastUser,
-  /** Removes that data before another user signs in. */
+  /** Removes the alerts and the like that the last user has left, before another user signs in. */
   dropLeftBehind: removeNonDiaryDataOfLastUser,
   /** Uploads all changes at once. */
   flush: synchroniser.flush.bind(synchroniser),
@@ -71,7 +71,7 @@ export const cloud = {
   restore: synchroniser.restore.bind(synchroniser),
   /** Replaces the account's copy with this device's diary. */
   keepLocal: synchroniser.keepLocal.bind(synchroniser),
-  /** Synchronises after the app has started or become active again. */
+  /** Synchronises after the app has started, has become active again or is online again. */
   check: syncAfterReturn,
   /** Whether the app may change the diary automatically, because the first synchronisation has ended. */
   hasLooked: (): boolean => synchroniser.initialSync.isOpen(),

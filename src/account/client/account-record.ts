@@ -173,9 +173,9 @@ export function portfolioCreated(id: string): void {
 
 /**
  * Called when the whole diary is replaced or deleted while nobody is signed in. The next sign-in then won't merge by
- * the former state: only the fingerprints and upload marks are kept, which show whether the diary is still the same.
- * Deleting a portfolio that was also created while nobody was signed in changes nothing, because the account has never
- * had the portfolio `deleted`.
+ * the former state: only the fingerprints and upload marks are kept, which show whether the diary is still the same. If
+ * a single portfolio was deleted that was also created while nobody was signed in (`deletedPortfolioId`), nothing
+ * changes, because the account has never had this portfolio.
  */
 export function resetFormerSyncState(deleted?: string): void {
   const { former } = account();

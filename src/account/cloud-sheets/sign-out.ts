@@ -10,9 +10,12 @@ import { logout } from '../session/account-changes';
 import { redrawAfterAccountChange } from '../sheets/after-sign-in';
 import { formatSyncAge, describeSyncStatus } from './sync-status-text';
 
-/** How long the question is delayed at most while changes are uploaded, in milliseconds. */
+/** The longest delay of the confirmation in milliseconds, while changes are uploaded. */
 const MAX_UPLOAD_WAIT = 2000;
-/** How long the sign-out waits for it. The server's answer to the sign-out itself may take 23 s more: it's all over in a minute. */
+/**
+ * The longest delay of the sign-out in milliseconds, while changes are uploaded. The request that ends the session can
+ * take 23 more seconds.
+ */
 const LONGEST_UPLOAD = 35 * SECOND;
 
 /**
@@ -41,7 +44,7 @@ function confirmSignOut(onAllDevices: boolean): Promise<boolean> {
     : askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
 }
 
-/** Why it isn't in the account. An upload that still waits for its answer has nothing more to hope for. */
+/** Tells the user why the changes aren't in the account. An upload that is still running counts as failed. */
 function failureWords(): string {
   const { busy, error } = synchroniser.getStatus();
   return busy

@@ -55,7 +55,10 @@ function check(): Promise<void> {
   return synchroniser.check();
 }
 
-/** Synchronises after the app has started or become active again. Until then, automatic changes of the diary wait. */
+/**
+ * Called when the app has started, has become active again or is online again. Automatic changes of the diary wait
+ * until this synchronisation has ended.
+ */
 export function syncAfterReturn(): Promise<void> {
   synchroniser.initialSync.restart();
   return check();

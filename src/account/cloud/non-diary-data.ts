@@ -12,8 +12,8 @@ import { getLiveBackupData } from './backup-object';
 import { synchroniser } from './live-sync';
 
 /**
- * Returns a copy of that data when the user signs out, if the account has all of it. Otherwise it exists only here and
- * isn't removed later.
+ * Returns the data that may be removed from this device before another user signs in. Returns nothing if the account
+ * doesn't have all of them, because this device then has the only copy.
  */
 export function copyNonDiaryDataOfLastUser(): Record<string, unknown> | undefined {
   if (!get() || !synchroniser.getStatus().rev) return undefined;
@@ -23,8 +23,8 @@ export function copyNonDiaryDataOfLastUser(): Record<string, unknown> | undefine
 }
 
 /**
- * Removes what the last user left, but not what was changed since. If there is a diary, everything stays, because the
- * next user sees it anyway.
+ * Removes the data that the last user left, except those changed since. If there is a diary, nothing is removed,
+ * because the next user sees the diary anyway.
  */
 export function removeNonDiaryDataOfLastUser(leftoverData: Record<string, unknown>): void {
   const doc = get();

@@ -4,7 +4,7 @@
  */
 let awaySince: { clock: number; run: number } | null = null;
 
-/** Starts the timer. Further calls before it is stopped have no effect. */
+/** Starts measuring how long the app is inactive. Further calls have no effect until the stopwatch is stopped. */
 export function startInactivityTimer(): void {
   awaySince ??= { clock: Date.now(), run: performance.now() };
 }

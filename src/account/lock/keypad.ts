@@ -102,7 +102,6 @@ export class Keypad {
     this.setPin('');
   }
 
-  /** Shows an error message. */
   showMessage(text: string): void {
     setText($('.pin-say', this.element), text);
   }

@@ -20,7 +20,7 @@ interface LockRecord {
    */
   fails?: number;
   until?: number;
-  /** The rest of that wait in milliseconds when it was last saved. */
+  /** The remaining wait after wrong PINs in milliseconds, as of the last save. */
   left?: number;
 }
 

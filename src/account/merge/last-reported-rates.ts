@@ -11,7 +11,7 @@ import type { BackupData } from './backup-data';
 
 const getSettings = ({ db }: BackupData): Settings => recordOrEmpty(db.settings) as unknown as Settings;
 
-/** Adds the last quote to the quotes by day, if that day is over and has no quote yet. */
+/** Adds the last quote of a day to the quotes of past days (`heard`), if the day is over and has no quote yet. */
 export function addLastReportedRates(
   copy: BackupData & { closes?: unknown },
   getLocalData: () => BackupData,

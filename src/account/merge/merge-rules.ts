@@ -9,8 +9,8 @@ import { type UnknownRecord } from './backup-data';
 export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value, remote: Value) => unknown;
 
 /**
- * Takes the value of the side that changed it. If both did, `both` decides. Null and a missing value count as equal in
- * the last common copy.
+ * Takes the value of the side that changed it. If both sides did, `resolveConflict` decides. Null and a missing value
+ * count as equal in the last common copy.
  */
 export function takeChangedSide(both: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
@@ -35,7 +35,7 @@ export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
 
 /**
  * Prefers the user's changes to automatic ones. `extractUserPart` returns the part of a record that only the user
- * changes; `both` decides between two versions by users, and `pickAppVersion` between two by the app.
+ * changes. `resolveConflict` decides between two versions by users, and `pickAppVersion` between two by the app.
  */
 export function preferUserChanges(
   extractUserPart: (record: unknown) => unknown,
@@ -177,7 +177,10 @@ function findEntryKey(...lists: unknown[][]): KeyOf | undefined {
   return lists.flat().every(isNamed) ? ENTRY_KEYS.find(tellsApart) : undefined;
 }
 
-/** Merges lists item by item if both sides changed them. */
+/**
+ * The rule for lists. If both sides changed a list, it is merged item by item; without `getKnownKey`, the id, the name
+ * or the hash identifies the items.
+ */
 export function mergeListEntries(knownKey?: KeyOf): MergeRule {
   return takeChangedSide((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
@@ -188,7 +191,7 @@ export function mergeListEntries(knownKey?: KeyOf): MergeRule {
 
 /**
  * The rule for values without a rule of their own. Records that both sides changed are merged key by key down to
- * `depth` levels.
+ * `maxDepth` levels.
  */
 export function mergeNested(depth: number): MergeRule {
   if (depth === 0) return mergeAsWhole;

@@ -1,4 +1,3 @@
-/** Merges the settings of two devices. */
 import { mergeExchangerQuotes } from '../../diary/rates/exchanger-history';
 import { CURRENT_RATE_SETTINGS } from '../../diary/registry/data-ownership';
 import type { Settings } from '../../diary/settings';

@@ -83,7 +83,7 @@ export function extractNonDiaryData(side: Side): UnknownRecord {
   return { ...lists, settings: { watchlist, paper } };
 }
 
-/** Returns the part of that data that was created or changed since `before`. */
+/** Returns the non-diary data that were created or changed since `before`. */
 export function extractNonDiaryChanges(before: UnknownRecord, now: Side): UnknownRecord {
   return mergeDocuments(before, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }

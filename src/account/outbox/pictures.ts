@@ -31,7 +31,7 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
   }
 }
 
-/** Returns the tiles of the pictures with a button to add one. `otherSource` is another such button. */
+/** Returns the tiles of the pictures with a button to add one, and `extraButton` beside this button. */
 export function pictureTiles(pictures: readonly Picture[], otherSource?: MarkupPart): Markup {
   const tiles = pictures.map(
     ({ data }, place) =>

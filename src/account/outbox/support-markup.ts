@@ -1,4 +1,3 @@
-/** The markup of the support form. */
 import { translateAmbiguousWord, T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';

@@ -63,7 +63,7 @@ export async function oauthBegin(provider: string): Promise<{ url: string }> {
   return answer;
 }
 
-/** Restores an account that is about to be deleted. */
+/** What a sign-in needs to restore an account that is about to be deleted. */
 export interface RestoreCredentials {
   /** The email address of an account with end-to-end encryption, once the server has asked for its password. */
   mail: string;

@@ -20,7 +20,6 @@ export function hintParagraph(text: string): Markup {
   return html`<p class="hint">${text}</p>`;
 }
 
-/** Additional information with an icon. */
 export function infoNote(iconName: string, text: MarkupPart): Markup {
   return html`<p class="au-aside">${icon(iconName)}<span>${text}</span></p>`;
 }
@@ -63,7 +62,6 @@ export function emailField(label: string, autofill = 'email'): Markup {
 interface PasswordFieldOptions {
   /** Whether the user chooses a new password instead of entering the current one. */
   isNew?: boolean;
-  /** Whether the password is visible. */
   isVisible?: boolean;
   /** Whether the field has a button that shows and hides the password. */
   hasToggle?: boolean;

@@ -53,7 +53,6 @@ export class FormSheet {
   readonly sheet: Sheet;
   /** Whether a request is running. The form ignores input meanwhile. */
   isBusy = false;
-  /** Whether passwords are visible. */
   arePasswordsVisible = false;
   private error = '';
   private readonly values = new Map<string, string>();

@@ -37,10 +37,9 @@ interface OAuthSheetOptions extends Pick<AfterSignInOptions, 'done'> {
 }
 
 interface OAuthSignInState extends AfterSignInOptions {
-  /** The provider's name. */
   providerName: string;
   step: 'wait' | 'totp' | 'unlock' | 'new';
-  /** The address of the provider's page. */
+  /** The address of the provider's sign-in page, once the server has returned it. */
   pageUrl: string | null;
   mail: string;
   /** Whether the user wants to restore an account that is about to be deleted. */

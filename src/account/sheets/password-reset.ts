@@ -26,7 +26,10 @@ interface PasswordResetState extends AfterSignInOptions {
   isWarningUnread?: boolean;
 }
 
-/** Prevents that the second click of a double click confirms the loss of the copy. */
+/**
+ * The time in milliseconds for which the button is disabled after the warning appears, so that a double click can't
+ * confirm the loss of the copy.
+ */
 const WARNING_READING_MS = 1500;
 
 function formMarkup(
@@ -100,7 +103,7 @@ export function resetSheet({ email = '', ...options }: AfterSignInOptions & { em
     },
     clickHandlers: {
       resend: requestCode,
-      // These answers belong to the previous email address.
+      // The code and the warning belong to the previous email address.
       other(form) {
         Object.assign(resetState, { isCodeSent: false, needsTotp: false, dropCopy: false });
         form.setValue('code', '');

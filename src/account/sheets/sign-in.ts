@@ -49,7 +49,6 @@ interface SignInFormState extends AuthOptions {
   step: 'form' | 'code' | 'totp';
   /** The address to which the code was sent, as the server returns it. */
   codeRecipient: string;
-  /** Whether the server can send emails. */
   canSendEmail: boolean;
   oauth: OAuthProviders | null;
   /** Whether the user wants to restore an account that is about to be deleted. */
@@ -148,7 +147,7 @@ async function signUp(formState: SignInFormState, form: FormSheet): Promise<void
   await finishSignIn(session, 'register', getEmail(form), formState, form.sheet);
 }
 
-/** Sends the first request, or another one for a new code. */
+/** Signs in, or requests the email code for a new account. Also called when the user requests another code. */
 function sendFirstRequest(formState: SignInFormState, form: FormSheet): Promise<void> {
   form.setValue('code', '');
   if (formState.mode === 'login') return form.run(() => signIn(formState, form));

@@ -11,7 +11,7 @@ const WINDOW_MS = 10 * MINUTE;
 export class ComputedUploadLimit {
   private uploads: number[] = [];
 
-  /** Returns how many milliseconds the next upload must wait. If it needn't, it is counted and 0 is returned. */
+  /** Counts an upload and returns 0 if it is allowed now. Otherwise returns the milliseconds until it is allowed. */
   countOrDelay(now: number): number {
     const passed = now - (this.uploads.at(-MAX_UPLOADS) ?? -Infinity);
     // The device's clock may have been set back.

@@ -92,7 +92,7 @@ export class TestDevice {
    * Functions that run once: during the next download or encryption, or right before or after the diary is replaced.
    */
   during: Partial<Record<'pull' | 'seal' | 'placing' | 'placed', () => void>> = {};
-  /** The app is closed instead of the write after this many. An upload counts as a write. */
+  /** The number of writes until the app is closed instead of the next write. An upload counts as a write. */
   writesLeft = Infinity;
   private disk = { docs: JSON.stringify(this.docs), record: '{}' };
   private run = 0;

@@ -117,7 +117,9 @@ export async function replaceInBackground(
   return 'done';
 }
 
-/** Replaces the diary because the user has chosen the copy. */
+/**
+ * Replaces the diary with the copy that the user has chosen. Fails if the user has changed the diary since the choice.
+ */
 export async function replaceByUserChoice(
   job: SyncJob,
   remote: CloudRevision,

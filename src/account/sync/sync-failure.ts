@@ -16,7 +16,7 @@ const BAD_GATEWAY = 502;
 /** These errors are handled elsewhere, by a sign-out or by the user's choice. */
 const IGNORED_ERRORS = new Set<unknown>([401, 403, 'local_changed', 'cancelled']);
 
-/** Whether a refused upload may be followed by a merge. Counts the attempts. */
+/** Whether a refused upload may be followed by a merge. Each call uses up one of the allowed attempts. */
 export function canRetryWithMerge({ session }: SyncJob): boolean {
   return session.mergeRetries++ < MAX_MERGE_RETRIES;
 }

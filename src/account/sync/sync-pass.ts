@@ -21,7 +21,7 @@ import {
   uploadIfNeeded,
 } from './transfer';
 
-/** The diary has changed meanwhile, so the decision is outdated and the pass starts again. */
+/** "again" means that the diary has changed in the meantime, so the decision is outdated and the pass starts again. */
 type RoundResult = 'again' | void;
 
 const MAX_ROUNDS = 3;
@@ -36,7 +36,10 @@ function describeLocalDiary({ session, state }: SyncJob, hash: string): LocalDia
   };
 }
 
-/** Both sides are the same. If the merge base couldn't be stored earlier, it is made from the diary. */
+/**
+ * Ends a pass in which both sides are the same. If the merge base couldn't be stored earlier, it is made from the
+ * diary.
+ */
 async function finishInSync(job: SyncJob): Promise<void> {
   const { session } = job;
   const { rev } = job.state;
@@ -80,8 +83,8 @@ async function publishLocalCopy(job: SyncJob, replacedRev: number): Promise<void
 }
 
 /**
- * Returns the last copy that both sides had. If the app was closed before it was stored, it is taken from where it came
- * from.
+ * Returns the last copy that both sides had. If the app was closed before this copy was stored, it is taken from the
+ * uploaded copies, the recovery copies or the account.
  */
 async function loadAgreedCopy({ session, state: { rev, hash } }: SyncJob): Promise<BackupData | null> {
   const { mergeBase: base, ports } = session;

@@ -35,9 +35,9 @@ export interface SyncState extends Partial<RevisionInfo> {
   protocol?: number;
   /** The fingerprint of the last copy that both sides had. */
   hash?: string | null;
-  /** The fingerprint of the user's entries in that copy. */
+  /** The fingerprint of the user's entries in the last common copy. */
   hand?: string | null;
-  /** The same fingerprint of the account's non-diary data: alerts, favourites and the demo account. */
+  /** The fingerprint of the non-diary data in the last common copy: alerts, favourites and the demo account. */
   beside?: string;
   /** Whether the state comes from an older version of the app. The next difference is then a conflict. */
   legacy?: boolean;
@@ -52,7 +52,7 @@ export interface SyncState extends Partial<RevisionInfo> {
   skipped?: 'empty' | null;
   /** Whether the last common copy has more than one day or operation. */
   hasHistory?: boolean;
-  /** The number of portfolios in that copy. */
+  /** The number of portfolios in the last common copy. */
   portfolios?: number;
   dirty?: boolean;
   dirtyAt?: number;

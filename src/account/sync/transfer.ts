@@ -66,7 +66,10 @@ export async function downloadIfAvailable(ports: SyncPorts, rev: number): Promis
   }
 }
 
-/** Takes portfolios whose files can't be read from the last common copy, before the diary is compared or uploaded. */
+/**
+ * Called before the diary is compared or uploaded. Portfolios whose files can't be read would count as deleted, so
+ * their versions in the last common copy are used.
+ */
 export async function replaceUnreadablePortfolios(job: SyncJob): Promise<void> {
   const { local, mergeBase: base, ports } = job.session;
   const { rev, hash } = job.state;
@@ -77,7 +80,10 @@ export async function replaceUnreadablePortfolios(job: SyncJob): Promise<void> {
   );
 }
 
-/** If the list of portfolios was lost, missing portfolios must not count as deleted. */
+/**
+ * If the list of portfolios was lost, nothing is merged automatically, because the missing portfolios would count as
+ * deleted.
+ */
 export function detectLostPortfolioList({ session, state }: SyncJob): void {
   if ((state.portfolios ?? 1) > 1 && session.ports.diary.listPortfolioIds() === null)
     session.updateState({ unrelated: true });

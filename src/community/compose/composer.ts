@@ -209,7 +209,7 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
   updateCharacterCount();
 }
 
-/** Calls `write` if the user is signed in and has a name; otherwise asks for them first. */
+/** Calls `onReady` if the user is signed in and has a name; otherwise asks for them first. */
 export function runWithAuthorName(write: () => void): void {
   if (askGuestToSignIn(getAccountReason())) return;
   if (server.user()?.nick) write();

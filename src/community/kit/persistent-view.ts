@@ -62,7 +62,7 @@ export class PageInstanceCache<Place = HTMLElement> {
 export interface PersistentPage {
   /** Returns true if the page isn't available to the user, and has drawn an explanation or gone to another page. */
   renderIfUnavailable(host: HTMLElement): boolean;
-  /** What the page shows. Each subject has an instance of its own. */
+  /** Identifies what the page shows, for example the id of an article. Each subject has an instance of its own. */
   getSubject(): unknown;
   createRenderer(isOnScreen: () => boolean): (host: HTMLElement) => void;
 }

@@ -73,7 +73,10 @@ async function sendAndRecover<Row extends { id: string }>(
   });
 }
 
-/** `post` sends the text with the given draft id. */
+/**
+ * Publishes a text, or returns the earlier version that the server already has. `sendText` sends the text with the
+ * given draft id.
+ */
 export async function submitOnce<Typed, Row extends { id: string }>(
   submission: TextSubmission<Typed>,
   input: Typed,

@@ -1,4 +1,3 @@
-/** Markup that several pages of the library share. */
 import { fitHeader } from '../../app/pages/navigation';
 import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';

@@ -21,7 +21,7 @@ const HINTS = { update: 'обязательно — что обновить', de
 
 const drafts = new DraftStorage('task', parseTextDraft);
 
-/** Opens the sheet for an article. */
+/** Opens the sheet in which an admin asks the team to update or delete the given article. */
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   const draftKey = `${user()?.id} ${id}`;
   let action: TaskAction = 'update';

@@ -22,7 +22,7 @@ const renderCode = (content: MarkupPart): Markup => html`<code>${content}</code>
 const renderBold = (content: MarkupPart): Markup => html`<b>${content}</b>`;
 const renderItalic = (content: MarkupPart): Markup => html`<i>${content}</i>`;
 
-/** In the order in which the line is searched for them. */
+/** The marks that enclose a text. A line is searched for them in this order, so "**" is found before "*". */
 const PAIRED_MARKS = [
   { sign: '`', pattern: /`[^`]+`/g, write: renderCode },
   { sign: '**', pattern: /\*\*[^*]+\*\*/g, write: renderBold },

@@ -7,7 +7,7 @@ const CHECK_INTERVAL = MINUTE / 2;
 const refreshBySheet = new Map<Sheet, () => Promise<unknown>>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** Updates all these sheets at once, so that they show the same. */
+/** Updates all open sheets that show a ban at the same time, so that they agree. */
 export function refreshBanStatus(): void {
   for (const [sheet, refresh] of refreshBySheet) {
     if (sheet.closed) refreshBySheet.delete(sheet);

@@ -1,4 +1,3 @@
-/** Opens the user's own profile. */
 import { server } from '../../account/server';
 import { T } from '../../foundation/i18n';
 import type { Sheet } from '../../foundation/ui/sheets/sheets';

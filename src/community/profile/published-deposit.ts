@@ -28,7 +28,7 @@ function readStoredDeposit(): StoredDeposit {
   return recordOrEmpty(stored);
 }
 
-/** Null if the server doesn't support publishing the value. */
+/** Returns what a profile says about the published value, or null if the server doesn't support publishing. */
 function getDepositOfProfile(profile: ProfileRecord | null | undefined): StoredDeposit | null {
   if (profile?.depositShow === undefined) return null;
   const { depositShow: show, deposit } = profile;

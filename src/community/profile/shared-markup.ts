@@ -1,4 +1,3 @@
-/** Markup that several sheets of the profile share. */
 import { warningBox } from '../../account/sheets/form-parts';
 import { T, appendReason } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';

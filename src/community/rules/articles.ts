@@ -3,7 +3,7 @@
 /** Pictures have `w` and `h`; videos have `kind` and `size`. */
 export interface LibraryAttachment {
   id: string;
-  /** "/v1/media/<id>" */
+  /** The path on the app server, in the form "/v1/media/<id>". */
   url: string;
   w?: number;
   h?: number;
@@ -15,7 +15,7 @@ export interface LibraryAttachment {
 export interface ArticleFields {
   title: string;
   summary: string;
-  /** Markdown. */
+  /** The text of the article as Markdown. */
   body: string;
   tags: string[];
   /** The path of an uploaded picture or an https address. */

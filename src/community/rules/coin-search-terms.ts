@@ -75,7 +75,7 @@ export function splitSearchTerms({ words }: Pick<CoinSearchTerms, 'words'>): { t
   return { tickers, names };
 }
 
-/** Returns all tickers that a post contains. */
+/** Returns the tickers in the title, the text and the `symbols` of a post, each one once. */
 export function extractTickers({ title, text, symbols }: SearchableItem): string[] {
   const written = `${title ?? ''} ${text ?? ''}`
     .split(new RegExp(WORD_SEPARATOR))

@@ -17,7 +17,7 @@ export interface RecordAuthor extends ProfileLook {
   authorRole?: string;
   /** Missing for news, whose authors have no profile. */
   authorId?: string;
-  /** "/v1/avatars/<id>/<n>" */
+  /** The path on the app server, in the form "/v1/avatars/<id>/<n>". */
   avatar?: string | null;
 }
 
@@ -29,7 +29,7 @@ export interface Reactions {
 }
 
 export interface UploadedPicture {
-  /** "/v1/media/<id>" */
+  /** The path on the app server, in the form "/v1/media/<id>". */
   url: string;
   w: number;
   h: number;
@@ -79,7 +79,7 @@ export interface NewsArticle {
 }
 
 export interface PublishedDeposit {
-  /** In whole dollars. */
+  /** The portfolio's value in whole dollars. */
   usd: number;
   at: string;
 }

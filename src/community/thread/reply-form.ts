@@ -38,7 +38,7 @@ export interface ReplyInput {
 export interface UnsentReply {
   text: string;
   sending: TextSubmission<ReplyInput>;
-  /** Null for an answer to the post. */
+  /** The reply that is answered, or null for an answer to the post. */
   replyTo: FeedReply | null;
 }
 
@@ -60,7 +60,6 @@ export class ReplyForm {
   constructor(
     private readonly findReply: (id: string) => FeedReply | undefined,
     private readonly sendReply: (reply: ReplyInput, draft: string) => Promise<FeedReply>,
-    /** Called after the reply was published. */
     private readonly onPublished: (reply: FeedReply) => void,
   ) {
     this.inputRow.firstElementChild?.append(this.textarea);
@@ -84,7 +83,7 @@ export class ReplyForm {
       : null;
   }
 
-  /** Null if there is no draft. */
+  /** Restores a stored draft. `unsent` is null if there is none. */
   restoreReply(unsent: UnsentReply | null): void {
     this.textarea.value = unsent?.text ?? '';
     this.submission = unsent?.sending ?? createTextSubmission();
@@ -121,7 +120,7 @@ export class ReplyForm {
     if (canWrite && this.shouldRefocus) this.focus();
   }
 
-  /** Null for an answer to the post. */
+  /** `id` is the reply to answer, or null to answer the post itself. */
   setTarget(id: string | null): void {
     this.replyTo = (id && this.findReply(id)) || null;
     this.drawAndFocus();

@@ -22,7 +22,7 @@ export class ArticleEditorView {
     readonly isOnScreen: () => boolean,
   ) {}
 
-  /** Also works after the text area was removed from the page. */
+  /** Copies the selection of the text area into the model, even if the text area was removed from the page. */
   readCaret(): void {
     if (this.textarea) this.model.selection = [this.textarea.selectionStart, this.textarea.selectionEnd];
   }

@@ -35,7 +35,7 @@ function isUnsavedArticle(one: unknown): one is UnsavedArticle {
   return [title, summary, body].every((text) => typeof text === 'string') && Array.isArray(tags);
 }
 
-/** In the order in which they were stored. */
+/** Returns the unsaved articles of all users, the latest last. */
 function readStoredArticles(): UnsavedArticle[] {
   return arrayOrEmpty(loadAux(RECORD_NAME)).filter(isUnsavedArticle);
 }

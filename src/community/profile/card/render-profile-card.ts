@@ -1,4 +1,3 @@
-/** The markup of a user's public profile. */
 import { server } from '../../../account/server';
 import { hintParagraph } from '../../../account/sheets/form-parts';
 import { T } from '../../../foundation/i18n';
