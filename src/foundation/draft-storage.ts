@@ -70,6 +70,6 @@ export class DraftStorage<Written> {
   }
 }
 
-/** For a draft that is a single text. */
+/** Parses a stored draft that is a single text. Returns null for any other value. */
 export const parseTextDraft = (stored: unknown): string | null =>
   typeof stored === 'string' && stored ? stored : null;

@@ -45,8 +45,8 @@ export function T(phrase: string, values?: TranslationValues): string {
 }
 
 /**
- * For a Russian word with two meanings: returns the word in Russian, and in other languages the phrase `meaning`, which
- * is translated instead.
+ * For a Russian word with two meanings. Returns the word itself in Russian. In other languages returns
+ * `unambiguousPhrase`, which is translated instead.
  */
 export function translateAmbiguousWord(word: string, meaning: string): string {
   return state.lang === 'ru' ? word : meaning;

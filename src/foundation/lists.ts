@@ -34,8 +34,8 @@ export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
 }
 
 /**
- * The first index from `from` up to `to` at which the predicate is false; `to` when it is true everywhere. The
- * predicate must not become true again after it was false.
+ * Binary search. Returns the first index from `from` up to `to` at which `isBeforeTarget` is false, or `to` if it is
+ * true everywhere. The list must be sorted.
  */
 export function binarySearch(from: number, to: number, isTrueAt: (index: number) => boolean): number {
   let low = from;

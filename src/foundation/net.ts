@@ -200,7 +200,7 @@ function parseJsonResponse(
   throw error;
 }
 
-/** Requests JSON with the app server's error format. */
+/** Requests JSON. The message of an error is read from the field `error`, where the app server puts it. */
 async function requestJson(
   method?: string,
   url?: string,
@@ -211,7 +211,7 @@ async function requestJson(
   return parseJsonResponse(await request(method, url, headers, body, timeoutMs), 'error', ['code', 'retryAfter']);
 }
 
-/** Requests JSON with the exchanges' error format. */
+/** Requests JSON with GET. The message of an error is read from the field `msg`, where exchanges put it. */
 async function json(url: string, timeoutMs?: number, options?: NetGetOptions): Promise<unknown> {
   return parseJsonResponse(await get(url, timeoutMs, options), 'msg', []);
 }

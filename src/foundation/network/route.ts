@@ -50,6 +50,7 @@ function getResponseTimes(host: string): ResponseTimes {
   return times;
 }
 
+/** The delay in milliseconds after which a request is also sent by the other route. */
 function hedgeMs(routeName: NetworkRoute): number {
   const mean = route.lat[routeName];
   return mean ? clamp(Math.round(2 * mean), 800, 3000) : 1500;
@@ -90,7 +91,9 @@ export const route = {
   pausedUntil: 0,
   /** The route of the last response. */
   last: null as NetworkRoute | null,
+  /** The moving average of each route's response times for all data sources, in milliseconds; 0 when unknown. */
   lat: { server: 0, direct: 0 },
+  /** The response times of each data source, by host name. */
   hosts: new Map<string, ResponseTimes>(),
   mode,
   relayBase,

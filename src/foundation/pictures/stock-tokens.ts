@@ -72,7 +72,10 @@ export function stockOf(token: string | null | undefined): string | null {
   return candidates.find((ticker) => ticker !== undefined && COMPANY_LOGO_IDS.has(ticker)) ?? null;
 }
 
-/** Like `stockOf`, but also accepts tokenized shares of companies that aren't in the table. */
+/**
+ * The ticker of the company behind a tokenized share; null for any other ticker. Unlike `stockOf`, this function also
+ * accepts "ABCon" for companies that aren't in `COMPANY_LOGO_IDS`.
+ */
 export function getTokenizedStockTicker(ticker: string | null | undefined): string | null {
   return ticker && isStockToken(ticker) ? ticker.slice(0, -2) : stockOf(ticker);
 }

@@ -1,6 +1,6 @@
 /**
- * Joins the pages of this app in one browser: answers what sends a message to all others. Firefox refuses this to a page that may
- * store nothing. Such a page sends and hears nothing.
+ * Opens a channel to the other browser tabs of this app. Returns the function that sends them a message. Firefox
+ * refuses the channel to a page that may not store data; such a page neither sends nor receives messages.
  */
 export function joinChannel<Message>(name: string, hear: (message: Message) => void): (message: Message) => void {
   try {

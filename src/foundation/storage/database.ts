@@ -63,7 +63,7 @@ export async function readAllRecords(database: IDBDatabase): Promise<Map<string,
 /** Thrown when another tab has written to the database in the meantime. */
 export class WriteConflictError extends Error {}
 
-/** A condition on a stored value, without which a transaction writes nothing. */
+/** A transaction with this condition writes nothing unless the stored value of `name` fulfils the condition. */
 export interface WriteCondition {
   name: string;
   holds(value: unknown): boolean;

@@ -1,6 +1,6 @@
 /**
- * Everything that the storage needs to know of the diary. The diary's layer provides it with `connectDiary` before the
- * app starts; without it no diary is read or written.
+ * Everything that the storage needs to know of the diary. The diary's layer provides the port with `setDiaryPort`
+ * before the app starts; without a port no diary is read or written.
  */
 
 import type { Namespace } from '../qz';
@@ -31,7 +31,6 @@ export interface DiaryPort {
   getMarketData(doc: DiaryDocument): object;
   /** Takes over market data that is newer than the diary's own. `at` is the moment at which it was written. */
   mergeMarketData(doc: DiaryDocument, market: object, at: number): void;
-  /** The user's data has changed. */
   onUserDataChanged(): void;
 }
 

@@ -31,7 +31,10 @@ export interface DiskContents {
   files: Map<string, string>;
   /** The number of the last write. */
   number: number;
-  /** Files that were found in another place and still have to be written to this one. */
+  /**
+   * Files that were found in local storage or in the format of an earlier version, and still have to be written to the
+   * database.
+   */
   unwritten: string[];
   /**
    * The database held a diary and is now empty, because browsers delete damaged databases. Whatever a tab still has in

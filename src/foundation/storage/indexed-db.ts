@@ -27,7 +27,7 @@ function createFrame(): void {
   document.body.append(frame);
 }
 
-/** Registers a function that reopens a database. It is called when all open databases have been lost. */
+/** Registers a function that reopens a database. The function is called when all open databases have been lost. */
 export function onDatabasesLost(reopen: () => void): void {
   reopeners.push(reopen);
 }
@@ -42,7 +42,8 @@ export async function withIndexedDb<Answer>(work: (databases: IDBFactory) => Pro
     const isFirst = getIndexedDb() === asked;
     if (isFirst) createFrame();
     const answer = await work(getIndexedDb());
-    // Where the new frame is cut off as well, each reopening would ask for one more frame, without end.
+    // The other databases are reopened only now, when the new frame is known to work. Otherwise each of them would
+    // create one more frame, without end.
     if (isFirst) for (const reopen of reopeners) reopen();
     return answer;
   }

@@ -17,6 +17,7 @@ const AUX_KEY_PREFIX = 'qz-aux-';
 /** Whether the key of the main file holds only a copy, because the database has the original. */
 let isDiaryKeyCopy = false;
 
+/** Called once the database contains the diary. The copy in local storage may then be deleted when space is short. */
 export function markDiaryKeyAsCopy(): void {
   isDiaryKeyCopy = true;
 }
@@ -25,29 +26,31 @@ export function isChangeNote(name: string): boolean {
   return name.startsWith(CHANGE_NOTE_PREFIX);
 }
 
-/** Records that are written often, between two writes of the whole file. */
+/** Whether a record is written often, between two writes of the main file. These are change notes and market data. */
 export function isFrequentlyWritten(name: string): boolean {
   return isChangeNote(name) || name === MARKET_FILE;
 }
 
 const PORTFOLIO_FILE_PREFIX = 'pf-';
 
-/** The file of a closed portfolio. */
+/** The name of the file of a closed portfolio. The open portfolio is in the main file. */
 export function getPortfolioFileName(portfolioId: string): string {
   return PORTFOLIO_FILE_PREFIX + portfolioId;
 }
 
-/** The id of the portfolio that such a file belongs to. */
 export function getPortfolioIdOfFile(name: string): string {
   return name.slice(PORTFOLIO_FILE_PREFIX.length);
 }
 
-/** The files of closed portfolios and the list of portfolios, which hold the user's data as the main file does. */
+/**
+ * Whether a record is the list of portfolios or the file of a closed portfolio. Both hold the user's data, as the main
+ * file does.
+ */
 export function isPortfolioFile(name: string): boolean {
   return name === PORTFOLIO_LIST_FILE || name.startsWith(PORTFOLIO_FILE_PREFIX);
 }
 
-/** Records that have to be written together in one transaction. */
+/** Whether a record is part of the diary. All changes of such records are written together in one transaction. */
 export function isDiaryFile(name: string): boolean {
   const single = name === DIARY_FILE || name === MARKET_FILE || name === 'qz-restoring';
   return single || isPortfolioFile(name) || isChangeNote(name) || name.startsWith(DAMAGED_FILE_PREFIX);

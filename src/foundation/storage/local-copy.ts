@@ -29,10 +29,7 @@ export function isJsonObject(text: unknown): text is string {
   }
 }
 
-/**
- * Returns the copy if it is newer than the database's text, which was written with this number, or if that text is
- * damaged; otherwise null.
- */
+/** Returns the copy if it is newer than the database's text or if that text is damaged; otherwise null. */
 export function recoverLocalCopy(text: string | undefined, writeNumber: number): string | null {
   const copy = getLocalCopyWriteNumber() < writeNumber ? null : readLocalStorage(DIARY_KEY);
   return copy !== text && isJsonObject(copy) && (getLocalCopyWriteNumber() > writeNumber || !isJsonObject(text))

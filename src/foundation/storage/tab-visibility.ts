@@ -13,6 +13,7 @@ export function offerLeadershipIfHidden(isLeader: boolean): void {
   if (isLeader && document.hidden) sendMessage('hidden');
 }
 
+/** Moves the leadership from a hidden tab to a visible one whenever the user switches tabs. */
 export function passLeadershipToVisibleTab(isLeader: () => boolean, requestLeadership: () => void): void {
   sendMessage = joinChannel<VisibilityMessage>('jovimar-sight', (word) => {
     if (word === 'seen') offerLeadershipIfHidden(isLeader());

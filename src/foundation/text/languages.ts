@@ -6,7 +6,7 @@ interface Language {
   server: 'ru' | 'en' | 'zh';
 }
 
-/** As written: each language is called by its own name in all of them. */
+/** As written: the names of the languages aren't translated. */
 const ROWS = [
   ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru' }],
   ['en', { name: 'English', locale: 'en-US', server: 'en' }],
@@ -28,7 +28,10 @@ const ROWS = [
   ['pl', { name: 'Polski', locale: 'pl-PL', server: 'en' }],
 ] as const satisfies readonly (readonly [code: string, language: Language])[];
 
-/** A table with a row for each language is typed by this: the compiler then wants the row of a new language there. */
+/**
+ * The codes of all languages. A table that is typed with these codes doesn't compile until it has a row for a new
+ * language.
+ */
 export type LanguageCode = (typeof ROWS)[number][0];
 
 const LANGUAGES = new Map<string, Language>(ROWS);
@@ -53,11 +56,12 @@ export function known(code: string): boolean {
   return LANGUAGES.has(code);
 }
 
-/** The language for texts that a module itself has in Russian, English and Chinese. */
+/** Chooses the language for texts that exist in Russian, English and Chinese only. */
 export function getBuiltInLanguage(code: string): 'ru' | 'en' | 'zh' {
   return code === 'ru' || code === 'zh' ? code : 'en';
 }
 
+/** Chooses the language of the app server's e-mails and news, which exist in Russian, English and Chinese only. */
 export function getServerLanguage(code: string): 'ru' | 'en' | 'zh' {
   return LANGUAGES.get(code)?.server ?? 'en';
 }

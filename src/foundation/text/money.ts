@@ -68,7 +68,7 @@ const parseCodes = (text: string): ReadonlySet<string> => new Set(text.split(' '
 
 /** Currencies whose sign stands before the amount in English and Chinese. */
 const SIGN_FIRST_CURRENCIES = parseCodes('USD BTC EUR GBP CNY JPY INR KRW ILS CAD AUD HKD SGD BRL MXN NGN TRY');
-/** Currencies of which a dollar buys dozens or more. Their large amounts are written without decimals. */
+/** Currencies whose unit costs about ten US cents or less. Their large amounts are written without decimals. */
 const LOW_VALUE_CURRENCIES = parseCodes(
   'RUB KZT UZS KGS AMD HUF JPY KRW IDR VND UAH INR TRY RSD NGN ARS EGP THB CZK TJS MDL ISK',
 );
@@ -121,7 +121,7 @@ export function addDollarSign(text: string): string {
   return text.startsWith(MINUS) ? `${MINUS}$${text.slice(1)}` : `$${text}`;
 }
 
-/** Formats a price in dollars. The number of decimals depends on the price `like`, by default the price itself. */
+/** Formats a price in dollars. The number of decimals depends on `referencePrice`, by default the price itself. */
 export function formatUsd(price: OptionalNumber, short = false, like: OptionalNumber = price): string {
   return addDollarSign(short ? fmtPriceShort(price) : fmtPrice(price, like));
 }

@@ -21,7 +21,6 @@ const BILLION_SUFFIXES: Readonly<Record<string, string>> = {
   pl: 'mld',
 };
 
-/** The suffix for an amount in thousand millions. */
 export function getBillionSuffix(): string {
   return BILLION_SUFFIXES[i18n.lang] ?? 'B';
 }
@@ -68,7 +67,7 @@ export function qtyDec(quantity: number): number {
   return size === 0 ? 0 : size >= 1000 ? 2 : size >= 1 ? 4 : 8;
 }
 
-/** Formats a price. The decimals are those of the price `like`, so that a difference matches the prices beside it. */
+/** Formats a price with as many decimals as `referencePrice` has, so that a difference matches the prices beside it. */
 export function fmtPrice(price: OptionalNumber, like: OptionalNumber = price, options: NumberOptions = {}): string {
   const decimals = priceDec(like ?? 0);
   return num(

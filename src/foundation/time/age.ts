@@ -1,7 +1,7 @@
 /** Compares moments with the current time. These functions also work after the device's clock was set back. */
 
 /**
- * Whether a moment is at least `ms` milliseconds ago. A missing moment counts as older, and so does a future one,
+ * Whether a moment is at least `ageMs` milliseconds ago. A missing moment counts as older, and so does a future one,
  * because it was recorded before the clock was set back.
  */
 export function isOlderThan(at: number | null | undefined, ms: number): boolean {
@@ -10,8 +10,8 @@ export function isOlderThan(at: number | null | undefined, ms: number): boolean 
 }
 
 /**
- * Whether a cooldown is still running. If more than `longestMs` is left, the clock was set back and the cooldown no
- * longer counts.
+ * Whether a cooldown is still running. If more than `maxMs` is left, the clock was set back and the cooldown no longer
+ * counts.
  */
 export function isCoolingDown(until: number | null | undefined, longestMs: number): boolean {
   const left = (until ?? 0) - Date.now();

@@ -6,7 +6,8 @@ export function pause(ms = 0): Promise<void> {
 }
 
 /**
- * A random duration that is `ms` on average. It spreads the reconnections of many pages after the server has restarted.
+ * A random duration between 0 and twice the average. It spreads the reconnections of many pages after the server has
+ * restarted.
  */
 export function withJitter(ms: number): number {
   return 2 * ms * Math.random();
@@ -20,12 +21,12 @@ export function waitForPaint(): Promise<void> {
   });
 }
 
-/** The exponential back-off before the next attempt: `firstMs`, doubled `doublings` times, and at most `longestMs`. */
+/** The exponential back-off before the next attempt: `firstMs`, doubled `doublings` times, and at most `maxMs`. */
 export function getBackoffDelay(firstMs: number, doublings: number, longestMs: number): number {
   return Math.min(longestMs, firstMs * 2 ** doublings);
 }
 
-/** Waits until the work has succeeded or failed, but at most `ms` milliseconds. The work itself continues. */
+/** Waits until the work has succeeded or failed, but not longer than the timeout. The work itself continues. */
 export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
   return new Promise((done) => {
     const timer = setTimeout(done, ms);
@@ -37,7 +38,7 @@ export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
   });
 }
 
-/** Returns the result of the work, or fails if it takes longer than `ms`. The work itself continues. */
+/** Returns the result of the work, or fails after the timeout. The work itself continues. */
 export function withTimeout<Outcome>(
   work: Promise<Outcome>,
   ms: number,

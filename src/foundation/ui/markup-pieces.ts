@@ -22,12 +22,15 @@ function parseAttributes(tag: string): Map<string, string> {
   );
 }
 
-/** The id and data attributes identify an element: with other values it is another element. */
+/** An element's id and data attributes identify the element: if one of them differs, it is another element. */
 export function isIdentityAttribute(name: string): boolean {
   return name === 'id' || name.startsWith('data-');
 }
 
-/** The attributes that differ between two tags; null if the second tag is another element or needs an HTML parser. */
+/**
+ * The attributes that differ between two versions of a tag; null if the new tag is another element or needs an HTML
+ * parser.
+ */
 export function diffTagAttributes(before: string, after: string): [name: string, value: string][] | null {
   const [old, next] = [parseAttributes(before), parseAttributes(after)];
   const changes: [string, string][] = [];

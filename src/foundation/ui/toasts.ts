@@ -59,8 +59,8 @@ function showToast(
 }
 
 /**
- * Shows a short message for a few seconds. With `press`, a click on it calls that function. Screen readers read the
- * message aloud.
+ * Shows a short message for a few seconds, which screen readers read aloud. If the user clicks the message, `onClick`
+ * is called.
  */
 export function toast(message: string, kind: ToastKind = '', ms = DEFAULT_MS, onClick?: () => void): void {
   const showAgain = (): unknown => showToast(message, kind, ms || DEFAULT_MS, onClick);

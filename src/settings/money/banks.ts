@@ -19,7 +19,7 @@ const BANK_KINDS = [
   [4, 'Переводы'],
 ] as const;
 
-/** The currencies that have such banks; null until the server has sent them. */
+/** The currencies for which exchangers work with banks; null until the server has sent the list. */
 let exchangerCurrencies: string[] | null = null;
 let isFetching = false;
 
@@ -33,7 +33,7 @@ export async function fetchExchangerCurrencies(): Promise<void> {
   redrawSettingsPage();
 }
 
-/** Returns null while the list isn't known. */
+/** Returns null until the server has sent the list of currencies. */
 export function hasExchangerBanks(currencyCode: string): boolean | null {
   return exchangerCurrencies?.includes(currencyCode) ?? null;
 }

@@ -13,7 +13,9 @@ import { toast } from '../../foundation/ui/toasts';
 
 type Outcome = [text: string, kind: ToastKind] | null;
 
-/** Returns the exchangers' quote, or null if it belongs to a bank chosen earlier. */
+/**
+ * The last quote of exchangers for the chosen bank; null if the last quote belongs to a bank that was chosen earlier.
+ */
 export function getBankRate(currencyCode: string): BankRate | null {
   const { best } = engine.fxLive(currencyCode);
   const named = typeof best?.bank === 'object' ? best.bank?.id : best?.bank;

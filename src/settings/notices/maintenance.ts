@@ -30,12 +30,13 @@ export function down(): boolean {
   return maintenance()?.bypass === false;
 }
 
+/** Stores the response to a request that the server has refused because of a maintenance. */
 export function recordMaintenanceRefusal(body: unknown): void {
   const { text, until } = recordOrEmpty(body);
   lastRefusal = { at: Date.now(), text: stringOrEmpty(text), until: parseTimestamp(until) };
 }
 
-/** Forgets the refused request. Returns whether there was one. */
+/** Forgets the response. Returns whether there was one. */
 export function clearMaintenanceRefusal(): boolean {
   const was = lastRefusal !== null;
   lastRefusal = null;

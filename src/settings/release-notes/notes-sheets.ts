@@ -15,7 +15,7 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closeTopSheet } from '../../foundation/ui/sheets/stack';
 import { fmtDate } from '../../foundation/time/date-text';
 
-/** The delay until the sheets are closed. */
+/** The delay of the tour, in which the closing sheets disappear. */
 const TOUR_DELAY_MS = 300;
 
 function createCloseButton(text: string): SheetButton {

@@ -61,7 +61,6 @@ export function canInstallInApp(build: UpdateBuild): boolean {
   return native.has('downloadUpdate') && build.sha256 !== '';
 }
 
-/** Whether the last check was successful. */
 export function isCheckSuccessful(): boolean {
   return updateRecord.get().checkedAt !== null && !hasFailed;
 }

@@ -43,7 +43,7 @@ function parseLink(data: unknown): URL | null {
   return typeof data === 'string' && URL.canParse(data) ? new URL(data) : null;
 }
 
-/** Whether the link leads to an installer for Windows. Returns null for an invalid link. */
+/** Whether the URL leads to an installer for Windows. Returns null for an invalid URL. */
 export function isInstallerLink(link: unknown): boolean | null {
   return parseLink(link)?.pathname.toLowerCase().endsWith('.exe') ?? null;
 }

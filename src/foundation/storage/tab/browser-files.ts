@@ -303,8 +303,7 @@ export class BrowserFiles implements FilesPort {
     const changes = [...waiting, ...begunCheckpoints.flatMap(listCheckpointChanges)];
     if (changes.length === 0) return true;
 
-    // Without locks a tab that is no longer the leader may still have files to write. They must not replace the new
-    // leader's files.
+    // Without locks a former leader may still have files to write. These must not replace the new leader's files.
     const mayWriteFiles = isLeader || !this.leaderElection.hasLocks();
     const writeNumber =
       mayWriteFiles && changes.some(([name]) => !isFrequentlyWritten(name))
@@ -383,7 +382,7 @@ export class BrowserFiles implements FilesPort {
     return this.conflictResolution;
   }
 
-  /** Returns false if a switch of portfolios was dropped by this. */
+  /** Follows the tab that has written first. Returns false if a switch of portfolios had to be dropped. */
   private async followOtherTab(): Promise<boolean> {
     const followed = this.pendingChanges.all.every(isChangeOfOpenDiary);
     await this.leaderElection.suspendLeadershipDuring(() => this.stepDown());

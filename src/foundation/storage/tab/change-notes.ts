@@ -1,7 +1,7 @@
 /**
- * Change notes record single changes of the diary, like the entries of a write-ahead log: "in portfolio main this
- * operation was added". A note is small and on the disk at once, so a confirmed entry is safe although the diary's
- * file, which may be long, is written much later. When a portfolio is read, its notes are applied to its file.
+ * The write-ahead log of the diary. Its entries are called change notes. Each records a single change: "in portfolio
+ * main this operation was added". A note is small and on the disk at once, so a confirmed entry is safe although the
+ * diary's file, which may be long, is written much later. When a portfolio is read, its notes are applied to its file.
  *
  * Notes also keep several browser tabs in sync. Each note is sent to all tabs, which apply it to their open diary. Only
  * the leader tab writes the files, and deletes the notes that are merged in them. Because only changes are sent and
@@ -33,7 +33,6 @@ interface Note {
  */
 const APP_OWNER = '*';
 
-/** What change notes depend on. */
 export interface NotesPorts {
   files: FilesPort;
   diary(): Pick<DiaryPort, 'ownerOf' | 'filed'>;

@@ -24,7 +24,7 @@ export function includeWholeDemoAccount(patch: Patch | null, settings: { [ACCOUN
   if (entry?.[1]) entry[1] = { to: settings[ACCOUNT_SETTING] };
 }
 
-/** The note from which the open diary's demo account comes, and when it was applied. */
+/** Tracks from which note the open diary's demo account comes, so that an older note can't replace the account. */
 export class LatestDemoAccount {
   private newest: { key: string; at: number } | null = null;
 
@@ -38,7 +38,6 @@ export class LatestDemoAccount {
     else this.newest = { key, at: Date.now() };
   }
 
-  /** Remembers that this tab has changed the demo account. */
   recordOwnChange(key: string, patch: Patch): void {
     if (getSettingsEntries(patch).some(([name]) => name === ACCOUNT_SETTING)) this.newest = { key, at: Date.now() };
   }

@@ -7,7 +7,10 @@ import type { HostPort } from './ports';
 
 const TEST_RECORD = 'qz-trial';
 
-/** Whether records exist that only a device with a diary has. */
+/**
+ * Whether the host has a record that is written only beside a diary. Then the diary's file probably exists, even if it
+ * can't be read.
+ */
 export function hasRecordsBesideDiary(host: HostPort): boolean {
   return [MARKET_FILE, PORTFOLIO_LIST_FILE].some((name) => host.read(name) !== null);
 }

@@ -5,7 +5,7 @@ import type { FilesPort } from './ports';
 
 export const isAddedNote = ([name, text]: RecordChange): boolean => isChangeNote(name) && text !== null;
 
-/** The new notes that aren't deleted by a later one of the changes. */
+/** The new notes among these changes, without those that a later change deletes again. */
 export function getUndeletedNotes(changes: readonly RecordChange[]): RecordChange[] {
   const last = new Map(changes);
   return changes.filter((change) => isAddedNote(change) && last.get(change[0]) !== null);
@@ -60,7 +60,10 @@ export class PendingChanges {
     return this.changes.filter((change) => !this.beingWritten.has(change) || (withFiles && !isAddedNote(change)));
   }
 
-  /** Leaves out what the disk already has. That is known only if nothing else is being written (`isOnlyWrite`). */
+  /**
+   * Leaves out the changes that the disk already has. These are known only if no other write is running
+   * (`isOnlyWrite`).
+   */
   selectNeededChanges(changes: readonly RecordChange[], isOnlyWrite: boolean): RecordChange[] {
     return [...new Map(changes)].filter(([name, text]) => !isOnlyWrite || text !== this.textsOnDisk.get(name));
   }
@@ -91,7 +94,6 @@ export class PendingChanges {
     return { read, names, write: () => false, delete() {} };
   }
 
-  /** Forgets which texts the disk has. */
   forgetTextsOnDisk(): void {
     this.textsOnDisk.clear();
   }

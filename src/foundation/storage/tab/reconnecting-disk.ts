@@ -9,7 +9,6 @@ import type { DiskPort } from './ports';
 const RETRY_MS = 2000;
 
 interface Reader {
-  /** Reads all files. */
   readAllFiles(): Promise<void>;
   /** The disk was closed. Other tabs may have written to it since, or the browser may have emptied it. */
   onClosed(): void;

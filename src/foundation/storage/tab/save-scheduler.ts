@@ -117,7 +117,6 @@ export class SaveScheduler {
       this.write(false, 'whole', this.pendingScope !== 'changes');
   }
 
-  /** Cancels pending saves. */
   cancelPendingSaves(): void {
     clearTimeout(this.timer);
     clearTimeout(this.idleTimer);

@@ -71,7 +71,6 @@ function applyDaysPatch(days: readonly unknown[], patch: Patch | null): readonly
 export class SharedSnapshot {
   private readonly otherFields: JsonRecord;
   private days: readonly unknown[];
-  /** The id of the portfolio. */
   readonly pf: string;
 
   constructor(

@@ -28,11 +28,10 @@ interface FilesReceiver {
   hasReadSince(number: number): boolean;
   /** The function that reads one file from the disk; undefined where the disk is local storage. */
   getFileReader(): ((name: string) => Promise<string | null>) | undefined;
-  /** Reads all files from the disk again. */
   rereadDisk(): Promise<void>;
 }
 
-/** In characters. */
+/** The maximum length in characters. Other tabs read a longer file from the disk. */
 const MAX_MESSAGE_LENGTH = 50_000;
 
 const isLong = ([name, text]: RecordChange): boolean => !isChangeNote(name) && (text?.length ?? 0) > MAX_MESSAGE_LENGTH;

@@ -96,7 +96,6 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
     return true;
   }
 
-  /** Another tab has changed a file of the diary. */
   onFileChanged(name: string, text: string | null): void {
     const { diary, leaderElection, notes, page, saves } = this.dependencies;
     const doc = diary().get();

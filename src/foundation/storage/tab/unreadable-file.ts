@@ -25,7 +25,7 @@ interface Damaged {
 export class UnreadableFile {
   /** The file's text at the start; null once it was overwritten. */
   private textAtStart: string | null = null;
-  /** The damaged text as long as it has no copy. */
+  /** The damaged file, as long as no copy of it could be saved. */
   private damaged: Damaged | null = null;
   /** Whether the native host hasn't returned a complete file yet, which may be only a read error. */
   private mayBeReadError = false;
@@ -84,7 +84,7 @@ export class UnreadableFile {
     return written;
   }
 
-  /** Reads the file again. That it is missing is certain only if the native host can read another file. */
+  /** Reads the file again. The file counts as missing only if the native host can read another file. */
   private readAgain(host: HostPort): void {
     if (testHostReading(host) !== 'works') return;
     const text = host.read(DIARY_FILE);

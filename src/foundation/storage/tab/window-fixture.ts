@@ -36,7 +36,6 @@ export function createTestDiary(pfId: string, ops: Entry[] = []): TestDiary {
   return { pfId, updatedAt: 0, settings: {}, ops, days: [], alerts: [], live: null, long };
 }
 
-/** Casts a test diary to the app's type. */
 const castToAppDiary = (diary: TestDiary | null): DiaryDocument | null => diary as unknown as DiaryDocument | null;
 
 export class SimulatedWindow {
@@ -100,7 +99,6 @@ export class SimulatedWindow {
     return this.doc !== null && this.page.alive && !this.page.hangs;
   }
 
-  /** The user clicks in this tab. */
   click(): void {
     this.page.happens(() => this.act.used?.());
   }

@@ -1,4 +1,7 @@
-/** Tracks the numbers of writes. By them a tab finds out whether another tab has written files that it doesn't know. */
+/**
+ * Tracks the numbers of writes. The numbers show a tab whether another tab has written files that this tab doesn't
+ * know.
+ */
 export class WriteNumberTracker {
   /** The number of the latest write that this tab knows or has started. */
   latest = 0;
@@ -8,7 +11,6 @@ export class WriteNumberTracker {
   private latestWhenRead = 0;
   private readonly knownNumbers = new Set([0]);
 
-  /** Records that a write is on the disk. */
   recordWritten(number: number): void {
     this.recordStarted(number);
     this.latestOnDisk = Math.max(this.latestOnDisk, number);

@@ -1,7 +1,7 @@
 import { hasFinePointer } from '../elements';
 import { openItemMenu } from './menus';
 
-/** The frame around a field, or the field itself. Menus open below it. */
+/** The element that draws the field's border, or the field itself. Menus open below this element. */
 export function getFieldBox(field: HTMLElement): HTMLElement {
   return field.closest<HTMLElement>('.in') ?? field;
 }

@@ -91,7 +91,10 @@ export function closeMenuAndRestoreFocus(anchor: HTMLElement, menu: Element, clo
   if (inside) anchor.focus({ preventScroll: true });
 }
 
-/** The item that is `step` places after the focused one; null at the end of the list. */
+/**
+ * The item that is `step` places after the focused one, or before it if `step` is negative; null beyond the ends of the
+ * list.
+ */
 export function getAdjacentItem(items: readonly HTMLElement[], step: number): HTMLElement | null {
   const at = items.findIndex((item) => item === document.activeElement);
   return items[at < 0 ? (step > 0 ? 0 : items.length - 1) : at + step] ?? null;
@@ -124,7 +127,7 @@ export interface ItemMenuOptions {
   keepFocus?: boolean;
 }
 
-/** Opens a menu of items whose labels are already translated. */
+/** Opens a menu in which the user selects a value. The labels of its items are already translated. */
 export function openItemMenu(anchor: HTMLElement, options: ItemMenuOptions): HTMLElement | null {
   const item = ([value, label]: MenuItem): Markup => {
     const on = value === options.value;

@@ -28,7 +28,7 @@ export function askToConfirm(title: string, text: string, okText = 'OK', isDestr
   });
 }
 
-/** Resolves when the sheet is closed. `more` are additional buttons. */
+/** Resolves when the sheet is closed. */
 export function showAlert(
   title: string,
   text: string,

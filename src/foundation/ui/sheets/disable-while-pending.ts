@@ -1,4 +1,3 @@
-/** Disables the button until the work has ended, and returns its result. */
 export async function disableWhilePending<Result>(button: HTMLButtonElement, work: Promise<Result>): Promise<Result> {
   button.disabled = true;
   try {
