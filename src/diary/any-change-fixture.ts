@@ -118,7 +118,7 @@ const CHANGE_GENERATORS = {
   }),
   midnight: integer({ min: 1, max: 2 }).map((days): DiaryChange => () => {
     vi.setSystemTime(Date.now() + days * DAY);
-    // The live loop rebuilds under the same conditions.
+    // The app's live loop rebuilds the diary under the same conditions.
     if (engine.stakesStale() || engine.closedTooEarly()) engine.rebuild();
   }),
   quotes: integer({ min: 0, max: 50 }).map((p): DiaryChange => () => {

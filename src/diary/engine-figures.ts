@@ -1,7 +1,4 @@
-/**
- * The second half of the engine's functions: staking, exchange rates, the live view, closing days, returns, costs and
- * the import.
- */
+/** The engine's functions for staking, exchange rates, the live view, closing days, returns, costs and the import. */
 import type { ComputedDiary } from './document/computed-diary';
 import { bindFirstArgument } from './opening/bind-first-argument';
 import {

@@ -134,7 +134,10 @@ export interface Settings extends CurrentRateSettings {
   /** The timeframes of the income card and of the deposits card. */
   pnlTf?: string;
   inflowTf?: string;
-  /** The timeframes of the card that compares them, its hidden lines, and the hidden lines of the returns card. */
+  /**
+   * The timeframes on the card that compares several of them, the lines hidden on this card, and the lines hidden on
+   * the returns card.
+   */
   mtfTfs?: string[];
   mtfHidden?: string[];
   perfHidden?: string[];

@@ -779,7 +779,7 @@ export interface LiveHolding extends ValuedHolding {
   ch24?: number | null;
 }
 
-/** Today's figures. They are computed at every tick from the current holdings and the live prices. */
+/** Today's figures. They are computed at every price update from the current holdings and the live prices. */
 export interface LiveView extends DayView {
   src: 'live';
   live: true;

@@ -114,7 +114,10 @@ export function convertMemberStakes(mappedMember: MappedMember, assets: readonly
   });
 }
 
-/** The target shares of assets within categories. Where several members have one, the first member's counts. */
+/**
+ * The target shares of assets within categories. If several members set one for the same asset, that of the first
+ * member counts.
+ */
 export function mergeMemberSubPlans(members: readonly MappedMember[]): Diary['subPlans'] {
   const plans = Object.create(null) as Diary['subPlans'];
   for (const {

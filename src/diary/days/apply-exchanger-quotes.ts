@@ -11,8 +11,8 @@ import { isReportedDay } from './day-views';
 import { getKnownRate, type AssetsByCurrencyLookup, withRate } from './merge-day-records';
 
 /**
- * Copies exchanger quotes from closed days and the live record into the settings. Earlier versions stored them only
- * there.
+ * Copies exchanger quotes from closed days and the live record into the settings. Earlier versions stored no quotes in
+ * the settings.
  */
 export function collectQuotesFromDays({ days, live, settings }: Diary): void {
   const found: ExchangerQuotesByDay = {};

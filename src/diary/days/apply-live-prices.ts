@@ -50,8 +50,8 @@ export function convertPricesToDayRates(
 }
 
 /**
- * A live price as a closed day compares it with its own, in the units that the asset had on that day. `price` is in
- * dollars at the day's own exchange rates.
+ * Turns a live price into a `KnownPrice` in the units that the asset had on that day, so that it can be compared with
+ * the price of the closed day. `livePrice` is in dollars at the day's own exchange rates.
  */
 export function toKnownPrice(
   computed: ComputedDiary,

@@ -159,7 +159,7 @@ export function findMissingCloses(computed: ComputedDiary): readonly MissingClos
   return getOrCompute(computed, 'missing closes', () => computeMissingCloses(computed));
 }
 
-/** After this many days no data source has a better close of a share. */
+/** For days further back than this, no data source has a better closing price of a share. */
 const MAX_SHARE_CLOSE_AGE_DAYS = 5 * 366;
 
 const getOldestCorrectableDay = ({ days }: Diary): Day =>
@@ -233,7 +233,7 @@ const hasOutdatedClosingRules = (day: DayRecord): boolean => !isReportedDay(day)
 /**
  * Marks the prices and rates of days that were closed by outdated rules, so that they are looked up again. A manual
  * exchange rate stays. Returns how many days changed.
- * `recheckedDays` contains the days that were marked before. A page of an earlier version that is still open may
+ * `alreadyMarkedDays` contains the days that were marked before. A page of an earlier version that is still open may
  * restore its own figures, and the two pages would correct each other endlessly, so such a day isn't marked again. A
  * day without any rules version, as from a backup, is always marked.
  */

@@ -184,7 +184,7 @@ function canAppendWithoutRebuild(computed: ComputedDiary, day: DayRecord, market
   );
 }
 
-/** Adds a closed day to a diary. The result equals that of a full rebuild, which is rarely needed for it. */
+/** Adds a closed day to a diary, usually without a full rebuild. The figures are the same as after a full rebuild. */
 export function appendClosedDay(
   computed: ComputedDiary,
   day: DayRecord,

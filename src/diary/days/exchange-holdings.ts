@@ -13,7 +13,6 @@ export interface ExchangeHolding {
   q: number;
 }
 
-/** Whether an asset is priced by a crypto exchange. */
 export function isExchangePriced(asset: Asset | null): asset is Asset {
   return asset?.kind === 'market' && Boolean(asset.sym) && !isTv(asset);
 }

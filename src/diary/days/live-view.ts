@@ -42,7 +42,6 @@ function getCurrentPrice(
   return computed.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(computed, id, day);
 }
 
-/** The current holdings and their values. */
 function valueAssets(
   computed: ComputedDiary,
   prices: PriceTable,

@@ -21,12 +21,13 @@ export interface KnownPrice {
   at?: EpochMilliseconds | undefined;
 }
 
-/**
- * Two prices count as equal when they differ by a smaller part than this. No record is rewritten for such a difference.
- */
+/** Two prices with a smaller relative difference than this count as equal, so that no record is rewritten for it. */
 const PRICE_TOLERANCE = 1e-6;
 
-/** Whether `price` tells the asset's price at the end of the day better than `other`. */
+/**
+ * Whether `price` is a more reliable closing price of the asset than `other`: the market's close, or else the later
+ * live price.
+ */
 export function isBetterPrice(price: KnownPrice, other: KnownPrice): boolean {
   if (price.final || other.final) return !other.final;
   return (price.at ?? 0) > (other.at ?? 0) && Math.abs(price.p / other.p - 1) > PRICE_TOLERANCE;
@@ -43,8 +44,8 @@ export interface KnownClose extends KnownPrice {
 }
 
 /**
- * The stored price of an asset, or of bitcoin itself, whose price a day has even if none is held. The infinite time
- * keeps other live prices from replacing a live price of bitcoin.
+ * The stored price of an asset. With `BITCOIN_PRICE_KEY`, the price of bitcoin itself, which a day has even if no
+ * bitcoin is held. Its infinite time keeps later live prices from replacing it.
  */
 const getStoredClose = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
   assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
@@ -111,7 +112,9 @@ export function withBetterPrices(
   return better;
 }
 
-/** Replaces a live price that turned out to be in the units of before or after a share split. */
+/**
+ * Replaces a live price that was quoted in the units of before or after a share split by the price in the day's units.
+ */
 export function withAdjustedPrice(day: DayRecord, assetId: string, price: number): DayRecord {
   const storedPrice = day.assets?.[assetId];
   if (!storedPrice || storedPrice.p === price) return day;
@@ -250,8 +253,8 @@ export function withRateRecheck(day: DayRecord, currency: string): DayRecord {
 }
 
 /**
- * Returns the day with all prices and rates that another record of the same day knows better. Of equally good figures
- * the day's own stay.
+ * Returns the day with each price and exchange rate for which another record of the same day has a better one. Of
+ * equally good figures the day's own stay.
  * `otherAssetIds` are the assets of the other record whose prices count, and `getAssetId` turns their ids into those of
  * this diary.
  */

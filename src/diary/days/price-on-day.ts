@@ -29,8 +29,8 @@ const IS_PRICE_PER_UNIT: Record<OperationType, boolean> = {
 };
 
 /**
- * The unit price of an operation. A deposit or withdrawal without a price was valued at a known one, which follows from
- * its flow.
+ * The unit price of an operation. For a deposit or withdrawal without a price, it is computed from the operation's
+ * flow, which was valued at a known price.
  */
 function getEntryPrice({ op, flow }: LedgerEntry): number {
   const counted = op.type === 'deposit' || op.type === 'withdraw' ? Math.abs(flow / Number(op.qty)) : 0;

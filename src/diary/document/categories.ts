@@ -29,7 +29,7 @@ export const PALETTE = [
   '#9AA9C7',
 ] as const;
 
-/** For categories that only old reports know. */
+/** The colors of categories that occur only in old reports. */
 const REPORT_PALETTE = [
   '#9AA9C7',
   '#E2462B',

@@ -14,7 +14,7 @@ export interface ComputedDiary {
   /** One view for each closed or imported day, in day order. */
   views: DayView[];
   viewByDate: Map<Day, DayView>;
-  /** Assets that were held on closed days which have no price of them. */
+  /** The assets that were held on a closed day without a stored price. */
   unpricedHoldings: { d: Day; id: string }[];
   /** The currencies in which daily results are computed separately. */
   currencyCodes: string[];

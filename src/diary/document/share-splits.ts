@@ -83,7 +83,7 @@ export class ShareSplits {
     return since.reduce((units, { times: ratio }) => units * Number(ratio), 1);
   }
 
-  /** The JSON of two objects is compared to see whether splits have changed. */
+  /** Makes the splits part of the JSON by which replay inputs are compared to find changes. */
   toJSON(): unknown {
     return [...this.splits];
   }

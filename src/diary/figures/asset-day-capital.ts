@@ -78,8 +78,8 @@ export interface DisplayCurrencyRates {
 }
 
 /**
- * The same in dollars at the current exchange rate. Units that an operation moved in the displayed currency count as
- * exactly these units.
+ * Splits an operation's flow like `splitFlowByAsset`. If the operation has its own exchange rate for the displayed
+ * currency, its amount in that currency is converted to dollars at the current rate.
  */
 function splitFlowAtCurrentRate(
   computed: ComputedDiary,
@@ -93,8 +93,8 @@ function splitFlowAtCurrentRate(
 }
 
 /**
- * Returns a function that gives the capital of an asset. Null if there is no close that tells what was held, because
- * then there is no previous value.
+ * Returns a function that gives the capital invested in an asset since the last close. Returns null if the last close
+ * doesn't tell what was held.
  */
 export function createDayCapitalLookup(
   computed: ComputedDiary,
@@ -116,8 +116,8 @@ export function createDayCapitalLookup(
   return (id) => {
     const before = held[id]?.v ?? 0;
     const { money: netInvested, most: peakInvested } = investedByAsset.get(id) ?? { money: 0, most: 0 };
-    // Half of what was bought today may be sold again, so the highest amount invested counts. Cash that only passes
-    // through to other assets counts with what remains.
+    // Part of a purchase may be sold again on the same day, so the highest amount invested counts. Of cash that only
+    // passes through to other assets, just the remainder counts.
     const passes = computed.index.isCash(id) && getPassThroughCapital(before, netInvested, peakInvested) === undefined;
     return { before, netInvested, peakInvested: passes ? Math.max(0, netInvested) : peakInvested };
   };

@@ -97,7 +97,7 @@ function calculateChangeSinceClose(
   // unknown.
   if (!live && !earned) return { before, ...UNKNOWN_CHANGE };
   if (!capital.netInvested && !capital.peakInvested) {
-    // This is also right after a split, when the price alone would show a loss.
+    // The earnings are used instead of the price, because after a split the price alone would show a loss.
     const dayPct = before ? earned / before : null;
     return { before, dayPct, dayAbs: earned, pricePct: dayPct };
   }

@@ -106,7 +106,10 @@ function copyCosts(entries: Costs['entries']): Costs['entries'] {
   return copy;
 }
 
-/** Mostly recent days change. Checkpoints are saved this many steps before the end of the ledger. */
+/**
+ * Checkpoints are saved this many steps before the end of the ledger. They lie closer together near the end, because
+ * mostly recent days change.
+ */
 const CHECKPOINT_DISTANCES = [2048, 1024, 256, 64, 16, 4] as const;
 
 /** Goes through the history once and tracks the cost of every asset. */
@@ -114,7 +117,7 @@ class CostReplay implements Costs {
   entries: Costs['entries'] = Object.create(null);
   sales = new Map<string, AssetSaleResult>();
   private checkpoints: CostCheckpoint[] = [];
-  /** An index of its own, which records which assets this calculation looked up. */
+  /** A separate index, which records the assets that this calculation looked up. */
   private readonly index: DiaryIndex;
   private readonly manualPricesKey: string;
   private rates: { day: Day | null; list: [code: string, rate: number | null][] } = { day: null, list: [] };

@@ -8,7 +8,7 @@ import { getUnitChange } from '../ledger/allocation';
 import { qtyAt } from '../ledger/ledger';
 import type { Day, LedgerEntry, Operation, Stake } from '../types';
 
-/** A remainder up to this part of the deposit counts as nothing. It may come from rewards or have been forgotten. */
+/** A stake counts as emptied when at most this fraction of its deposit remains, for example from rewards. */
 const MAX_REMAINING_SHARE = 0.01;
 
 function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operation | null {
@@ -29,10 +29,10 @@ function computeEmptyingOperation(computed: ComputedDiary, stake: Stake): Operat
 }
 
 /**
- * The operation that removed a stake's units from the portfolio. Null while the units are there, and if they never
- * were.
+ * The operation that removed a stake's units from the portfolio. Null while the portfolio still holds the units, and if
+ * it never held them.
  */
 export function findEmptyingOperation(computed: ComputedDiary, stake: Stake): Operation | null {
-  // This is called at every tick, and the last operation on an asset may be years old.
+  // This function is called at every price update, and the last operation on an asset may be years old.
   return getOrCompute(computed, `what took ${stake.id} away`, () => computeEmptyingOperation(computed, stake));
 }

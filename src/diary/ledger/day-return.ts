@@ -5,7 +5,7 @@ import type { Day } from '../types';
 /**
  * The return as a fraction of the invested capital, which is the previous value plus the money brought in. Money
  * brought in counts from the start of the day, money taken out until its end. Without capital the return is 0.
- * `passThroughCapital` replaces this capital on days when most of the money left again.
+ * `peakCapital` replaces this capital on days when most of the money left again.
  */
 export function calculateDayReturn(
   income: number,
@@ -18,9 +18,9 @@ export function calculateDayReturn(
 }
 
 /**
- * Money may leave again on the same day: a coin is bought with 1000 from outside and sold again for 998. Measured by
- * the remaining 2, this would be a loss of 100 %, which no later day could make up for. The capital is then the highest
- * amount that was invested at once.
+ * The highest capital that was invested at once, if most of it left again on the same day. Example: a coin is bought
+ * with 1000 from outside and sold again for 998. Measured by the remaining 2, this would be a loss of 100 %, which no
+ * later day could make up for.
  * Returns undefined on ordinary days. These include days on which own coins were entered as a deposit and a withdrawal,
  * which makes about twice the capital.
  */
@@ -29,7 +29,7 @@ export function getPassThroughCapital(valueBefore: number, flow: number, peakFlo
   return 3 * stayed < valueBefore + peakFlow ? valueBefore + peakFlow : undefined;
 }
 
-/** The same for the whole portfolio, between two closes. */
+/** The result of `getPeakCapitalIfWithdrawn` for the whole portfolio and the days after `afterDay` up to `upToDay`. */
 export function getPortfolioPassThroughCapital(
   { ledger }: Pick<ComputedDiary, 'ledger'>,
   valueBefore: number,

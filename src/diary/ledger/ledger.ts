@@ -30,7 +30,10 @@ import { binarySearch, sum } from '../../foundation/lists';
 
 /** An older first operation counts as made this many days ago, which limits how many days the app has to close. */
 const MAX_DAYS_TO_FIRST_OPERATION = 400;
-/** A ledger state is saved after every so many steps. Any other state is replayed from the nearest saved one. */
+/**
+ * The number of steps between two saved ledger states. Any other state is replayed from the nearest saved one before
+ * it.
+ */
 const STEPS_PER_CHECKPOINT = 64;
 
 /**
@@ -297,8 +300,8 @@ export function listAssetsEverHeld(computed: ComputedDiary, today = dayNow()): S
 }
 
 /**
- * Returns a function that tells which operations of the ledger come before the requested one. That one may be stored
- * already, perhaps with another time.
+ * Returns a function that tells which operations of the ledger come before the requested operation. The requested
+ * operation may be stored already, perhaps with another time.
  */
 function createIsBeforeCheck(
   { ops }: Diary,

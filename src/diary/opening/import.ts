@@ -87,7 +87,7 @@ function createReportRecord({ d, usd, pnl, rub, btc, fx, fxBuy, btcPx, cats, ass
   return { d, src: 'excel', ...totals, ...(cats && { cats }), ...(assets && { assets: closes }) };
 }
 
-/** An operation on such an asset is converted to one on its category, or to a note. */
+/** Converts an operation on a category that was stored as an asset to one on the category itself, or to a note. */
 function convertPseudoAsset(doc: Diary, op: Operation): void {
   const cat = getPseudoAssetCategory(op.asset);
   if (cat !== null) {

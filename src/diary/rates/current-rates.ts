@@ -21,7 +21,7 @@ function firstPositive(...rates: (number | null | undefined | (() => number | nu
   return null;
 }
 
-/** The newest exchange rate of a closed day that ended after one moment and not after another. */
+/** The exchange rate of the newest closed day that ended after the moment `after` and not later than `until`. */
 function lastDayRate({ views }: RateInputs, currency: string, after = -Infinity, until = Infinity): number | null {
   for (let i = views.length - 1; i >= 0; i--) {
     const view = views[i] as DayView;
@@ -102,7 +102,7 @@ function collectRates(codes: readonly string[], rateOf: (currency: string) => nu
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
-/** The result is cached, because it is needed at every tick. */
+/** The currency codes are cached, because they are needed at every price update. */
 const getCachedFiatCodes = (computed: RateInputs): readonly string[] =>
   getOrCompute(computed, 'money', () => listFiatCodes(computed.doc));
 

@@ -57,7 +57,10 @@ export function convertAtViewRate(
   return units == null ? null : amount * units;
 }
 
-/** Calculates `flowOwn` of a view, which must have its exchange rates already. */
+/**
+ * Calculates `flowOwn` of a view: by how many units of each currency the flows at their operations' own exchange rates
+ * exceed the flows at the day's rate. The view must have its exchange rates already.
+ */
 export function calculateFlowFxDifferences(
   view: DayView,
   flows: readonly FlowWithOwnRates[],
@@ -95,7 +98,7 @@ function isKnownNumber(value: number | null): value is number {
   return value != null && Number.isFinite(value);
 }
 
-/** An income below this part of the values is a rounding error. */
+/** An income below this fraction of the day's values counts as a rounding error. */
 const ROUNDING_SHARE = 1e-12;
 
 /**

@@ -106,8 +106,8 @@ export function archiveQuotes(settings: Settings, today: Day): boolean {
 
 /**
  * Keeps the rates that this device has received when a copy replaces its diary.
- * With `isFile`, the latest quotes in the copy are also stored for the day on which it was made. In the account's copy
- * this is left to the device that continues that day.
+ * With `isBackupFile`, the latest quotes in the copy are also stored for the day on which the copy was made. For the
+ * account's copy, the device that continues that day does this.
  */
 export function carryOverRates(from: Settings, to: Settings, today: Day, isFile: boolean): void {
   archiveQuotes(from, today);

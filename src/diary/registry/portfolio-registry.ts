@@ -64,7 +64,6 @@ export function stamp(doc: Diary): void {
 
 function readRegistry(): PortfolioRegistry | null {
   const read = store.loadAux<Partial<PortfolioRegistry>>(REGISTRY_FILE);
-  /** The entries of all portfolios. The entry of the open one is up to date. */
   const list = Array.isArray(read?.list) ? read.list.filter((one) => typeof one?.id === 'string') : [];
   return list.length > 0 ? { ...read, v: 1, current: read?.current ?? DEFAULT_PORTFOLIO_ID, list } : null;
 }
@@ -146,6 +145,7 @@ function updateOpenPortfolioEntry(portfolioEntry: PortfolioEntry, doc: Diary): v
   Object.assign(portfolioEntry, getPortfolioSource(doc));
 }
 
+/** The entries of all portfolios. The entry of the open portfolio is brought up to date first. */
 export function list(): PortfolioEntry[] {
   addEntriesFromStoredRegistry();
   const { list: entries } = registry();

@@ -36,7 +36,7 @@ export function stakeEvery(terms: { every?: number | null }): number {
   return Math.max(1, Math.round(Number(terms.every) || 1));
 }
 
-/** The same day of the month, a number of months later. In a shorter month this is the last day. */
+/** Returns the same day of the month a number of months later, or the last day of a shorter month. */
 export function addMonthsIso(day: Day, months: number): Day {
   const count = Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1 + months;
   const year = Math.floor(count / 12);

@@ -84,8 +84,8 @@ async function showRestoredDiary(withShell: boolean): Promise<void> {
 }
 
 /**
- * Returns true when the backup is stored and shown. Returns false when `guard` has refused: before the start, and
- * nothing has changed, or after the end, and the backup is stored and shown nevertheless. Throws when the data is no
+ * Returns true when the backup is stored and shown. Returns false when `guard` returned false: either before the start,
+ * so that nothing has changed, or at the end, when the backup is already stored and shown. Throws when the data is no
  * backup or can't be stored.
  */
 export async function applyBackup(

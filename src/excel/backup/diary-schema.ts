@@ -104,7 +104,7 @@ const stake = objectWith(
 /** The day may be any date: no calculation loops over the days from here, so a mistyped year does no harm. */
 const inflowCorrection = objectWith({ d: isCalendarDay }, createFields(text, 'id note'), { v: amount });
 
-/** The fields that are shown or calculated with, of an alert and of an entry in the alert history. */
+/** The fields that the app shows or uses in calculations, for an alert and for an entry in the alert history. */
 const alert = objectWith(
   {},
   createFields(text, 'id type asset ticker sym title name body time'),

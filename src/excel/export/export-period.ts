@@ -12,7 +12,6 @@ import { T } from '../../foundation/i18n';
 export interface ExportedOperations {
   /** The period's operations. They may begin earlier than the days that have a value. */
   ops: readonly Operation[];
-  /** The asset with this id. */
   getAsset(id: string): Asset | null;
   /** The units that a correction has added or removed; null for other operations. */
   getCorrectionUnits(op: Operation): number | null;

@@ -26,7 +26,7 @@ interface PeriodResult {
   end: DayView;
 }
 
-/** The columns of both tables. */
+/** The columns with dates and income, which are the same in the tables of years and of months. */
 export const RESULTS_COLUMNS = { dates: 0, income: 2 };
 export const MONTH_FORMAT = 'mm.yyyy';
 const BOLD_STYLE = { bold: true, align: 'center', border: true } as const;

@@ -38,7 +38,7 @@ export function withRedNegatives(fmt: string): string {
   return `${fmt};[Red]-${fmt}`;
 }
 
-/** In characters. */
+/** The number of characters of the longest name that always stays on one line. */
 const MAX_ONE_LINE_LENGTH = 18;
 export const TWO_LINE_ROW_HEIGHT = 30;
 

@@ -11,7 +11,7 @@ export const SHEET_NAMES = {
   totals: 'Общая динамика',
   plan: 'Состав портфеля',
   subPlans: 'Глубокий состав',
-  /** The same name with a spelling mistake that some reports have. */
+  /** The name of the sheet `subPlans` with a spelling mistake that some reports have. */
   subPlansMisspelt: 'Глубойкий состав',
   notes: 'Комментарии',
   results: 'Итоги',

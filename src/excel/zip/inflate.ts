@@ -6,7 +6,7 @@ import { concatenateBytes } from './format';
 /** The compressed data is unpacked in slices. A slice grows to at most a thousand times its size. */
 const SLICE_BYTES = 16 * 1024;
 /**
- * After so many slices without output the data is considered complete or damaged, because no valid block is that long.
+ * After this many slices without output the data counts as complete or damaged, because no valid block is that long.
  */
 const MAX_SLICES_WITHOUT_OUTPUT = 8;
 

@@ -34,7 +34,10 @@ export interface ZipListing {
 }
 
 const MAX_COMMENT_LENGTH = 0xffff;
-/** Counts for each read entry in addition to its bytes, because an archive may have millions of tiny entries. */
+/**
+ * What each read entry costs of the budget in addition to its bytes, because an archive may have millions of tiny
+ * entries.
+ */
 const ENTRY_COST = 16 * 1024;
 
 function decodeName(bytes: Uint8Array, flags: number): string {

@@ -17,7 +17,7 @@ const VERSION = 20;
 const MIN_PACKED_BYTES = 128;
 const MAX_ENTRIES = 0xffff;
 
-/** Convert a number to two or four bytes, with the lowest byte first. */
+/** Convert numbers to two or four bytes, with the lowest byte first. */
 const toUint16Bytes = (value: number): number[] => [value & 0xff, (value >>> 8) & 0xff];
 const toUint32Bytes = (value: number): number[] => [...toUint16Bytes(value), ...toUint16Bytes(value >>> 16)];
 
