@@ -34,7 +34,7 @@ function forAny(check: (doc: Diary, computed: ComputedDiary) => void): void {
   );
 }
 
-/** Views without their getters, so that every figure is compared. */
+/** Copies the views, which turns their getters into plain values that `expect` compares. */
 const written = (views: readonly DayView[]) => views.map((view) => ({ ...view }));
 
 const near = (value: number, scale = 1) =>
@@ -157,7 +157,7 @@ describe('any history', () => {
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
       const live = createLiveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
       const now = getRateFromView(live, currency);
-      // A currency's day begins with something that it can be counted from.
+      // The income in a currency can only be checked if the day starts with a known value.
       if (!now || (currency !== 'USD' && !live.prevUsd)) return;
       const earned = sum(assetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
       expect(earned).toEqual(near((getIncomeInCurrency(live, currency) ?? 0) / now, live.usd));
@@ -169,7 +169,7 @@ describe('any history', () => {
       const live = createLiveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
       const closed = lastClosed(computed);
       const now = getRateFromView(live, currency);
-      // A currency's day begins with something that it can be counted from.
+      // The income in a currency can only be checked if the day starts with a known value.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
       const rise = (getRateFromView(closed, currency) ?? now) / now;
       const rows = [...assetRows(computed, live, currency), ...createSoldAssetRows(computed, live, currency)];

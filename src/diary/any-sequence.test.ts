@@ -22,7 +22,10 @@ afterEach(() => {
   delete QZ.app;
 });
 
-/** JSON tells a number by its shortest digits, and keeps the order of names, in which sums are added up. */
+/**
+ * Serialises figures to compare them exactly. JSON keeps every digit of a number and the order of keys, on which the
+ * rounding of sums depends.
+ */
 function said(value: unknown): string {
   return JSON.stringify(value, (_, part: unknown) => {
     if (typeof part === 'number' && (Object.is(part, -0) || !Number.isFinite(part))) return `number ${part}`;
@@ -33,7 +36,7 @@ function said(value: unknown): string {
 
 const look = (): LiveView => engine.liveView(QZ.app?.prices ?? {});
 
-/** What the screens ask for, each by itself: some are made on first use. */
+/** The figures that the screens read. They are read separately, because some of them are computed on first access. */
 const reads: Record<string, () => unknown> = {
   views: () => engine.views().map((view) => ({ ...view })),
   live: look,
@@ -81,7 +84,7 @@ it('has the figures of a diary made anew, after any sequence of changes', () => 
         change(requireOpenDiary());
         for (const name of read) reads[name]?.();
       }
-      // What the app noted meanwhile, as a rate of the moment, counts from the next entry on.
+      // Data that the app received meanwhile, such as a current exchange rate, counts only after the next operation.
       last(requireOpenDiary());
       const followed = figures();
       engine.rebuild();

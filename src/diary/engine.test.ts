@@ -45,7 +45,8 @@ describe('the open diary', () => {
     const names = stored.categories.map(({ name }) => name);
     const { categories } = engine.set(structuredClone(engine.set(stored)));
     expect(categories.map(({ name }) => name)).toEqual([...names, 'Трейдинг']);
-    // The name alone would make it one that is valued by hand, and change what sales took from it.
+    // Its name alone would make the category manually valued, and sales would then take units from other categories
+    // first.
     expect(engine.isManualCat('Трейдинг')).toBe(false);
   });
 

@@ -18,10 +18,13 @@ const DAYS = ['2024-03-04', '2024-03-05', '2024-03-06', TODAY] as const;
 const DOLLARS = 10_000;
 const USDT = 30_000;
 
-/** What somebody counts in. Each day ends at a rate of its own, and money moves at yet another one. */
+/**
+ * The currency in which the user views the portfolio. Each day ends at a different exchange rate, and operations have
+ * another one.
+ */
 interface Money {
   code: string;
-  /** Units for a dollar: at the end of each day, and when some of it moves. */
+  /** Units for one dollar at the end of each day (`rates`) and in the operation (`paid`). */
   rates: Readonly<Record<(typeof DAYS)[number], number>>;
   paid: number;
   held: number;
@@ -74,14 +77,14 @@ function open(doc: Diary, { code, rates }: Money): void {
   state.live = engine.liveView(state.prices);
 }
 
-/** What an operation did, in the money but for `dollars`; what isn't named is nothing. */
+/** The expected effects of an operation, in units of the currency except for `dollars`. Missing fields mean 0. */
 interface Did {
-  /** Units of each that joined the holdings. */
+  /** The units added to the holdings. */
   units: number;
   dollars?: number;
-  /** From outside. */
+  /** The flow: money from outside the portfolio. */
   came?: number;
-  /** The day's change in the money's own row. */
+  /** The day's change in the table row of the currency. */
   gained?: number;
   /** The amount in the list of operations. */
   listed?: number;
@@ -122,7 +125,7 @@ function waysOf({ code, paid, held }: Money): Way[] {
   ];
 }
 
-/** To a hundredth of a kopeck, or of a satoshi. */
+/** Compares amounts to a hundredth of a kopeck or of a satoshi. */
 const nearIn = (code: string) => (value: number) => expect.closeTo(value, code === 'BTC' ? 10 : 4);
 
 describe.each([ROUBLES, BITCOIN])('$code is its number, however and whenever it came or went', (money) => {

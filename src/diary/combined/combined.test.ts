@@ -12,7 +12,7 @@ import type { DayRecord, Diary, OperationType } from '../types';
 
 const TODAY = '2024-03-10';
 
-/** A sum of these portfolios, as it opens; they are named "a", "b" … */
+/** Builds a combined portfolio of these members, whose ids are "a", "b" and so on. */
 function sumOf(members: readonly Diary[], fields: Partial<Diary> = {}): Diary {
   const ids = members.map((_, i) => String.fromCharCode(97 + i));
   const sum = createDiary({ pfId: 'sum', sum: { members: ids, created: 0 }, ...fields });
@@ -31,7 +31,7 @@ const report = (d: string, usd: number, pnl: number, units: Record<string, [q: n
   assets: Object.fromEntries(Object.entries(units).map(([id, [q, p]]) => [id, { q, p }])),
 });
 
-/** A portfolio of one report, whose holdings are worth so much more than it says. */
+/** A portfolio with one imported report. Its holdings are worth `flow` dollars more than the report's total. */
 const reportedOn = (d: string, flow: number, fx: number): Diary =>
   createDiary({
     days: [{ ...report(d, 100, 0, { USDT: [100, 1] }), fx }],
@@ -131,7 +131,7 @@ describe('a sum of portfolios', () => {
         flow: 0,
       },
     });
-    // 500 $ on the 2nd, and 300 $ on the 3rd, after its last closed day.
+    // 500 dollars are deposited on the 2nd, and 300 on the 3rd, a day that was never closed.
     const byHand = createDiary({
       ops: [
         createOperation('2024-03-02', 'deposit', { asset: 'USDT', qty: 500 }),
@@ -143,9 +143,9 @@ describe('a sum of portfolios', () => {
     expect(views.map(({ d, usd, flow, pnl }) => [d, usd, flow, pnl])).toEqual([
       ['2024-03-01', 1000, 0, 0],
       ['2024-03-02', 1600, 500, 100],
-      // 1200, and the 500 of the day before last.
+      // 1200 of the first member, and 500 of the second member's last earlier view.
       ['2024-03-04', 1700, 50, 50],
-      // 800 + 450 + 800; the 300 came in, 50 are income.
+      // 800 + 450 + 800. Of the change, 300 were deposited and 50 are income.
       ['2024-03-05', 2050, 300, 50],
     ]);
     expect(views.map(({ ret }) => ret)).toEqual(
@@ -212,7 +212,8 @@ describe('a sum of portfolios', () => {
 
   it('takes a flow that the youngest baseline brings, and rates of the day before older ones', () => {
     const sum = sumOf([reportedOn('2024-03-01', 5, 80), reportedOn('2024-03-02', 7, 90)]);
-    // The older one's flow counted on the 2nd, of which it has no view: it is still to come.
+    // The first member's flow belongs to the 2nd, for which this member has no view, so the combined baseline includes
+    // it.
     expect(sum.baseline).toMatchObject({ d: '2024-03-02', q: { USDT: 212 }, flow: 12 });
     expect(sum.days.map(({ d, usd, fx }) => [d, usd, fx])).toEqual([
       ['2024-03-01', 100, 80],

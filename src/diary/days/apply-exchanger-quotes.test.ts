@@ -7,7 +7,7 @@ import { groupAssetsByCurrency } from '../document/asset-currency';
 
 const TODAY = '2024-03-10';
 const rub = (rate: number) => ({ RUB: { rate, buy: rate + 1 } });
-/** Heard while the market was silent: so the moment stays with it. */
+/** A quote that was received while the market's rate was unknown. It has a time instead of this rate. */
 const rubAt = (day: string, rate: number) => ({ RUB: { ...rub(rate).RUB, at: new Date(`${day}T12:00`).getTime() } });
 const best = (day: string, rate: number) => ({
   at: new Date(`${day}T12:00`).getTime(),

@@ -28,7 +28,7 @@ it('offers what was seen and heard to the days that another device has closed, o
   doc.settings.heard = { '2024-03-08': { RUB: { rate: 100, buy: 101 } } };
   doc.assets.push(createCoin('SBER', { source: 'tv', tv: 'MOEX:SBER', cur: 'RUB', sym: null }));
   expect(applyLivePricesToDays(computeDiaryOn(doc, TODAY), TODAY)).toBe(true);
-  // In roubles the share costs the 180 that were seen, and the 160 that were closed at.
+  // SBER keeps its price in rubles: 180 as a live price, and 160 as a closing price.
   expect(doc.days).toMatchObject([
     { fx: 90, assets: { BTC: { p: 5 }, ETH: { p: 7 }, SBER: { p: 2 } }, awaits: ['ETH', 'SBER'] },
     { fx: 100, fxBuy: 101, assets: { SBER: { p: 1.6 } } },

@@ -119,7 +119,7 @@ describe('closing a day', () => {
     });
     const computed = close(computeDiaryOn(doc, TODAY), '2024-03-03', {});
     expect(computed.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({});
-    // On the way from 1000 to 5000, as far on each of the seven days.
+    // The price is interpolated between 1000 and 5000, with the same percentage change on each of the seven days.
     expect(computed.viewByDate.get('2024-03-03')?.usd).toBeCloseTo(1000 * 5 ** (2 / 7));
   });
 

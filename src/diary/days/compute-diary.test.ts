@@ -146,7 +146,7 @@ describe('a baseline', () => {
 
   it('holds what the report told, whatever was written down up to its day', () => {
     expect(computed.ledger.finalState.q).toEqual({ BTC: 2 });
-    // The report was 5 short of its own units: that is booked as money on the day after.
+    // The holdings are worth 5 dollars more than the report's total. The difference counts as a flow on the next day.
     expect(computed.views).toMatchObject([
       { usd: 100 },
       { usd: 105, flow: 5, pnl: 0 },

@@ -15,13 +15,13 @@ afterEach(() => {
 
 let made = 0;
 
-/** An operation of March: the day, the time, what it was. */
+/** Creates an operation on a day of March 2024. */
 function march(day: number, time: string, type: OperationType, fields: Partial<NewOperation>): Operation {
   const d = `2024-03-0${day}`;
   return { id: `m${++made}`, d, time, t: momentOf(d, time) + 59_999, type, ...fields };
 }
 
-/** Six days with every kind of operation; the comments say what is held after each. */
+/** Six days with every type of operation. The comments tell what is held after the operations below them. */
 const WEEK: Operation[] = [
   march(1, '10:00', 'deposit', { asset: 'USDT', qty: 10_000, price: 1 }),
   // In the same minute, after the deposit: 0.1 BTC, 10 000 − 5000 − 10 = 4990 USDT.
@@ -31,7 +31,7 @@ const WEEK: Operation[] = [
   // 0.07 BTC, 0.51 ETH, 4990 USDT.
   march(3, '09:00', 'income', { asset: 'ETH', qty: 0.01, cat: 'BTC' }),
   march(3, '23:59', 'loss', { asset: 'BTC', qty: 0.01 }),
-  // The bot gets 1000 of the fund and makes 100 of its own: 5090 USDT.
+  // The bot's category gets 1000 from the cash fund and earns 100: 5090 USDT.
   march(4, '08:00', 'realloc', { fromCat: FUND, toCat: 'Торговый бот', value: 1000 }),
   march(4, '20:00', 'valuation', { cat: 'Торговый бот', value: 1100, income: true }),
   // 1000 taken out, 0.01 BTC brought in at 50 000: 0.08 BTC, 0.51 ETH, 4090 USDT.
@@ -65,7 +65,7 @@ function week(): Diary {
 
 const cents = (value: number | null) => Math.round((value ?? 0) * 100) / 100 + 0;
 
-/** Value, money brought in, income. */
+/** The value, flow and income of each day. */
 function figures(): number[][] {
   return engine.views().map(({ usd, flow, pnl }) => [usd, flow, pnl].map(cents));
 }
@@ -90,7 +90,7 @@ describe('a week with every kind of operation', () => {
       [0, 130 / 9990, -610 / 10_120, 100 / 9510, 0, 155 / 9110].map((ret) => expect.closeTo(ret, 12)),
     );
     expect(engine.view('2024-03-06')?.cats).toEqual({
-      // 4990 − 1000 to the bot − 1000 taken out.
+      // 4990 − 1000 moved to the bot's category − 1000 withdrawn.
       [FUND]: expect.closeTo(2990),
       BTC: expect.closeTo(2080 + 1020 + 2075),
       'Торговый бот': expect.closeTo(1100),
@@ -106,7 +106,7 @@ describe('a week with every kind of operation', () => {
 
   it('goes on today at live prices', () => {
     const today = engine.liveView({ BTC: { p: 53_000 }, ETH: { p: 1900 } });
-    // 0.04 BTC won 1000 each, 1.06 ETH lost 100 each.
+    // 0.04 BTC gained 1000 dollars per unit, and 1.06 ETH lost 100 per unit.
     expect(today).toMatchObject({
       usd: expect.closeTo(9265 + 40 - 106),
       pnl: expect.closeTo(-66),

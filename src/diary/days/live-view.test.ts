@@ -49,7 +49,7 @@ describe('today', () => {
     const doc = createDiary({ ops: [bitcoin(TODAY, 2)] });
     expect(live(doc, { BTC: { p: 1000, ch24: -0.2 } }).cur['BTC']).toEqual({ pnl: 0, ret: 0 });
     doc.ops.push(createOperation(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 100 }));
-    // One ether was worth 0.08 bitcoin at midnight.
+    // One ETH was worth 0.08 BTC 24 hours ago.
     const { cur: currency } = live(doc, { BTC: { p: 1000, ch24: -0.2 }, ETH: { p: 100, ch24: 0 } });
     expect(currency['BTC']).toEqual({ pnl: expect.closeTo(0.02, 9), ret: expect.closeTo(0.02 / 2.08, 9) });
     expect(currency['RUB']?.ret).toBeCloseTo(-500 / 2600, 9);

@@ -29,7 +29,8 @@ const tengeOf = (view: { usd: number; fxs?: Readonly<Record<string, number>> | n
   view.usd * (view.fxs?.['KZT'] ?? 0);
 
 it('money is worth its own number on every day and now, whatever was stored of its price, and earns nothing', () => {
-  // The price of the market, by which earlier versions closed; no price; a day without a rate of its own.
+  // A day with a market price of the tenge, as earlier versions stored it, a day without a price, and a day without an
+  // exchange rate.
   const days = [
     createClosedDay('2024-03-04', { KZT: 1 / 480 }, { fxs: { KZT: 500 } }),
     createClosedDay('2024-03-05', {}, { fxs: { KZT: 505 } }),
@@ -76,7 +77,8 @@ it('dollars that went for as much in tenge from outside were exchanged at that r
   }
   const computed = computeDiaryOn(doc, TODAY);
   const all = [...computed.views, createLiveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)];
-  // What went was worth more: 12 tenge for each dollar that was held, and none for what came.
+  // The withdrawn dollars were worth 32,000 tenge more than the deposit. Each of the 2000 dollars held before gained 12
+  // tenge, and the deposited tenge gained none.
   expect(all.map((view) => getFlowInCurrency(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
   expect(all.slice(1).map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
 });
@@ -109,7 +111,7 @@ it('a day whose rate nobody has told yet goes by the last word of that very day,
   };
   const known = [[92, 512]];
   expect(ratesWith(momentOf('2024-03-06', '22:10'))).toEqual([...known, ...known]);
-  // That of today is another day's.
+  // A rate that was received today doesn't apply to the closed day.
   expect(ratesWith(momentOf(TODAY, '07:00'))).toEqual([[90, 500], ...known]);
 });
 

@@ -1,4 +1,7 @@
-/** Figures that follow a change of the journal are those of a rebuild, to the last digit and in the same order. */
+/**
+ * After a change of the operations, recomputed figures must equal those of a full rebuild, to the last digit and in the
+ * same order.
+ */
 import { array, assert, boolean, constantFrom, integer, option, property, record, tuple } from 'fast-check';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { addDays, dayStartMs } from '../../foundation/time/days';
@@ -11,11 +14,14 @@ import { EMPTY_MARKET_SNAPSHOT } from '../rates/market-snapshot';
 import type { StoredPrices, DayRecord, Diary, Operation } from '../types';
 import { appendClosedDay, recomputeChangedDays, computeDiary } from './compute-diary';
 
-/** Some of the days before those of the histories: enough for a walk that remembers states on its way. */
+/** The number of additional earlier days. It is high enough for the ledger to store checkpoints. */
 const EARLIER = 100;
 const EARLIEST = addDays('2024-03-01', -EARLIER);
 
-/** JSON tells a number by its shortest digits, and keeps the order of names, in which sums are added up. */
+/**
+ * Serialises figures to compare them exactly. JSON keeps every digit of a number and the order of keys, on which the
+ * rounding of sums depends.
+ */
 function said(value: unknown): string {
   return JSON.stringify(value, (_, part: unknown) =>
     typeof part === 'number' && (Object.is(part, -0) || !Number.isFinite(part)) ? `number ${part}` : part,
@@ -36,7 +42,7 @@ function figuresOf(computed: ComputedDiary): Record<string, string> {
   };
 }
 
-/** One trade and one close on each of a hundred days. */
+/** Adds a trade and a closed day for each of the earlier days. */
 function longAgo(doc: Diary): void {
   const days = Array.from({ length: EARLIER }, (_, i) => addDays(EARLIEST, i));
   doc.ops.push(
@@ -54,7 +60,7 @@ function longAgo(doc: Diary): void {
   doc.days.push(...closes);
 }
 
-/** A report tells what was held on its day, and the ledger begins there. */
+/** Adds an imported report with quantities, from which the ledger then starts. */
 function reported(doc: Diary, d: string): void {
   const assets = { USDT: { p: 1, q: 300.3 }, BTC: { p: 20.2, q: 3.1 }, ETH: { p: 7.7, q: 11 } };
   const day: DayRecord = { d, src: 'excel', usd: 450, pnl: 3, assets, fx: 95 };
@@ -81,7 +87,8 @@ const journal = record({
     Object.assign(ether, { source: 'tv', tv: `FX_IDC:${money}USD`, cur: 'USD', sym: null });
     doc.settings.curList = [money];
   }
-  // Then days lie on the way between others, and what operations paid, perhaps later ones.
+  // Without some closing prices, days are valued at prices interpolated between other days and operations, including
+  // later ones.
   if (unquoted) {
     doc.days = doc.days.map(({ assets, ...day }, place) => {
       const { BTC } = assets ?? {};
@@ -134,7 +141,7 @@ const changes = {
   }),
   closed: anyClosedDay.map((day): Change => (doc, computed) => {
     const d = addDays(doc.days.at(-1)?.d ?? '2024-03-12', 1);
-    // Money has no close: its day's rate tells the price.
+    // A currency held as an asset has no closing price. Its price follows from the day's exchange rate.
     const { ETH: _, ...others } = day.assets ?? {};
     const closes = computed.index.getHeldCurrency('ETH') ? { assets: others as StoredPrices } : {};
     return d < TODAY ? appendClosedDay(computed, { ...day, ...closes, d }, EMPTY_MARKET_SNAPSHOT, TODAY) : computed;
@@ -142,7 +149,7 @@ const changes = {
 } as const;
 
 beforeAll(() => {
-  // What was paid for money lately tells what it costs now.
+  // The current exchange rate may follow from a recent purchase of a currency, so the test needs a fixed date.
   vi.useFakeTimers({ now: new Date(`${TODAY}T12:00`), toFake: ['Date'] });
   return () => vi.useRealTimers();
 });

@@ -9,7 +9,7 @@ import type { Diary, NewOperation, Operation, OperationType, PriceTable } from '
 
 const TODAY = '2024-03-10';
 
-/** An operation on bitcoin on a day of March. */
+/** Creates an operation on bitcoin on a day of March 2024. */
 function btc(date: number, type: OperationType, fields: Partial<NewOperation>): Operation {
   return createOperation(`2024-03-${String(date).padStart(2, '0')}`, type, { asset: 'BTC', ...fields });
 }
@@ -103,7 +103,7 @@ describe('what an asset cost', () => {
     const { cc, pc, cost } = costBasis(computeDiaryOn(doc, TODAY))['EUR'] ?? {};
     expect([cc?.['EUR'], pc?.['EUR'], cost]).toEqual([expect.closeTo(5000 + 104 + 1000), undefined, 6250 + 130 + 1100]);
 
-    // And so is what it was given for.
+    // The cost of assets bought with euros is counted in euros, too.
     doc.ops.push(createOperation('2024-03-02', 'transfer', { asset: 'EUR', qty: 500, toAsset: 'BTC', toQty: 2 }));
     doc.ops.push(createOperation('2024-03-02', 'sell', { asset: 'EUR', qty: 300, price: 1.3, fund: 'USDT' }));
     const given = costBasis(computeDiaryOn(doc, TODAY));
@@ -225,7 +225,7 @@ describe('the rows of the asset tables', () => {
     expect(rows(doc, {})[0]).toMatchObject({ p: 110, live: false, dayPct: null, dayAbs: null });
   });
 
-  // Ten bitcoin at 100 and 5000 dollars at the last close; today bitcoin stands at 110.
+  // At the last close the portfolio held 10 BTC at 100 dollars and 5000 dollars. Today one BTC costs 110.
   it.each<[name: string, change: Operation, dayAbs: number, dayPct: number, usdt?: number]>([
     ['a purchase', createOperation(TODAY, 'buy', { asset: 'BTC', qty: 10, price: 110, fund: 'USDT' }), 100, 100 / 2100],
     [
@@ -277,7 +277,7 @@ describe('the rows of the asset tables', () => {
     const days = [createClosedDay('2024-03-09', { BTC: 100, ETH: 1 })];
     const day = (ops: Operation[]) => rows({ ops: [buy(9, 10, 100), ...ops], days }, { BTC: { p: 110 } })[0];
     expect(day(trades.slice(0, 2))).toMatchObject({ dayAbs: 200, dayPct: 0.1, pricePct: expect.closeTo(0.1, 9) });
-    // All that was paid has come back.
+    // The sales have returned the whole amount that was invested today.
     expect(day(trades)).toMatchObject({ dayAbs: 210, dayPct: 0.105, pricePct: expect.closeTo(0.1, 9) });
   });
 

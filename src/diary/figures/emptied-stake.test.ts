@@ -15,7 +15,7 @@ const STAKE: Stake = {
   compound: true,
 };
 
-/** Coins bought before the stake began, and what came and left since. */
+/** A diary that held `bought` units before the stake started. `changes` are later deposits and withdrawals. */
 function bookWith(bought: number, changes: readonly (readonly [day: string, units: number])[], stake = STAKE) {
   const ops = [['2024-01-01', bought] as const, ...changes].map(([d, units]) =>
     createOperation(d, units > 0 ? 'deposit' : 'withdraw', { asset: 'ETH', qty: Math.abs(units), price: 1 }),

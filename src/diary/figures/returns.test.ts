@@ -13,7 +13,7 @@ import { addDays } from '../../foundation/time/days';
 const START = '2024-03-01';
 const day = (n: number) => addDays(START, n - 1);
 
-/** Bitcoin is worth these prices on the days from 1 March on. */
+/** Creates closed days from the first day of the month on, with these prices of bitcoin. */
 function closes(prices: number[]): DayRecord[] {
   return prices.map((BTC, i) => createClosedDay(day(i + 1), { BTC }));
 }
@@ -29,7 +29,8 @@ const cash = (n: number, qty: number) =>
 
 describe('a period', () => {
   it('can be worked out by hand', () => {
-    // 1000, then +10 %, then 1100 joins and all rises by 5 %, then −20 %.
+    // The value starts at 1000 and rises by 10 %. Then 1100 are deposited and the value rises by 5 %, before it falls
+    // by 20 %.
     const seen = book([bitcoin(1, 1), bitcoin(3, 1, 1100)], closes([1000, 1100, 1155, 924]));
     const result = stats(seen);
     expect(result).toMatchObject({
@@ -116,7 +117,7 @@ describe('the return on the money', () => {
   });
 });
 
-/** What people do to their diaries. */
+/** A random operation that a user may enter. */
 const act = record({
   at: integer({ min: 1, max: 12 }),
   type: constantFrom('deposit', 'withdraw', 'buy', 'sell', 'transfer', 'loss', 'income'),
@@ -174,7 +175,7 @@ it('draws a day without quotes as its income alone', () => {
       createClosedDay(day(1), { BTC: 1000 }),
       createClosedDay(day(2), { BTC: 1100 }),
       createClosedDay(day(3), { BTC: 1200 }, { ohlc: { o: 1610, h: 1900, l: 1500, c: 1700 } }),
-      // Seen before and after money came.
+      // The stored open, high and low mix values from before and after a deposit.
       createClosedDay(day(4), { BTC: 1250 }, { ohlc: { o: 1700, h: 2350, l: 1690, c: 2350 } }),
     ],
   );

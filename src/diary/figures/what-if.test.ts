@@ -55,7 +55,7 @@ it('says from when to when money would be missing that was there', () => {
     { ...missing, cat: null, units: 300 },
   ]);
   expect(findShortfallsAfterEdit(computed, { ...first, qty: 950 }, true, TODAY)).toEqual([]);
-  // It was owed before: nothing new.
+  // The units were missing before the change already, so there is no new shortfall.
   const owing = computeDiaryOn(createDiary({ ops: ops.slice(1) }), TODAY);
   expect(findShortfallsAfterEdit(owing, { ...first, qty: 10 }, true, TODAY)).toEqual([]);
 });

@@ -10,7 +10,7 @@ const DAY = '2024-03-05';
 
 type Held = Record<string, Amounts>;
 
-/** What each category holds. */
+/** Creates a ledger state from the units in each category. */
 function state(held: Held): LedgerState {
   const alloc: Allocation = copyAllocation({});
   const q = createAmounts();
@@ -25,7 +25,10 @@ function rounded(units: Amounts): Amounts {
   return Object.fromEntries(Object.entries(units).map(([id, n]) => [id, Number(n.toFixed(9))]));
 }
 
-/** A diary with categories BTC and ETH, a sub-account valued by hand, and yesterday's prices. */
+/**
+ * Applies an operation in a diary with categories for BTC and ETH, a manually valued sub-account and yesterday's
+ * prices.
+ */
 function after(type: OperationType, fields: Partial<NewOperation>, held: Held): { flow: number; held: Held } {
   const doc = createDiary({ days: [createClosedDay('2024-03-04', { BTC: 30_000, ETH: 2000, USDC: 1 })] });
   doc.assets.push(createCoin('USDC', { cat: FUND }), createCoin('XYZ'));

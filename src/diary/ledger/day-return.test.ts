@@ -3,19 +3,19 @@ import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '.
 import { stats } from '../figures/returns';
 import type { DayRecord, Diary, NewOperation, Operation, OperationType } from '../types';
 
-/** An operation on bitcoin; dates are days of 2024, "03-01". */
+/** Creates an operation on bitcoin. `date` is a day of 2024 such as "03-01". */
 function btc(date: string, type: OperationType, qty: number, fields: Partial<NewOperation> = {}): Operation {
   return createOperation(`2024-${date}`, type, { asset: 'BTC', qty, ...fields });
 }
 
-/** Closed days with bitcoin's price. */
+/** Creates closed days from bitcoin's prices by date. */
 function closes(prices: Record<string, number>): DayRecord[] {
   return Object.entries(prices).map(([date, BTC]) => createClosedDay(`2024-${date}`, { BTC }));
 }
 
 const percent = (fraction: number | null | undefined) => Number(((fraction ?? NaN) * 100).toFixed(2)) + 0;
 
-/** Histories on which portfolio apps are known to show −100 % or −248 %. */
+/** Histories for which a simple calculation gives returns such as −100 % or −248 %. */
 describe('the returns of an odd history', () => {
   it.each<[name: string, doc: Partial<Diary>, days: number[], whole: number]>([
     [
@@ -124,7 +124,7 @@ describe('the returns of an odd history', () => {
       2,
     ],
   ])('%s', (_, fields, days, whole) => {
-    // A rouble that stands still has the dollar's return.
+    // With a constant exchange rate, the return in rubles equals that in dollars.
     const standing = fields.days?.map((one) => ({ ...one, fx: 100 })) ?? [];
     const computed = computeDiaryOn(createDiary({ ...fields, days: standing }), '2024-12-31');
     const result = stats(computed);

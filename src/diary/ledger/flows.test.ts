@@ -3,7 +3,10 @@ import { computeDiaryOn, createClosedDay, createDiary, createOperation } from '.
 import { flowItems, inflowAdj, inflowEdits } from './flows';
 import type { Diary } from '../types';
 
-/** April after a baseline of March whose report missed 120 dollars. */
+/**
+ * A diary with operations in April after a baseline in March, whose holdings are worth 120 dollars more than the
+ * report's total.
+ */
 function april(): Diary {
   return createDiary({
     baseline: { d: '2024-03-31', q: { USDT: 1000 }, alloc: { 'Валютный фонд': { a: { USDT: 1000 } } }, flow: 120 },

@@ -5,7 +5,7 @@ import { migrateDiary } from './migrate';
 import { momentOf } from '../document/moments';
 import type { Diary, Operation } from '../types';
 
-/** A stored document, as any version of the app may have left it. */
+/** Parses and migrates a stored document of any version. */
 function opened(stored: object): Diary {
   const doc = JSON.parse(JSON.stringify(stored)) as Diary;
   migrateDiary(doc);
@@ -205,7 +205,8 @@ describe('opening a stored diary', () => {
           auto: true,
         },
       ],
-      // The sub-account's 200 are part of the 500; the units are worth 610, the report said 600.
+      // The sub-account's 200 dollars are part of the 500 USDT. The holdings are worth 610 dollars, 10 more than the
+      // report's total.
       baseline: {
         d: '2024-03-02',
         q: { USDT: 500, ETH: 11, BTC: 0 },

@@ -1,4 +1,4 @@
-/** What rests on notes is there after a kill: the file and they together are the diary as it was left. */
+/** When the app is killed, the diary's file and the change notes together must contain every change. */
 import { array, assert, property } from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { QZ } from '../../foundation/qz';
@@ -29,13 +29,16 @@ function started(file: string): Diary {
   return doc;
 }
 
-/** The compiler forbids to change a closed day in place, but doesn't see every way to do so. */
+/** Freezes a record deeply, because the compiler doesn't detect every change of a closed day in place. */
 function frozen(value: unknown): void {
   if (typeof value !== 'object' || value === null) return;
   Object.values(Object.freeze(value)).forEach(frozen);
 }
 
-/** The market's values have a record of their own, and opening a diary sorts its days. */
+/**
+ * Returns the parts of a diary to compare. Live prices are left out, because they are stored separately, and the days
+ * are sorted as they are when a diary opens.
+ */
 function entered(doc: Diary): unknown {
   const plain = JSON.parse(JSON.stringify(doc)) as Diary;
   const days = plain.days.toSorted((a, b) => (a.d < b.d ? -1 : 1));
@@ -53,7 +56,7 @@ it('holds every change, also one that was made in the first moment after a start
         requireOpenDiary().days.forEach(frozen);
         change(requireOpenDiary());
         if (notes.recordChanges(requireOpenDiary())) continue;
-        // No note can say it.
+        // This change can't be stored as a change note, so the whole file is written.
         file = written();
         files.clear();
       }

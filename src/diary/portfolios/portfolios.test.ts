@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-/** Several portfolios on one device, and a device that may stop at any moment. */
+/** Tests that no data is lost when a device with several portfolios stops at any moment. */
 import * as fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { createHost } from '../../../tests/standins/simulated-host';
 import type { Diary } from '../types';
 
-/** Files that remember how they lay on the disk after every single write. */
+/** A simulated disk that stores a copy of all files after every write. */
 class Disk extends Map<string, string> {
   cuts: Disk[] = [];
 
@@ -30,7 +30,10 @@ class Disk extends Map<string, string> {
 
 const whole = (text: string | null): string | null => text;
 
-/** The app as it starts on what lies on the disk. `refused` tells which writes fail, `given` what a read gives of a file. */
+/**
+ * Starts the app with the files of a disk. `refused` decides which writes fail, and `given` returns the text that a
+ * read gets.
+ */
 async function start(files: Disk, refused: (name: string, text: string) => boolean = () => false, given = whole) {
   vi.resetModules();
   vi.stubGlobal('QZ', undefined);
@@ -43,7 +46,7 @@ async function start(files: Disk, refused: (name: string, text: string) => boole
     import('../../app/sumpf'),
     import('../../foundation/store'),
     import('../opening/open-stored-diary'),
-    // It tells of a damaged file.
+    // This module shows the message about a damaged file.
     import('../../foundation/ui'),
   ]);
   openStoredDiary();
@@ -53,7 +56,7 @@ async function start(files: Disk, refused: (name: string, text: string) => boole
     engine.addOp({ d: '2026-01-05', type: 'note', note: text });
     store.save();
   };
-  /** What stands in each portfolio, by name; the open one first. */
+  /** The notes in each portfolio, by its name. The open portfolio comes first. */
   const all = (): Record<string, string[]> => {
     const docs = [{ name: doc().settings.portfolioName, db: doc() }, ...pf.others()];
     return Object.fromEntries(docs.map(({ name, db }) => [name, db.ops.map((op) => op.note ?? '')]));
@@ -78,7 +81,7 @@ afterEach(() => {
 
 const idOf = ({ pf }: App, name: string): string => pf.list().find((one) => one.name === name)?.id ?? '';
 
-/** Three portfolios with an entry each, "Основной" open. */
+/** Creates a disk with three portfolios, each with one note. "Основной" is open. */
 async function three(): Promise<Disk> {
   const files = new Disk();
   const app = await start(files);
@@ -103,7 +106,7 @@ function stored(app: App, id: string, name: string, text: string): Diary {
   return Object.assign(made, { pfId: id, settings: { ...made.settings, portfolioName: name, theme: 'light' } });
 }
 
-/** A copy taken when "Основной" and "Second" were younger, and a portfolio of another device existed. */
+/** A backup with earlier states of "Основной" and "Second", and with a portfolio from another device. */
 function copyOf(app: App): { db: Diary; portfolios: object[] } {
   const second = idOf(app, 'Second');
   return {
@@ -115,7 +118,7 @@ function copyOf(app: App): { db: Diary; portfolios: object[] } {
   };
 }
 
-/** As the settings page does it, long after the last entry. */
+/** Deletes all data in the same way as the settings page. */
 function wipe({ pf, store, engine }: App): void {
   store.flush();
   pf.wipeAll();
@@ -127,7 +130,10 @@ function wipe({ pf, store, engine }: App): void {
 const NEW = { ...THREE, Основной: ['a', 'new'] };
 const COPY = { Основной: ['old a'], Second: ['old b'], Fourth: ['d'] };
 
-/** What may be found after a stop: nothing has happened, or all of it; the last list says what else makes sense. */
+/**
+ * Changes, each with the portfolios that exist afterwards. After an interruption, either nothing or everything has
+ * changed, or the state is `halfway`.
+ */
 const CHANGES: [name: string, act: (app: App) => unknown, done: object, halfway?: object][] = [
   ['another portfolio opens', (app) => app.pf.switchTo(idOf(app, 'Second')), NEW],
   ['a portfolio is made', (app) => app.pf.create('Fifth'), { ...NEW, Fifth: [] }],
@@ -161,7 +167,7 @@ test.each(CHANGES)(
       const again = await start(cut);
       const found = again.all();
       expect([NEW, halfway, done]).toContainEqual(found);
-      // Every portfolio opens, and what is written into it stays.
+      // Every portfolio can be opened and changed.
       for (const { id } of again.pf.list()) {
         expect(again.pf.switchTo(id)).toBe(true);
         again.note('later');
@@ -180,7 +186,7 @@ test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or 
     for (let failing = 1, writes = failing; writes >= failing; failing++) {
       writes = -1e9;
       const disk = Disk.copy(files);
-      // A disk that stays full still has room for what lay on it before.
+      // Even a full disk has enough space for the previous texts of its files.
       const app = await start(
         disk,
         (name, text) => ++writes === failing || (lasting && writes > failing && text !== files.get(name)),
@@ -201,7 +207,7 @@ test.each(CHANGES.slice(0, -1))('%s: whichever write fails, it happens whole or 
   }
 });
 
-/** No file may grow: the disk holds as much as it does now. */
+/** Refuses writes that need more space than all files take now. */
 function full(files: Disk): (name: string, text: string) => boolean {
   const size = (): number => [...files.values()].join('').length;
   const room = size();
@@ -226,7 +232,7 @@ test('an open sum: stopped after any write, the next start puts it together from
   pf.create('All', { sum: pf.list().map(({ id }) => id) });
   expect(files.get('qz-diary.json')).not.toContain('"note"');
   for (const [name, act] of CHANGES.slice(0, -1)) {
-    // In between there is one portfolio more.
+    // This change is left out, because an interruption may leave an additional portfolio.
     if (name === 'a portfolio is made') continue;
     const disk = Disk.copy(files);
     const app = await start(disk);
@@ -308,7 +314,7 @@ test.each<[name: string, damage: (files: Disk) => void, found: object]>([
   damage(files);
   const app = await start(files);
   expect(app.all()).toEqual(found);
-  // Nothing of it is written over by what comes next.
+  // Later changes don't overwrite the recovered data.
   app.note('new');
   app.store.flush();
   for (const { id } of app.pf.list()) app.pf.switchTo(id);
@@ -328,7 +334,7 @@ test('a host that gives nothing, or half, once a start has the diary itself, los
         left-- > 0 ? text : (text?.slice(0, text.length * part) ?? null),
       );
       left = Infinity;
-      // The account hears of this list, and deletes elsewhere what it lacks.
+      // The account gets this list, and other devices delete the portfolios that are missing in it.
       expect(app.pf.list()).toHaveLength(3);
       app.pf.create('Fourth');
       expect((await start(files)).all()).toEqual({ ...THREE, Fourth: [] });

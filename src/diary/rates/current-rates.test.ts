@@ -14,7 +14,7 @@ it('while nobody tells what a dollar costs, it costs what the person has just pa
   doc.assets.push(createCoin('KZT', { source: 'tv', tv: 'FX_IDC:KZTUSD', cur: 'USD', sym: null }));
   doc.settings.curList = ['KZT'];
   engine.set(doc);
-  // What it cost years before the diary began says nothing of now.
+  // A price from years before the diary was created isn't used as the current rate.
   engine.addOp({ d: '2014-03-01', type: 'deposit', asset: 'KZT', qty: 0, price: 1 / 180 });
   expect(worth()).toEqual([null, null]);
 
@@ -24,7 +24,7 @@ it('while nobody tells what a dollar costs, it costs what the person has just pa
   expect(worth()).toEqual([50_000, 5_050_000]);
   engine.removeOp(bought.id);
   expect(worth()).toEqual([null, null]);
-  // But who stays without a source for long goes on reading what it is worth.
+  // A price from shortly before the diary's creation is used, however long ago that was.
   doc.createdAt = Date.parse('2014-03-20');
   engine.rebuild();
   expect(worth()).toEqual([18_000, 18_000]);

@@ -70,7 +70,7 @@ describe('staking in a diary', () => {
       sumStakedUnits(index, 'BTC', '2024-03-10').q,
       computeDiaryOn(doc, '2024-03-10').ledger.finalState.q['BTC'],
     ]).toEqual([40, expect.closeTo(50.8, 9)]);
-    // Who changes it sees the units of now, also in terms that held before.
+    // Users see and enter deposits in current units. Each version of the terms is stored in the units of its own day.
     const one = seen(index, 's') as Stake;
     const terms = { payout: 'M', every: null, compound: false, term: 0, autoRenew: false };
     const vers = [one.qty, 30].map((qty, i) => ({ d: i ? '2024-03-10' : one.start, qty, ...terms }));
@@ -80,7 +80,7 @@ describe('staking in a diary', () => {
     expect(sumStakedUnits(new DiaryIndex(doc), 'BTC', '2024-03-09').q).toBe(30);
   });
 
-  /** Once ten shares have become of each on 15 February. */
+  /** A ten-for-one split took place on 15 February. */
   it.each<[string, [day: string, from: number, to: number][], number]>([
     ['in an earlier version, that took what was typed for units of the start', [['2024-03-01', 4, 40]], 40],
     [

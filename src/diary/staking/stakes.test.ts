@@ -9,7 +9,7 @@ function stake(terms: Partial<Stake>): Stake {
   return { id: 's', asset: 'USDT', qty: 1000, apr: 12, term: 0, start: '2024-01-01', payout: 'M', ...terms };
 }
 
-/** "day units" for each payout, units to four decimals. */
+/** Returns "MM-DD units" for each payout, with up to four decimals. */
 function pays(terms: Partial<Stake>, until: string): string[] {
   return calculateStakePlan(stake(terms), until).pays.map((pay) => `${pay.d.slice(5)} ${Number(pay.q.toFixed(4))}`);
 }

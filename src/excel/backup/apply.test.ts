@@ -52,7 +52,7 @@ const file = () => {
   return db;
 };
 
-/** With these portfolios, the first of them open. */
+/** Restores a backup file twice on a device with these portfolios, and returns what the open diary contains then. */
 const restored = async (...ids: string[]) => {
   const open = createDiary({ alerts: [alert('eth', { type: 'price' }), alert('own', { pf: 'pother' })] });
   Object.assign(open.settings, { displayCur: 'KZT', kpiCat: 'ETH' });
@@ -109,7 +109,7 @@ it('is done when the copy’s own language has come, in which that is told', asy
   expect(T('Данные восстановлены')).toBe('Dane przywrócone');
 });
 
-/** Whether a source of rates answers is no part of them. */
+/** The settings without the errors of exchange rate requests, which depend on the network. */
 const settings = () => JSON.stringify({ ...engine.get()?.settings, fxErr: null });
 
 it('is done once the copy is on the disk, with all that the app adds to it: there may be no room for more', async () => {

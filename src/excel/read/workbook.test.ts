@@ -96,7 +96,7 @@ describe('a workbook', () => {
     expect(() => readWorkbook(createTestArchive({ a: '' }).finish())).toThrow('Это не книга Excel (.xlsx)');
   });
 
-  // Any of these would take minutes if the reader looked ahead for the missing end.
+  // These files would take minutes to read if the reader searched the rest of the text for each missing end.
   it.each(['<c r="A2"><v>1', '<c r="', '<', '<c><is><rPh>', '&#1'])('is read in spite of endless %s', (piece) => {
     const xml = `<sheetData><c r="A1"><v>5</v></c>${piece.repeat(200_000)}`;
     expect(readWorkbook(fileOf(xml)).sheets[0]?.cell('A1')).toBe(5);

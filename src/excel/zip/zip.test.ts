@@ -13,7 +13,7 @@ import { Writer } from './writer';
 const TEXT = utf8Encode('Доход по дням. '.repeat(200));
 const packed = await createTestArchive({ a: TEXT }).finishAsync();
 
-/** The archive of one packed entry, with a field of its directory's record written over. */
+/** Returns an archive with one compressed entry, after overwriting a field of the entry's directory record. */
 function withField(offset: number, value: number, bytes: 2 | 4 = 4): Uint8Array {
   const copy = Buffer.from(packed);
   copy.writeUIntLE(value, copy.indexOf('PK\x01\x02') + offset, bytes);
