@@ -12,8 +12,8 @@ async function fetchAccount(signedFetch: SignedFetch): Promise<ResponseRow> {
 }
 
 /**
- * Null if Binance refuses to return the permissions, as it does for the keys of some brokers. After a timeout an error
- * is thrown instead, because the key might allow withdrawals.
+ * Returns null if Binance refuses to return the permissions, as it does for the keys of some brokers. A timeout throws
+ * an error, because the key might allow withdrawals.
  */
 async function fetchKeyRestrictions(signedFetch: SignedFetch): Promise<ResponseRow | null> {
   try {

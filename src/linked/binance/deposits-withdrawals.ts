@@ -1,6 +1,6 @@
 /**
- * Fetches the deposits and withdrawals of the Binance spot wallet. If a key may not read a list, the result says so,
- * and the history fills the gap. Temporary failures are thrown.
+ * Fetches the deposits and withdrawals of the Binance spot wallet. If a key may not read one of the lists, the result
+ * says so, and the app infers the missing entries from the balances. Temporary failures are thrown.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
@@ -34,7 +34,7 @@ const REFUSED_STATUSES = [1, 3, 5];
 export interface DepositsAndWithdrawals {
   moves: AccountMove[];
   refused: AccountMove[];
-  /** Whether the key may read deposits, withdrawals, and both. */
+  /** Whether the key may read the deposits (`okIn`), the withdrawals (`okOut`), and both (`ok`). */
   okIn: boolean;
   okOut: boolean;
   ok: boolean;
@@ -61,7 +61,7 @@ export function filterMoves(
   return [...new Map(sound.map((move) => [move.kind + move.id, move])).values()];
 }
 
-/** Null if the key may not read the list. */
+/** Returns null if the key may not read the list. */
 async function fetchList(signedFetch: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
   try {
     const body = await fetchFromBinance(signedFetch, path, query).catch(async (error: unknown) => {
@@ -117,8 +117,8 @@ function hasStatus(states: readonly number[], { status }: ResponseRow): boolean 
 }
 
 /**
- * Leaves deposits out if the withdrawals can't be read, because the portfolio would otherwise keep money that was
- * withdrawn. Corrections then cover both.
+ * Leaves the deposits out if the withdrawals can't be read, because the portfolio would otherwise keep money that was
+ * withdrawn. Corrections of the balance then replace the missing entries.
  */
 function combineLists(
   all: readonly AccountMove[],
@@ -134,6 +134,7 @@ function combineLists(
   };
 }
 
+/** Fetches at most the last 89 days before `until`, because Binance allows no longer time span. */
 export async function fetchDepositsAndWithdrawals(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,
@@ -156,6 +157,7 @@ export async function fetchDepositsAndWithdrawals(
   });
 }
 
+/** Fetches about a year in several requests. The result's `from` is the beginning of this time. */
 export async function fetchAllDepositsAndWithdrawals(
   signedFetch: SignedFetch,
   at: EpochMilliseconds,

@@ -1,6 +1,6 @@
 /**
- * The spot pairs of Binance with their prices. They show which pairs a coin has, and replace quotes that the app
- * doesn't have.
+ * The spot pairs of Binance with their prices. They show in which pairs a coin is traded, and give a price for coins
+ * that the app has no quote of.
  */
 import type { EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';

@@ -1,6 +1,6 @@
 /**
  * Reads a Binance account: its holdings, new trades, deposits and withdrawals. The ids of the last trades that were
- * read are stored in the account link, so other devices continue from them.
+ * read are stored in the account connection, so other devices continue from them.
  */
 import type { AccountLink, EpochMilliseconds } from '../../diary/types';
 import { MINUTE } from '../../foundation/time/durations';

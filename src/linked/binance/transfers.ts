@@ -107,7 +107,10 @@ async function fetchWalletTransfers(
     }));
 }
 
-/** If the key may not read a list, the result says so. Temporary failures are thrown. */
+/**
+ * In the result, `okSub` and `okUni` tell whether the key may read the transfers between accounts and those between
+ * wallets. Temporary failures are thrown.
+ */
 export async function fetchTransfers(
   signedFetch: SignedFetch,
   since: EpochMilliseconds,

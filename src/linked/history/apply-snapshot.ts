@@ -149,7 +149,7 @@ export function applySnapshot(
   const rebuilt = history && before.some(({ api }) => api);
   let ops = canTrustEarlierReadings(account) ? addNewEvents(account) : removeRefusedWithdrawals(account, before);
   if (history) {
-    // Computed from the quantities, because two devices may have corrected the same difference.
+    // The differences are computed from the quantities, because two devices may have corrected the same one.
     const discrepancies: Discrepancies = canTrustEarlierReadings(account)
       ? findDiscrepancies(account.doc, ops).found
       : new Map();

@@ -51,7 +51,6 @@ function hasReturned(link: AccountLink, gone: Operation, { t, qty: found = 0, as
   return gone.value === 0 && isNext && Math.abs(found + (gone.qty ?? 0)) <= found * MAX_DAILY_INTEREST;
 }
 
-/** The last operation of each asset. */
 function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operation> {
   const last = new Map<string | undefined, Operation>();
   const note = (id: string | undefined, op: Operation): void => {

@@ -10,7 +10,7 @@ import { opsSorted } from '../../diary/ledger/ledger';
 import type { Amounts, Diary, LedgerState, Operation } from '../../diary/types';
 import { getDustThreshold } from '../link/coins';
 
-/** By the id of the correction, how many units the account had more than the diary. */
+/** How many units more the account had than the diary, by the id of the correction that found the difference. */
 export type Discrepancies = Map<Operation['id'], number>;
 
 function replayOps(
@@ -25,7 +25,9 @@ function replayOps(
   return state;
 }
 
-/** Also returns the holdings after all operations. */
+/**
+ * Replays the operations. Returns the difference that each correction has found, and the holdings after all operations.
+ */
 export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepancies; units: Amounts } {
   const discrepancies: Discrepancies = new Map();
   const { q: units } = replayOps(doc, ops, (op, held) => {

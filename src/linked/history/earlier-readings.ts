@@ -1,10 +1,13 @@
-/** Whether the results of earlier readings can be relied on. */
+/** Decides whether a reading of an account can rely on the results of earlier ones. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { parseNonNegativeNumber } from '../link/parse-fields';
 import { needsHistory } from '../link/account-link';
 import type { LinkedAccount } from './linked-account';
 
-/** True if the history was read without a gap, so that a new reading of the whole history only adds to it. */
+/**
+ * True for a regular reading. A reading of the whole history relies on earlier ones only if the current version of the
+ * code made them, and if it begins before the last of them, so that no events in between are missing.
+ */
 export function canTrustEarlierReadings({ link, snapshot: { at, from = at, deep } }: LinkedAccount): boolean {
   return !deep || (!needsHistory(link) && parseNonNegativeNumber(link.last) >= from);
 }

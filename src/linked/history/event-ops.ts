@@ -41,7 +41,10 @@ function getQuotePrice(account: LinkedAccount, { base, quote, px, ts }: Trade): 
   );
 }
 
-/** Both sides have the same value. A fee in a third coin isn't recorded here; the next correction covers it. */
+/**
+ * Creates the operation of a trade between two coins. Both sides have the same value. A fee in a third coin isn't
+ * recorded here; the next correction covers it.
+ */
 function createCoinTradeOp(account: LinkedAccount, id: string, trade: Trade): UndatedOperation {
   const { base, quote, side, qty, px, fee, feeCcy } = trade;
   const quotePrice = getQuotePrice(account, trade);

@@ -203,13 +203,14 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
   return newOps ? recordDiscrepancies(left, found) : left;
 }
 
-/** Used when the whole history is rebuilt without relying on earlier readings. */
+/** Removes the operations of refused withdrawals when the history is rebuilt without relying on earlier readings. */
 export function removeRefusedWithdrawals({ link, snapshot }: LinkedAccount, ops: readonly Operation[]): Operation[] {
   const refused = snapshot.refused ?? [];
   const ids = new Set(refused.flatMap(({ id }) => [createOpId(link, 'wd', id), createOpId(link, 'wdfee', id)]));
   return ops.filter(({ id }) => !ids.has(id));
 }
 
+/** Adds the operations of new events, and corrects the differences that money in transit has caused. */
 export function mergeNewOps(account: LinkedAccount, keptOps: Operation[], newOps: readonly Operation[]): Operation[] {
   if (newOps.length === 0) return removeTransits(account, keptOps, newOps);
   // If the data of two devices were merged, their differences are resolved before the new events are added.

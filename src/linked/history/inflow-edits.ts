@@ -8,8 +8,9 @@ import { isoAt } from '../../foundation/time/clock';
 const getEditKey = ({ id }: Operation): string => `op:${id}`;
 
 /**
- * The money of such an operation is part of the opening balances now, so the user's change becomes a separate entry on
- * its day. `before` are the operations before the rebuild.
+ * Replaces the user's changes of operations that no longer exist by separate entries on the same days, because the
+ * money of these operations is part of the opening balances now. `previousOps` are the operations before the history
+ * was rebuilt.
  */
 export function preserveInflowEdits(doc: Diary, before: Operation[], at: number): void {
   const { items, extra } = inflowEdits(doc);

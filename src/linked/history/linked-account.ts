@@ -18,7 +18,7 @@ export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap'
 /** The last close before a moment is used only if it isn't older than this. */
 const MAX_CLOSE_AGE = 3 * DAY;
 
-/** Based on the exchange's id of the event, so that all devices create the same operations. */
+/** Creates an operation's id from the exchange's id of the event, so that all devices create the same operations. */
 export function createOpId(link: AccountLink, kind: OpIdKind, source: string): string {
   return `api-${link.ex}-${kind}-${source.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }

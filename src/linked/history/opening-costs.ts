@@ -10,7 +10,8 @@ import { isoAt } from '../../foundation/time/clock';
 import type { LinkedAccount } from './linked-account';
 
 /**
- * If a smaller part of the opening's cost is left in the current holdings, the reported average says nothing about it.
+ * If less than this fraction of the opening balance's cost is left in the current holdings, the reported average isn't
+ * used.
  */
 const MIN_REMAINING_SHARE = 0.1;
 

@@ -6,7 +6,6 @@ import type { Diary, Operation } from '../../diary/types';
 import { isApi } from '../link/account-link';
 import { getCoinCategory } from './linked-account';
 
-/** The category of each asset. */
 type CategoryByAsset = ReadonlyMap<string | undefined, string>;
 type SetCategory = (op: Operation, field: 'cat' | 'toCat' | 'fromCat', coin: string | undefined) => void;
 
@@ -29,8 +28,8 @@ function completeOldDeletions(doc: Diary): void {
 }
 
 /**
- * Units that the user moved by hand stay in their category. They were taken from the coin's own category, which may
- * have changed, unless an earlier reallocation had moved them to where they were taken from.
+ * Units that the user moved by hand stay in their category. The category from which they were taken is updated if the
+ * coin's own category has changed, unless an earlier reallocation had brought the units there.
  */
 function updateManualReallocations(doc: Diary, categoryByAsset: CategoryByAsset, setCategory: SetCategory): void {
   const moves = listManualReallocations(doc);

@@ -133,7 +133,7 @@ function withdrawRest(account: LinkedAccount, coin: Surplus, rest: number, addWi
 }
 
 /**
- * `start` are the holdings before the operations `all`, and `finalUnits` the holdings after them without the opening
+ * `start` are the holdings before the operations, and `finalUnits` the holdings after them without the opening
  * balances.
  */
 export function inferWithdrawals(

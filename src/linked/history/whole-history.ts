@@ -25,7 +25,6 @@ import { adjustOpeningCosts } from './opening-costs';
 /** A missing amount worth fewer dollars is treated as rounding and not as a deposit. */
 const MIN_GAP_VALUE = 0.01;
 
-/** The holdings after these operations. */
 export function calculateStateAfter({ doc, snapshot }: LinkedAccount, ops: Operation[]): LedgerState {
   return computeFinalState(new DiaryIndex({ ...doc, ops }), isoAt(snapshot.at));
 }
@@ -128,7 +127,8 @@ function createOpeningOps(
     const cash = asset.kind === 'cash';
     // The cost of a later opening balance isn't known.
     const cost = cash || earlierOps.length > 0 ? 0 : getOpeningCost(account, code);
-    // With another price than the close, the difference would count as income of a single day.
+    // If the price of the opening balance differed from the closing price, the difference would count as income of a
+    // single day.
     const price = cash
       ? 1
       : account.getClosingPrice(code, moment) ||
@@ -165,7 +165,7 @@ function mergeStoredEvents(
 ): Operation[] {
   const byId = new Map(given.map((op) => [op.id, op]));
   for (const op of storedEvents) {
-    // Except for missing prices, which are taken from the new reading.
+    // A deposit or withdrawal that was stored without a price is replaced by the new one, which may have a price.
     const isUnpriced = op.api === 'move' && !op.price;
     if (op.t >= from && !(isUnpriced && byId.has(op.id))) byId.set(op.id, op);
   }
@@ -200,7 +200,8 @@ export function createHistoryOps(
   // The opening balances don't move to a later day, because the days before would lose their holdings.
   const earlier = account.doc.ops.flatMap(({ api, t }) => (api === 'open' && t >= from ? t : []));
   const first = Math.min(walked[0] ? walked[0].t - MINUTE : from, ...earlier);
-  // Nor to a time before an operation that is kept, because a correction there would overwrite the quantity.
+  // The opening balances don't move to a time before a kept operation either, because a correction there would
+  // overwrite their quantity.
   const opened = earlierOps.reduce((latest, { t }) => Math.max(latest, t), first);
   const opening = createOpeningOps(account, replay, opened, earlierOps);
   const settled = (ops: Operation[]): Operation[] =>

@@ -1,4 +1,4 @@
-/** The link between a portfolio and its account, and what the next reading has to fetch. */
+/** The connection between a portfolio and its exchange account or wallet, and what the next reading has to fetch. */
 import { catAlias } from '../../diary/document/categories';
 import { engine } from '../../diary/engine';
 import type { AccountLink, Diary, EpochMilliseconds, Operation } from '../../diary/types';
@@ -8,8 +8,8 @@ import { getHomeCategory, isWallet, retired } from './exchanges';
 import { parseNonNegativeNumber } from './parse-fields';
 
 /**
- * The version of the code that reads the whole history of an exchange. If a link was read by an older version, its
- * history is read again.
+ * The version of the code that reads the whole history of an exchange account. If an older version has read a history,
+ * it is read again.
  */
 export const HIST: Readonly<Record<string, number>> = { binance: 6 };
 const FIRST_HISTORY_VERSION = 2;
@@ -27,12 +27,12 @@ export const DEPOSIT_LOOKBACK = 2 * DAY;
 /** Money that has been in transit for longer isn't expected any more. */
 export const MAX_TRANSIT_TIME = 30 * DAY;
 
-/** Whether the portfolio is linked to an account or a wallet. */
+/** Whether the portfolio is connected to an exchange account or a wallet. */
 export function isApi(db: Diary | null | undefined = engine.get()): boolean {
   return db?.settings.pfKind === 'api';
 }
 
-/** The account link of a portfolio, or null if it has none. */
+/** The account connection of a portfolio, or null if it has none. */
 export function link(db: Diary | null | undefined = engine.get()): AccountLink | null {
   return (isApi(db) && db?.api) || null;
 }

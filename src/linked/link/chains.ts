@@ -24,7 +24,10 @@ export const CHAINS: readonly Chain[] = [
 const BASE58 = '[1-9A-HJ-NP-Za-km-z]';
 const BECH32 = '[02-9ac-hj-np-z]{11,87}';
 
-/** In the order in which they are tried, because most Base58 addresses also match the format of Solana. */
+/**
+ * The formats of the networks' addresses, in the order in which they are tried, because most Base58 addresses also
+ * match the format of Solana.
+ */
 const ADDRESS_FORMATS = new Map<ChainId, RegExp>([
   ['evm', /^0x[0-9a-fA-F]{40}$/],
   ['btc', new RegExp(`^(?:bc1${BECH32}|[13]${BASE58}{25,34})$`)],

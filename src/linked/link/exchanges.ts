@@ -1,4 +1,4 @@
-/** The exchanges and wallets to which a portfolio can be linked, and their names. */
+/** The exchanges and wallets to which a portfolio can be connected, and their names. */
 import type { AccountLink } from '../../diary/types';
 import { T } from '../../foundation/i18n';
 import { getChainCategory, chainName } from './chains';
@@ -10,7 +10,7 @@ export interface ConnectionType {
   tr?: true;
   /** The phrase shown when the user chooses what to connect. */
   label?: string;
-  /** The category for its new coins. */
+  /** The category for the account's new coins. */
   cat: string;
   kind: 'crypto';
   /**

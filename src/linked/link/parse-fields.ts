@@ -1,4 +1,4 @@
-/** Reads fields of responses and of stored links whose types aren't guaranteed. */
+/** Reads fields of responses and of stored account connections, whose types aren't guaranteed. */
 import { recordOrEmpty } from '../../foundation/type-guards';
 
 export type ResponseRow = Readonly<Record<string, unknown>>;
@@ -31,7 +31,7 @@ export function toNumberMap(value: unknown): Map<string, number> {
   return new Map(Object.entries(recordOrEmpty(value)).map(([name, units]) => [name, parseNumberOrZero(units)]));
 }
 
-/** Null if the text isn't valid JSON. */
+/** Returns null if the text isn't valid JSON. */
 export function parseJson(text: unknown): unknown {
   try {
     return JSON.parse(String(text));

@@ -38,7 +38,7 @@ export interface AccountMove {
   ts: EpochMilliseconds;
   code: string;
   kind: 'in' | 'out';
-  /** Without the fee. */
+  /** The quantity without the fee. */
   qty: number;
   fee: number;
   px?: number;
@@ -69,11 +69,10 @@ export interface LinkedAccountSnapshot {
   movesOk?: boolean;
   /** Daily closes by coin code, oldest first. They provide the prices of events on past days. */
   closes?: ReadonlyMap<string, readonly DailyClose[]>;
-  /** Stores in the link how far the account was read. Called after the snapshot was applied. */
+  /** Stores in the account connection how far the account was read. Called after the snapshot was applied. */
   commit?(link: AccountLink): void;
 }
 
-/** The permissions of an exchange key. */
 export interface KeyPermissions {
   withdraw: boolean;
   trade: boolean;

@@ -37,7 +37,8 @@ export function okxErr(response: unknown, status: number): LinkError {
 }
 
 /**
- * With `mustHaveData`, a response without data is an error. For a balance, it doesn't mean that the account is empty.
+ * With `mustHaveData`, a response without data is an error, because a missing balance doesn't mean that the account is
+ * empty.
  */
 export async function fetchFromOkx(
   signedFetch: SignedFetch,

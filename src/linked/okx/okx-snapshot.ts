@@ -11,7 +11,7 @@ import { fetchFromOkx, fallbackIfRefused } from './okx-client';
 
 /** How far back OKX returns spot trades. */
 export const SPAN = 90 * DAY;
-/** More recent trades have a faster endpoint. */
+/** Trades that are more recent than this can be fetched from a faster endpoint. */
 const RECENT_TRADES_SPAN = 2.5 * DAY;
 const PAGE = 100;
 const PAGE_DELAY = 220;
@@ -27,7 +27,7 @@ interface OkxList {
 
 interface LoadedPages {
   rows: ResponseRow[];
-  /** Set if there are more pages than the limit: the list is only complete from this time on. */
+  /** Set if there are more pages than the limit. The list is then complete only from this time on. */
   cutAt?: EpochMilliseconds;
 }
 

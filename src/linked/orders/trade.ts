@@ -69,7 +69,7 @@ export function tradeSupported(): boolean {
   return native.has('vaultTrade') && native.has('vaultTradeAllow');
 }
 
-/** Whether trading with the link's key is allowed on this device. */
+/** Whether trading with the account connection's key is allowed on this device. */
 export function tradeOn(accountLink: AccountLink | null = link()): boolean {
   return keyFor(accountLink)?.trade === true && tradeSupported();
 }
@@ -82,7 +82,8 @@ export function instOf(accountLink: AccountLink, code: string, quote = 'USDT'): 
 async function requireTradingRight(key: VaultKey): Promise<void> {
   const { ok, error, info } = await checkKey(key.ex, key);
   if (!ok) throw new LinkError(error || T('Ключ не подошёл'), 'perm');
-  // If Binance doesn't return the permissions, it refuses the order itself if necessary.
+  // If Binance doesn't return the permissions, they can't be checked here. Binance refuses the order if the key may not
+  // trade.
   if (info?.trade || info?.known === false) return;
   const why = T(
     'У ключа нет права торговли. Создайте на бирже ключ с правами «Чтение» и «Торговля» — без права вывода.',

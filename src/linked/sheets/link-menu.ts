@@ -1,4 +1,4 @@
-/** The menu for the connection of the open portfolio. */
+/** The menu for the account connection of the open portfolio. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { convertAccountCorrections } from '../../diary/ledger/resolve-corrections';

@@ -65,7 +65,8 @@ function explainInLinkedPortfolio(op: Operation, isWalletLink: boolean): Explana
 export function opSheet(id: string): Sheet | null {
   const op = engine.get()?.ops.find((one) => one.id === id);
   if (!op) return null;
-  // A combined portfolio has no link. The ids of its operations have the form "<portfolio>~api-<exchange>-…".
+  // A combined portfolio has no account connection. The ids of its operations have the form
+  // "<portfolio>~api-<exchange>-…".
   const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
   const isWalletLink = ex === 'wallet';
   const source = ORIGIN_PHRASES.get(op.api)?.[isWalletLink ? 1 : 0];

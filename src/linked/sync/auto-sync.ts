@@ -19,7 +19,9 @@ const DELAYS = { start: 2500, 'portfolio:changed': 300, 'win:resume': 1500, line
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** Whether the last sync may have failed because of the connection. */
 let hasConnectionFailed = false;
-/** When the connection was restored after such a failure. Failures before that time don't delay the next sync. */
+/**
+ * When the internet connection was restored after a failed sync. Failures before that time don't delay the next sync.
+ */
 let reconnectedAt = 0;
 
 export function stop(): void {

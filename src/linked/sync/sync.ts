@@ -20,7 +20,7 @@ import { fetchSnapshot } from './fetch-snapshot';
 import { CancellableReading } from './cancellable-reading';
 
 export interface SyncResult extends Partial<ApplyResult> {
-  /** Whether nothing was written, because another portfolio was opened or the link was removed. */
+  /** Whether nothing was written, because another portfolio was opened or the account connection was removed. */
   skipped?: true;
   /** Whether the diary couldn't be saved. The user has then seen the reason. */
   unsaved?: true;
@@ -41,7 +41,10 @@ const needsWholeHistory = (accountLink: AccountLink): boolean =>
   needsHistory(accountLink) || isOutdated(accountLink) || mixed(engine.get(), accountLink);
 
 let running: { done: Promise<SyncResult>; of: AccountLink; history: boolean; watch: CancellableReading } | null = null;
-/** The id of the portfolio whose reading the user has stopped. It isn't read again until the user starts a sync. */
+/**
+ * The id of the portfolio whose reading the user has stopped. Its account isn't read again until the user starts a
+ * sync.
+ */
 let stoppedPortfolioId: string | null = null;
 const getOpenPortfolioId = (): string => engine.get()?.pfId ?? '';
 
@@ -50,7 +53,10 @@ export const busy = (): boolean => running !== null;
 /** Whether a sync is running that reads the whole history. */
 export const busyHistory = (): boolean => running?.history === true;
 export const getReadingProgress = (): number => running?.watch.progress ?? 0;
-/** If the history had been read before, regular syncs continue. */
+/**
+ * Whether the user has stopped the reading of a portfolio's whole history. Regular syncs continue if the history had
+ * been read before.
+ */
 export const isReadingStopped = (accountLink: AccountLink): boolean =>
   stoppedPortfolioId === getOpenPortfolioId() && needsWholeHistory(accountLink);
 

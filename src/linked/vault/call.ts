@@ -37,7 +37,7 @@ export async function call(
   throw known ? new LinkError(T(known.phrase), known.code) : new LinkError(formatNoConnection(text), 'net');
 }
 
-/** Creates the function with which an account is read. */
+/** Creates a function that sends read requests with the key of the given id. */
 export function createSignedFetch(keyId: string): SignedFetch {
   return (request) => call(keyId, request);
 }

@@ -79,7 +79,7 @@ export function removeKey(id: string): boolean {
   return removed;
 }
 
-/** The key on this device that belongs to a link. For a wallet, a key without a secret is returned. */
+/** The key on this device that belongs to an account connection. For a wallet, a key without a secret is returned. */
 export function keyFor(accountLink: AccountLink | null | undefined): VaultKey | null {
   if (!accountLink) return null;
   if (isWallet(accountLink))

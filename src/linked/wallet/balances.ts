@@ -10,7 +10,7 @@ export interface NetworkReading extends Partial<Pick<LinkedAccountSnapshot, 'mov
   balances: readonly CoinBalance[];
 }
 
-/** Used to check responses, because a missing balance doesn't mean zero. */
+/** Whether a value is a number or a text with a number. A missing balance must not be read as zero. */
 export function isNumericText(value: unknown): boolean {
   return /^\d/.test(toText(value)) && Number.isFinite(Number(value));
 }

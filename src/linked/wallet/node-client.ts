@@ -7,7 +7,7 @@ import { toText } from '../link/parse-fields';
 const TIMEOUT = 15_000;
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
 
-/** In the order in which they are tried. `QZ_WALLET_NODES` can replace them. */
+/** The nodes of each network, in the order in which they are tried. `QZ_WALLET_NODES` can replace them. */
 const PUBLIC_NODES = {
   btc: ['https://blockstream.info/api', 'https://mempool.space/api'],
   ltc: ['https://litecoinspace.org/api'],

@@ -22,7 +22,9 @@ const MAX_GAPS = 4;
 const MIN_BAR_SHARE = 0.6;
 const ENOUGH_BARS = 40;
 const LOOK_BACK = 9 * DAY;
-/** A series counts as late only this long after its next update was due: then the app was inactive. */
+/**
+ * If an update of a series is more overdue than this, the app was inactive, so the newest candles are requested again.
+ */
 const MAX_UPDATE_DELAY = 2 * MINUTE;
 
 interface CandleRequest {

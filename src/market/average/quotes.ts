@@ -27,7 +27,8 @@ async function fetchAverage(pair: string): Promise<PricedAverage> {
     const quote = getServerAverage(pair) ?? (await prefetch([key(AVERAGE_EXCHANGE, pair)]), getServerAverage(pair));
     if (quote) return quote;
   }
-  // Requests to the exchanges would also go through the overloaded server: eight requests instead of one.
+  // While the server is overloaded, the exchanges aren't requested either, because these requests would go through the
+  // server too.
   if (net.isCrowded() && QZ.server?.hasAvg()) throw new Error(T('Нет доступных сопоставимых котировок'));
   return fetchDeviceAverage(pair, Object.hasOwn(QZ.ex?.hot ?? {}, pair));
 }

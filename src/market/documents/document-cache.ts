@@ -1,5 +1,5 @@
 /**
- * Stores the last version of each market document on the device, so that a page opens at once and without a connection.
+ * Stores the last version of each market dataset on the device, so that a page opens at once and without a connection.
  */
 import { store } from '../../foundation/store';
 import { fetchFromServer } from '../requests/app-server';
@@ -24,7 +24,7 @@ type CachedRecords = { [Id in MarketDocumentId]: StoredMarketDocument<MarketDocu
 
 const records = new Map<string, unknown>();
 
-/** Returns the stored version of a document; null when there is none. */
+/** Returns the stored version of a dataset; null when there is none. */
 export function kept<Id extends keyof CachedRecords>(id: Id): CachedRecords[Id] | null {
   if (!records.has(id)) records.set(id, store.loadAux(`qz-mk-${id}`));
   return records.get(id) as CachedRecords[Id] | null;
@@ -36,7 +36,7 @@ export function cacheDocument<Id extends keyof CachedRecords>(id: Id, record: Ca
   return record;
 }
 
-/** Downloads a market document and stores it. A response without data never replaces stored data. */
+/** Downloads a market dataset and stores it. A response without data never replaces stored data. */
 export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<CachedRecords[Id]> {
   const before = kept(id);
   const have = before?.data && before.changedAt ? `?have=${encodeURIComponent(before.changedAt)}` : '';
@@ -51,7 +51,7 @@ export async function fetchOne<Id extends MarketDocumentId>(id: Id): Promise<Cac
   return cacheDocument(id, { ...answer, ...data, at: Date.now() } as CachedRecords[Id]);
 }
 
-/** Downloads the summaries of all market documents. */
+/** Downloads the summaries of all market datasets. */
 export async function fetchList(): Promise<MarketDocumentList> {
   const { items } = await fetchFromServer<{ items?: DocumentListItem[] }>('/markets', 15_000);
   return cacheDocument('list', { items: items ?? [], at: Date.now() });

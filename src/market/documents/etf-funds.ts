@@ -32,6 +32,7 @@ function getFundHoldings(data: EtfFlows, name: string, price: number | null): Om
   return { name, aum, btc, isEstimated: held === null, share: aum && aum / sumFundAssets(data) };
 }
 
+/** Returns the value of all funds' assets in millions of dollars. */
 export function getEtfAssets(data: EtfFlows): number | null {
   return positiveOrNull(data.assets) ?? positiveOrNull(sumFundAssets(data));
 }

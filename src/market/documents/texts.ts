@@ -43,7 +43,6 @@ export function fUsd(dollars: Figure): string {
   return formatInUnit('{v} млн $', dollars / 1e6, 1);
 }
 
-/** Formats a number of coins. */
 export function formatCoinCount(count: Figure): string {
   if (!isKnownNumber(count)) return '—';
   const [unit, name] = count >= 1e12 ? [1e12, 'трлн'] : count >= 1e9 ? [1e9, 'млрд'] : [1e6, 'млн'];

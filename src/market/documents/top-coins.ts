@@ -82,6 +82,10 @@ export function parseCg(answer: unknown): TopCoin[] {
   }));
 }
 
+/**
+ * Sorts the coins by market capitalisation and numbers their ranks. Coins without a valid ticker, price or
+ * capitalisation are left out.
+ */
 export function cleanTopCoins(rows: readonly TopCoin[]): TopCoin[] {
   return rows
     .filter(({ s, p, cap }) => /^[A-Z0-9.$-]{1,15}$/.test(s) && (p ?? 0) > 0 && (cap ?? 0) > 0)

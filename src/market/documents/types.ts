@@ -1,4 +1,4 @@
-/** The market documents that the app's server collects, one for each source. */
+/** The market datasets that the app's server collects, one from each source. */
 type Figure = number | null;
 
 /** A day with its value. Lists of these are in ascending order. */
@@ -102,7 +102,7 @@ export interface StoredMarketDocument<Data = SourcedDocument> {
   okAt?: Figure;
   failAt?: Figure;
   error?: string | null;
-  /** When this device stored the document. */
+  /** When this device stored the dataset. */
   at: number;
 }
 

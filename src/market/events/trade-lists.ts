@@ -98,7 +98,6 @@ export const TRADE_LISTS: Readonly<Record<string, TradeList | undefined>> = {
   },
 };
 
-/** Converts an exchange's trades to events. */
 export function convertTradesToEvents(trades: readonly Trade[], { ex, sym }: EventMarket): RawChartEvent[] {
   return trades.map(({ id, t, side, price, qty }) => ({
     id: String(id),

@@ -24,6 +24,7 @@ export interface LiquidationColumns {
   since: number | null;
 }
 
+/** Returns the time that one column covers, in milliseconds. The chart then has at most a few hundred columns. */
 export function getColumnPeriod(period: number): number {
   return [HOUR, 4 * HOUR, DAY].find((step) => period / step <= MAX_COLUMNS_IN_VIEW) ?? WEEK;
 }

@@ -7,7 +7,7 @@ import { fmtPrice } from '../../foundation/text/numbers';
 
 interface LiquidationAlertRule {
   enabled?: boolean;
-  /** Empty for any coin. */
+  /** The coin that the alert is about; empty for any coin. */
   sym?: string | null;
   min?: number;
   side?: string;

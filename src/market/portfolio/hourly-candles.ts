@@ -46,7 +46,10 @@ interface PastCandles {
 const MAX_CACHED_PERIODS = 4;
 /** The number of days times assets that are valued in a single call, which takes about ten milliseconds. */
 const MAX_VALUES_PER_CALL = 2000;
-/** The same limit when a long history is valued in pieces while the user works with the page. */
+/**
+ * The number of days times assets in each piece when a long history is valued in pieces. It is smaller, so that the
+ * page stays responsive.
+ */
 const MAX_VALUES_PER_PIECE = 600;
 let cachedPeriods: PastCandles[] = [];
 

@@ -26,9 +26,9 @@ interface StoredIndex {
 }
 
 interface SingleExchangeHours {
-  /** The first such hour. */
+  /** The first hour that only a single exchange has reported. */
   from: number;
-  /** When such hours were first reported, and when they were last requested. */
+  /** When hours from a single exchange were first reported, and when they were last requested. */
   at: number;
   asked: number;
 }
@@ -49,7 +49,7 @@ export interface HourlyPriceStorage {
 const FILE = 'qz-mkt-1h';
 /** How long gaps, and hours from a single exchange, are requested again. Other exchanges may still report them. */
 export const GAP_RETRY_PERIOD = 3 * DAY;
-/** The time between two such requests. */
+/** The time between two requests for the same missing or unconfirmed hours. */
 export const GAP_RETRY_INTERVAL = 10 * MINUTE;
 const WRITE_AFTER = 1500;
 /** Writing pauses after this time, so that years of prices don't block the page. */

@@ -64,7 +64,10 @@ async function fetchBankRate(bank: CentralBank, url: string, code: string, day =
   return { value: calculateUnitsPerDollar(said), date: findDateInText(said.date) ?? day };
 }
 
-/** On a day without a rate of its own, the previous one is still valid. */
+/**
+ * Creates the function that requests the rate of a past day. On a day for which the bank set no rate, its previous rate
+ * is valid.
+ */
 function createPastRateRequest(bank: CentralBank): Provider['onDate'] {
   return (code, day) => {
     const own = fetchBankRate(bank, bank.url(day), code, day);

@@ -1,10 +1,10 @@
-/** Links to the pages of BestChange, a site that lists exchangers. */
+/** Creates addresses of pages of BestChange, a site that lists exchangers. */
 import type { BankRate } from '../../diary/types';
 
 const SITE = 'https://www.bestchange.com/';
 const OWN_HOST = /(?:^|\.)bestchange\.(?:com|ru)$/;
 
-/** The app's partner id at BestChange. A build without one adds nothing to the links. */
+/** The app's partner id at BestChange. A build without one adds nothing to the addresses. */
 export const BC_REF = String((globalThis as { QZ_BC_REF?: string | number }).QZ_BC_REF ?? '');
 
 /** Adds the partner id to an address of BestChange. */
@@ -20,8 +20,7 @@ function isBestChangeUrl(address: string): boolean {
 }
 
 /**
- * Returns the link to a pair's page. When the server sent an address of another site, returns the link to the main page
- * instead.
+ * Returns the address of a pair's page. When the server sent an address of another site, returns the main page instead.
  */
 export function bestLink(best: BankRate | null | undefined, side: 'buy' | 'sell', partner = BC_REF): string {
   const address = best?.links?.[side] ?? '';

@@ -59,7 +59,7 @@ export function updateLastTradeTime(ticker: string, quoteValues: readonly unknow
 export const getQuoteUnchangedSince = (ticker: string): number | undefined =>
   observedQuotes.get(ticker)?.unchangedSince;
 
-/** Restores the quotes that were stored before the app started. */
+/** Restores what is known about the last trades from the quotes that were stored before the app started. */
 export function restoreLastQuotes(last: Readonly<Record<string, StoredQuote | undefined>>): void {
   for (const [ticker, quote] of Object.entries(last)) {
     if (!quote?.since || observedQuotes.has(ticker)) continue;

@@ -36,7 +36,7 @@ function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
   return now && Math.abs((tradedAt ?? 0) * SECOND - last[0]) < 10 * DAY ? now : last[4];
 }
 
-/** Converts all prices to the same units. The rows must be in ascending order. */
+/** Converts all prices to the units of the latest price, which may be pence. The rows must be in ascending order. */
 export function normalizeMinorUnits(rows: CandleRow[], meta: unknown): CandleRow[] {
   const last = rows.at(-1);
   if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(valueAtPath(meta, 'currency')))) return rows;

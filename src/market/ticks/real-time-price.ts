@@ -35,7 +35,10 @@ export class RealTimePrice {
   private trade: (Pick<LiveTrade, 'p' | 't' | 'ex'> & { cameAt: number }) | null = null;
   /** The ratio of the quoted price to that of the trades. */
   private tradeToQuoteRatio: number | null = null;
-  /** The same ratio, calculated only from quotes that arrived while there were trades. */
+  /**
+   * The ratio of the quoted price to that of the trades, calculated only from quotes that arrived while there were
+   * trades.
+   */
   private confirmedRatio: number | null = null;
   private estimatedRatio: number | null = null;
   /** The trade prices before the last one, each with the time until which it was used. */

@@ -1,5 +1,6 @@
 /**
- * The card with the state of the open portfolio's connection. It has no state of its own and is rendered from the link.
+ * The card with the state of the open portfolio's account connection. It is rendered from the stored connection and has
+ * no state of its own.
  */
 import { signedIn } from '../../../account/client/account-record';
 import { warningBox } from '../../../account/sheets/form-parts';
@@ -85,7 +86,7 @@ function renderButtons(accountLink: AccountLink): MarkupPart {
   ];
 }
 
-/** Renders the card of the open portfolio's connection. Empty if the portfolio isn't linked. */
+/** Renders the card of the open portfolio's account connection. Returns nothing if the portfolio has none. */
 export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
   const accountLink = api.link();

@@ -10,14 +10,16 @@ export function showSyncError(error: unknown): void {
   toast(getErrorMessage(error), 'err', LONG_TOAST_MS);
 }
 
-/** Whether a success message can be shown. */
+/** Whether the synced data were added to the diary and saved. Only then is a success message shown. */
 export function isSyncSaved({ skipped, unsaved }: SyncResult): boolean {
   return !skipped && !unsaved;
 }
 
 let isRunning = false;
 
-/** If the user has started the sync, the function that started it shows the result. */
+/**
+ * While this is true, the function that started the sync shows its result, and the cards show no message of their own.
+ */
 export const isUserSyncRunning = (): boolean => isRunning;
 
 export function trackUserSync(sync: Promise<SyncResult>): Promise<SyncResult> {

@@ -20,7 +20,7 @@ interface CategoryDraft {
   ticks: Map<string, boolean>;
 }
 
-/** Without dollars and stablecoins, which always belong to the cash fund. */
+/** Lists the account's coins without dollars and stablecoins, which always belong to the cash fund. */
 function listCategorizedCoins(): Asset[] {
   return engine.activeAssets().filter((asset) => asset.api && !engine.isStable(asset));
 }

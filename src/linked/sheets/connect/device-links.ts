@@ -1,9 +1,9 @@
-/** Lists the account links of all portfolios on this device. */
+/** Lists the account connections of all portfolios on this device. */
 import { pf } from '../../../app/pf';
 import type { AccountLink } from '../../../diary/types';
 import { api } from '../../api';
 
-/** `isComplete` is false if the file of a portfolio can't be read. */
+/** `whole` is false if the file of a portfolio can't be read, so that connections may be missing. */
 export function listDeviceLinks(): { links: AccountLink[]; whole: boolean } {
   const others = pf.others();
   const links = [api.link(), ...others.map(({ db }) => api.link(db))].filter((accountLink) => accountLink !== null);
@@ -22,8 +22,9 @@ export function forgetUnused(): void {
 }
 
 /**
- * Returns a function for use after a wait. It returns the link of the portfolio that is open now, or null after another
- * portfolio was opened. The link object may have been replaced by a sync with the user's account.
+ * Returns a function for use after a wait. It returns the account connection of the portfolio that is open now, or null
+ * after another portfolio was opened. A connection that was stored in a variable may be outdated, because a sync with
+ * the user's cloud copy replaces the object.
  */
 export function trackOpenLink(): () => AccountLink | null {
   const id = pf.current();

@@ -43,7 +43,7 @@ function hasPortfolio(chain: string, address: string): boolean {
   );
 }
 
-/** Returns the new link, or an error message for the address. */
+/** Returns the new connection, or an error message for the address. */
 function createWalletLink(typed: string, chosenNetwork: string): AccountLink | string {
   const [addr, chain] = [norm(typed), chosenNetwork || detect(typed)];
   if (looksSecret(typed)) return T(SECRET_WARNING);

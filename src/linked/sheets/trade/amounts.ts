@@ -15,7 +15,6 @@ export function parseTypedAmount(typed: string): string {
   return /^\d{1,15}(?:\.\d{1,18})?$/.test(text) && /[1-9]/.test(text) ? text : '';
 }
 
-/** Removes the zeros at the end of the decimals. */
 function removeTrailingZeros(decimal: string): string {
   return decimal.includes('.') ? decimal.replace(/\.?0*$/, '') : decimal;
 }

@@ -16,7 +16,7 @@ export class LoadableList<Item> {
     private readonly draw: () => void,
   ) {}
 
-  /** With `showsLoading`, the old rows are replaced by a loading indicator. */
+  /** With `showsLoading`, a loading indicator replaces the old rows during the request. */
   async load(showsLoading = false): Promise<void> {
     const requestNumber = ++this.requestNumber;
     if (showsLoading) {

@@ -81,7 +81,6 @@ export function parseNumber(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/** Converts a time in seconds to milliseconds. */
 export function parseSecondsAsMs(value: unknown): number | null {
   const time = parseNumber(value);
   return time === null ? null : time * 1000;
