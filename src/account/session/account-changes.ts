@@ -9,7 +9,13 @@ import {
   type User,
   user,
 } from '../client/account-record';
-import { authed, createCancelledError, request, isServerUnreachable as isUnanswered } from '../client/requests';
+import {
+  authed,
+  createCancelledError,
+  request,
+  type RequestOptions,
+  isServerUnreachable as isUnanswered,
+} from '../client/requests';
 import { createError, type ServerError } from '../server-error';
 import { type PasswordRecord, isPasswordOf, createPasswordRecord, type PasswordKeys } from '../keys/password';
 import { getDeviceKey, saveDeviceKey, SLOW_REQUEST } from './install-session';
@@ -47,7 +53,7 @@ export async function requestWithPassword<Answer>(
   path: string,
   password: string,
   body: object = {},
-  options = {},
+  options: RequestOptions = {},
 ): Promise<Answer> {
   const { auth } = await checkPassword(password);
   return authed('POST', path, { ...body, authKey: auth }, options);
@@ -143,7 +149,7 @@ export async function deleteAccount(password: string): Promise<{ deleteAt?: stri
     '/account/delete',
     password,
     {},
-    { ends: true },
+    { endsSession: true },
   );
   signOutDeletedAccount();
   return answer ?? {};

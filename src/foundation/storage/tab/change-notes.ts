@@ -17,7 +17,7 @@ import { parseJson } from '../parse-json';
 import { applyPatch, createPatch, isPatch, type Patch } from '../patch';
 import { type DiaryPort, type DiaryDocument, getPortfolioId, type DataOwner } from '../diary-port';
 import { LatestDemoAccount, includeWholeDemoAccount } from './demo-account';
-import { SharedSnapshot } from './shared-snapshot';
+import { keepOnlyDaysPatch, removeDaysPatch, SharedSnapshot } from './shared-snapshot';
 import { filterPatchByOwner } from './filter-patch-by-owner';
 import type { FilesPort } from './ports';
 
@@ -246,13 +246,18 @@ export class ChangeNotes {
     return sayable;
   }
 
-  /** Writes a change of shared data as a note of its own. */
+  /**
+   * Writes changes of shared data and of days as notes of their own. After an update the app recalculates all days, and
+   * their note may be too long for the local copy that is saved when the page closes: an operation that was saved with
+   * them is in a short note and isn't lost.
+   */
   private writeNotes(pf: string, patch: Patch): void {
     const diary = this.ports.diary();
     const isOfPortfolio = filterPatchByOwner(patch, diary, 'portfolio') !== null;
     const notes: [pf: string, patch: Patch | null][] = isOfPortfolio
       ? [
-          [pf, filterPatchByOwner(patch, diary, 'portfolio', 'now')],
+          [pf, filterPatchByOwner(removeDaysPatch(patch), diary, 'portfolio', 'now')],
+          [pf, filterPatchByOwner(keepOnlyDaysPatch(patch), diary, 'portfolio')],
           [APP_OWNER, filterPatchByOwner(patch, diary, 'app')],
         ]
       : [[APP_OWNER, patch]];

@@ -1,7 +1,7 @@
 /** Pages that hang, crash, take turns and run out of room: what a person was told to be saved stays. */
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SimulatedBrowser, SimulatedHost } from './world-fixture';
+import { MAX_NOTE_LENGTH, SimulatedBrowser, SimulatedHost } from './world-fixture';
 import { type TestDiary, createTestDiary, SimulatedWindow } from './window-fixture';
 
 beforeEach(() => {
@@ -445,6 +445,8 @@ test('what was entered last before a page closed is there, though the disk was b
   const enterAndClose = async (window: SimulatedWindow, id: string): Promise<void> => {
     window.tab.saves.saveNow();
     await pass(1);
+    // The app has recalculated the days, and their note is long.
+    window.doc?.days.push({ id: 'x'.repeat(MAX_NOTE_LENGTH), d: id, version: 1 });
     window.doc?.ops.push({ id, version: 1 });
     window.close();
     await pass(1000);

@@ -24,7 +24,13 @@ function getEntries(patch: Patch | null): Entry[] {
   return patch && 'entries' in patch ? patch.entries : [];
 }
 
-const removeDaysPatch = (patch: Patch): Patch => ({ entries: getEntries(patch).filter(([key]) => key !== DAYS) });
+export const removeDaysPatch = (patch: Patch): Patch => ({
+  entries: getEntries(patch).filter(([key]) => key !== DAYS),
+});
+
+export const keepOnlyDaysPatch = (patch: Patch): Patch => ({
+  entries: getEntries(patch).filter(([key]) => key === DAYS),
+});
 
 const getDaysPatch = (patch: Patch): Patch | null => getEntries(patch).find(([key]) => key === DAYS)?.[1] ?? null;
 

@@ -189,7 +189,9 @@ export class SimulatedBrowser {
           this.lastStoredNumber = Math.max(this.lastStoredNumber, this.number);
         }),
       savePendingNotes: (notes) => {
-        if (this.freeSpace !== 'nothing') for (const [name, text] of notes) this.localNotes.set(name, text ?? '');
+        // Long notes don't fit into the small local storage.
+        const short = notes.filter(([, text]) => fits(text?.length ?? 0, 'notes'));
+        if (this.freeSpace !== 'nothing') for (const [name, text] of short) this.localNotes.set(name, text ?? '');
       },
       reopen: () => {
         const wasClosed = opened !== this.closings;
