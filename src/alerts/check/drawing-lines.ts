@@ -15,8 +15,7 @@ import { memoizePerMinute } from './memoize-per-minute';
 import type { DrawingLines } from './types';
 
 /**
- * A drawing is assumed to span at least this many candles. The timeframe of the chart on which it was drawn is derived
- * from that.
+ * A drawing is assumed to span at least this many candles. This gives the timeframe of the chart on which it was drawn.
  */
 const MIN_CANDLES_PER_DRAWING = 10;
 

@@ -47,15 +47,18 @@ function isShareSplitSuspected(share: string): boolean {
 }
 
 /**
- * Whether the price of the rule's share has jumped so far that the share may have been split. The share's history
- * usually tells within minutes.
+ * Whether the price of the rule's stock has jumped so far that the stock may have been split. Within minutes, the
+ * stock's daily candles usually show whether it was.
  */
 export function isSplitSuspected(rule: StoredAlertRule): boolean {
   const share = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedShare(rule) : null;
   return share !== null && isShareSplitSuspected(share);
 }
 
-/** The same for a held share: the portfolio's value would show a loss that may only be a split. */
+/**
+ * Whether the price of a held stock has jumped so far that the stock may have been split. The portfolio's value would
+ * then show a loss that isn't real.
+ */
 export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
   const share = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
   return Boolean(share && isShareSplitSuspected(share));

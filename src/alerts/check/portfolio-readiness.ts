@@ -12,7 +12,7 @@ import { hashText } from '../rules/hash';
 import { getOpenPortfolioId } from '../rules/rule-subject';
 import { getFreshPrice, isHoldingSplitSuspected } from './fresh-prices';
 
-/** Data that are missing for longer are no longer waited for. */
+/** How long alerts wait for missing prices and splits. */
 const MISSING_DATA_TIMEOUT = 2 * MINUTE;
 /** How long alerts wait for the closing of a day. */
 const DAY_CLOSE_TIMEOUT = 10 * MINUTE;
@@ -59,7 +59,7 @@ function getLedgerSignature(): string {
   const { ops = [], stakes = [], baseline, assets = [] } = engine.get() ?? {};
   const held = engine.qtyNow();
   const sources = assets.filter(({ id }) => held[id]).map(({ source, sym, tv, cur }) => [source, sym, tv, cur]);
-  // Not the whole stake, because it also contains the time of the last request for its rate.
+  // Only these fields of a stake change the holdings. The time of the last request for its rate doesn't.
   const staked = stakes.map(({ id, asset, qty, apr, start, term, ended }) => [id, asset, qty, apr, start, term, ended]);
   const signature = `${ops.length}:${hashText(JSON.stringify([ops, staked, baseline, sources]))}`;
   cachedLedgerSignature = { rev: engine.rev(), signature };

@@ -62,7 +62,7 @@ function readMinuteCandles({ market, source }: WatchedValue, from: EpochMillisec
   }
 }
 
-/** The range of the rule's window without the current minute. */
+/** The lowest and the highest value within the rule's window, without the current minute. */
 function findRangeBeforeCurrentMinute(watchedValue: WatchedValue, windowMinutes: number): PriceRange {
   const currentMinute = startOfMinute(Date.now());
   const from = currentMinute - windowMinutes * MINUTE;

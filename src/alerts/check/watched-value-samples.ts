@@ -80,7 +80,7 @@ export function addWatchedValueSample(seriesKey: string, source: string, value: 
   while ((series[0]?.[0] ?? now) < now - MAX_SAMPLE_AGE) series.shift();
 }
 
-/** Keeps the values of a deleted portfolio from being stored again. */
+/** Removes all samples from memory, so that the values of a deleted portfolio aren't stored again. */
 export function clearWatchedValueSamples(): void {
   if (samples) samples = { v: 1, s: {}, pfSig: null, of: {} };
 }

@@ -19,7 +19,7 @@ import { PORTFOLIO_SERIES_KEY, RUBLE_SERIES_KEY } from './watched-value-samples'
 import { adjustViewForSplits } from './adjust-for-splits';
 
 export interface WatchedValue {
-  /** The key of its recorded samples. */
+  /** The key under which the value's samples are recorded. */
   key: string;
   /** Where the value comes from. Values from different sources aren't compared, because the difference isn't a move. */
   source: string;
@@ -28,7 +28,9 @@ export interface WatchedValue {
   market?: { src: string; sym: string };
 }
 
-/** A rate of the ruble that is older counts as outdated. Its sources are asked at longer intervals than markets. */
+/**
+ * An older rate of the ruble counts as outdated. The data sources of exchange rates are polled less often than markets.
+ */
 const MAX_EXCHANGER_QUOTE_AGE = 30 * MINUTE;
 const MAX_OFFICIAL_RATE_AGE = 4 * HOUR;
 

@@ -28,8 +28,8 @@ interface PriceLevel {
 }
 
 /**
- * Returns how many units one has become since the level was set. Null when there was no split, or when this can't be
- * decided yet.
+ * Returns how many units one unit has become through splits since the level was set. Null when there was no split, or
+ * when this can't be decided yet.
  */
 function findUnadjustedSplitFactor(
   { id, setAt }: PriceLevel,

@@ -72,7 +72,7 @@ function hasDrawingOfRule(instrumentKey: string, { draw }: StoredAlertRule): boo
 
 /**
  * Moves a rule to the instrument on whose chart its drawing is now, or deletes the rule if the drawing is gone. Returns
- * whether any rule was concerned.
+ * whether there was such a rule.
  */
 export function pruneDraw(): boolean {
   const rulesWithoutDrawing = list().filter((rule) => rule.type === 'draw' && !hasDrawingOfRule(rule.key ?? '', rule));

@@ -38,7 +38,7 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
   updateBell();
 }
 
-/** Marks a rule as fired, by this app or by the background job. */
+/** Stores when a rule has fired, in the app or in the background job. A rule that fires only once is disabled. */
 export function markRuleFired(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
   rule.lastFired = firedAt;
   rule.firedDay = isoDate(new Date(firedAt));

@@ -39,8 +39,8 @@ export const lastSeenLiquidation = createLastSeenStore<number>('liq-seen', 0);
 export const lastSeenMarketNews = createLastSeenStore<LastSeenMarketNews>('mk-seen', null);
 
 /**
- * Clears what was stored for types without an enabled rule. Events that happen until the next rule is enabled are not
- * reported.
+ * Clears the last seen events of alert types without an enabled rule. Events that happen until the next rule is enabled
+ * are not reported.
  */
 export function clearUnusedLastSeen(): void {
   if (listEnabledRules('liq').length === 0) lastSeenLiquidation.clear();

@@ -76,8 +76,8 @@ export function active(): StoredAlertRule[] {
 }
 
 /**
- * Stores when a generated rule has fired. Times of assets that aren't held are kept for a day, because the user may
- * switch back to the portfolio that holds them.
+ * Stores when the rule of a held asset has fired. Times of assets that aren't held are kept for a day, because the user
+ * may switch back to the portfolio that holds them.
  */
 export function saveGeneratedRuleFiring({ id, parent }: StoredAlertRule, firedAt: EpochMilliseconds): void {
   const parentRule = myMoves();

@@ -20,7 +20,10 @@ export function getRuleAssetId({ type, target, asset }: StoredAlertRule): string
   return type === 'draw' || (type === 'jump' && target !== 'asset') ? null : (asset ?? null);
 }
 
-/** The details of its asset that a rule stores, so that the asset is known in portfolios without it. */
+/**
+ * The details of an asset that are stored with its rule, so that the rule also works in portfolios that don't have the
+ * asset.
+ */
 export function createRuleAssetFields(
   asset: Asset | null,
 ): Pick<StoredAlertRule, 'ticker' | 'sym' | 'source' | 'tv' | 'cur'> {
@@ -68,7 +71,7 @@ export function getRuleTicker(rule: StoredAlertRule): string {
   return getRuleAsset(rule)?.ticker || rule.asset || '';
 }
 
-/** The assets of all enabled rules. Their prices are polled, too. */
+/** The prices of these assets are polled even when they aren't held. */
 export function listWatchedAssets(): Asset[] {
   const assets = new Map<string, Asset>();
   for (const rule of list()) {
@@ -110,7 +113,10 @@ export function parseSourceAndSymbol(key: string | null | undefined): { src: str
   return key && colon > 0 ? { src: key.slice(0, colon), sym: key.slice(colon + 1) } : null;
 }
 
-/** Returns the TradingView ticker of the share whose price the rule watches, since a split changes that price. */
+/**
+ * Returns the TradingView ticker of the stock whose price the rule watches, or null. After a split, the rule's price
+ * level has to be converted.
+ */
 export function getWatchedShare(rule: StoredAlertRule): string | null {
   if (rule.type === 'draw') {
     const { src, sym } = parseSourceAndSymbol(rule.key) ?? {};
@@ -120,7 +126,7 @@ export function getWatchedShare(rule: StoredAlertRule): string | null {
   return (asset && engine.isTv(asset) && asset.tv) || null;
 }
 
-/** The shares that enabled rules watch. Their daily candles are stored, from which splits are detected. */
+/** The stocks that enabled rules watch. Their daily candles are stored, because splits are detected from them. */
 export function listWatchedShares(): string[] {
   return list().flatMap((rule) => (rule.enabled && getWatchedShare(rule)) || []);
 }

@@ -10,7 +10,10 @@ function alertsBoard(root: HTMLElement, options?: BoardOptions): AlertBoard {
   return new AlertBoard(root, options);
 }
 
-/** Opens the alerts. It begins with the history when that has unread entries; closing the sheet marks them as read. */
+/**
+ * Opens the alerts board in a sheet, with the history in front when it has unread entries. Closing the sheet marks them
+ * as read.
+ */
 function alertsSheet(tab?: BoardTab): Sheet {
   const add = (): unknown => alertForm(null, board.draw);
   const sheet = openSheet({

@@ -1,8 +1,8 @@
 import { native } from '../../foundation/native';
 
 /**
- * Returns a function that starts the timer, or restarts it. `intervalGlobalName` is the name of a global variable that
- * can set another interval. Nothing is checked while the page is hidden, because the background job does that. The
+ * Returns a function that starts the timer, or restarts it. `intervalOverrideName` is the name of a global variable
+ * that can set another interval. Nothing is checked while the page is hidden, because the background job does that. The
  * Windows program goes on, because it works in the tray.
  */
 export function createTickTimer(tick: () => unknown, intervalGlobalName: string, defaultMs: number): () => void {

@@ -22,7 +22,7 @@ import './analytics.css';
 import { fitAll } from '../../foundation/ui/fit-text';
 import { $$, haptic } from '../../foundation/ui/elements';
 
-/** The number of cards that are built at once when the screen opens. The others follow one by one. */
+/** The number of cards that are built immediately when the screen opens. The others follow one after another. */
 const INITIAL_CARD_COUNT = 3;
 /** The pause before the next card is built, in milliseconds. */
 const CARD_BUILD_DELAY = 16;

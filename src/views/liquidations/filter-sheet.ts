@@ -51,7 +51,6 @@ function saveFilterForm(sheet: Sheet): boolean {
   return true;
 }
 
-/** Opens the filter. `onApply` is called after a change. */
 export function openLiquidationFilter(summary: LiquidationSummary | null, onApply: () => void): void {
   function finish(sheet: Sheet): void {
     sheet.close();

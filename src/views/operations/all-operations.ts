@@ -25,7 +25,6 @@ let screenElement: HTMLElement | null = null;
 const filter: JournalFilter = { type: 'all', query: '' };
 let page = 0;
 
-/** Resets a filter by notes if the diary has no notes. */
 export function resetUnusedNotesFilter(): void {
   if (filter.type === 'note' && !engine.get()?.ops.some(({ type }) => type === 'note')) filter.type = 'all';
 }

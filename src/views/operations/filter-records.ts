@@ -13,10 +13,7 @@ export interface JournalFilter {
   query: string;
 }
 
-/**
- * The text of each record in which the search looks. It is cached, because thousands of records are searched at every
- * key press.
- */
+/** The searchable text of each record. It is cached, because thousands of records are searched at every key press. */
 let searchTexts = new WeakMap<JournalRecord, string>();
 let searchTextsVersion = '';
 

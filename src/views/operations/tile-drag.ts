@@ -208,7 +208,6 @@ function watchWindow(): void {
   );
 }
 
-/** Lets the user drag the tiles of an area. */
 export function enableTileDrag(area: HTMLElement, callbacks: TileDragCallbacks): void {
   dragCallbacks = callbacks;
   watchWindow();

@@ -83,7 +83,7 @@ export interface AssetShare {
   share: number;
 }
 
-/** Returns the shares of the assets that the category holds now, the largest first. */
+/** Returns the weights of the assets in the category, the largest first. */
 export function calculateAssetShares(category: Category, live: LiveView): AssetShare[] {
   const holdingsOfCategory = listHoldings(category, engine.allocNow()).flatMap(([assetId, units]) => {
     const asset = engine.asset(assetId);

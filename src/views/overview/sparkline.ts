@@ -12,7 +12,7 @@ export interface SparklineStyle {
   area?: boolean;
 }
 
-/** Draws the small chart beside a figure if it has changed. */
+/** Draws a sparkline, unless the canvas already shows the same one. */
 export function drawSparkline(
   canvas: HTMLCanvasElement | null,
   values: readonly number[],

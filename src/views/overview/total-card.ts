@@ -101,8 +101,8 @@ export function drawTotalLine(host: HTMLElement, live: LiveView, currency: strin
 }
 
 /**
- * Updates the card. `period` is the result of the selected period if the return is shown in this card. It then replaces
- * today's change.
+ * Updates the card. `periodResult` is given if this card also shows the return of the selected period, which then
+ * replaces today's change.
  */
 export function updateTotalCard(
   host: HTMLElement,

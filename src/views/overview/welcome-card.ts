@@ -24,7 +24,6 @@ function renderActionButton(action: Action, label: string, iconName: string, cla
   return html`<button type="button" class="btn ${className}" data-first="${action}" ${isHidden && html`hidden`}>${icon(iconName)}${label}</button>`;
 }
 
-/** The text of the button that opens the setup of categories and the plan. */
 export function getPlanButtonLabel(): string {
   const hasCategories = engine.get()?.categories.some(({ fund }) => !fund);
   return hasCategories ? T('Категории и план') : T('Настроить портфель');
@@ -46,13 +45,16 @@ async function showPreloadButton(host: HTMLElement): Promise<void> {
 /** The distances between the card and the landmarks of the theme's background picture, in pixels. */
 const BACKDROP_OFFSET = { under: 150, beside: 190 };
 
-/** Shows the card of the linked account or the member portfolios, from which this portfolio gets its operations. */
+/**
+ * Shows the card of the connected exchange account or the member portfolios, from which this portfolio gets its
+ * operations.
+ */
 function showConnectionCard(host: HTMLElement): () => void {
   setHtml(host, html`<div id="ov-banner"></div><div class="win onb">${QZ.apiui?.cardHtml()}</div>`);
   return alignBackdropToCard(host, $('.onb', host), BACKDROP_OFFSET);
 }
 
-/** Shows the card. Returns a function that removes its listeners. */
+/** Returns a function that stops aligning the theme's background picture with the card. */
 export function showWelcomeCard(host: HTMLElement): () => void {
   if (isManualEntryLocked()) return showConnectionCard(host);
   setHtml(

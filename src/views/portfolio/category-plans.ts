@@ -1,4 +1,4 @@
-/** The card that compares the assets inside each category with the category's own plan. */
+/** The card that compares the weights of the assets inside each category with their planned weights. */
 import { formatRoundedMoney } from '../../app/kit/format-money';
 import { engine } from '../../diary/engine';
 import { isHundredPercent } from '../../diary/figures/structure';

@@ -23,13 +23,14 @@ export function getRebalancingAdvice(missingValue: number, live: LiveView): { te
 }
 
 /**
- * Returns the share at the right end of the bars. All bars of a list have the same scale, so that they can be compared.
+ * Returns the weight at the right end of the bars. All bars of a list have the same scale, so that they can be
+ * compared.
  */
 export function getBarScale(shares: readonly number[]): number {
   return Math.max(0.5, Math.max(...shares) * 1.25);
 }
 
-/** Renders a bar for the current share, with a mark at the planned one. `plannedShare` is null without a plan. */
+/** Renders a bar for the current weight, with a mark at the planned one. `plannedWeight` is null without a plan. */
 export function renderPlanBar(color: Color, scale: number, share: number, plannedShare: number | null): Markup {
   const toPercent = (part: number): string => (clamp(part / scale, 0, 1) * 100).toFixed(1);
   return html`<span class="plan-bar"><i style="--c:${color};width:${toPercent(share)}%"></i>${plannedShare !== null && html`<b style="left:${toPercent(plannedShare)}%"></b>`}</span>`;

@@ -6,7 +6,10 @@ import type { LanguageCode } from '../../foundation/text/languages';
 import { app } from '../../app/app';
 import { areArraysShallowEqual } from '../../foundation/lists';
 
-/** English belongs to no single country. Romanian has its money here, though the app has no texts in it. */
+/**
+ * English is missing, because it belongs to no single country. Romanian is included, although the app has no Romanian
+ * texts.
+ */
 const CURRENCY_BY_LANGUAGE: Readonly<Record<string, string>> = {
   ru: 'RUB',
   uk: 'UAH',

@@ -1,7 +1,7 @@
 import { clamp } from '../../foundation/helpers';
 import { num } from '../../foundation/text/numbers';
 
-/** Calculates with planned shares, which are fractions. */
+/** Calculates the planned weights of categories, which are fractions of the portfolio. */
 
 const STEPS_PER_WHOLE = 20;
 const SUM_TOLERANCE = 0.0005;
@@ -11,28 +11,30 @@ export function formatPlanShare(share: number): string {
   return num(value, value % 1 ? 1 : 0);
 }
 
-/** Converts a typed percentage into a share. Anything that isn't a number counts as 0. */
+/** Converts a typed percentage into a fraction. Anything that isn't a number counts as 0. */
 export function parsePlanShare(percent: number | null): number {
   return percent !== null && Number.isFinite(percent) ? clamp(percent, 0, 100) / 100 : 0;
 }
 
-/** Changes a share by steps of 5% and rounds it to such a step. */
+/** Changes a weight by steps of 5%. The result is a multiple of 5%. */
 export function stepPlanShare(share: number, steps: number): number {
   return clamp(Math.round(share * STEPS_PER_WHOLE + steps) / STEPS_PER_WHOLE, 0, 1);
 }
 
-/** Returns the share of one category if all get the same. The last one gets the remainder of the rounding. */
+/**
+ * Returns the weight of one category if all categories get the same. The last one gets the remainder of the rounding.
+ */
 export function getEvenShare(index: number, count: number): number {
   const evenShare = Math.floor(1000 / count);
   return (index === count - 1 ? 1000 - evenShare * (count - 1) : evenShare) / 1000;
 }
 
-/** Returns what is left for the cash fund. The result is negative if the other shares exceed 100%. */
+/** Returns the weight that is left for the cash fund. The result is negative if the other weights exceed 100%. */
 export function getRemainingShare(otherShares: number): number {
   return Math.round((1 - otherShares) * 1000) / 1000;
 }
 
-/** Whether the shares add up to 100%, or to 0 if there is no plan. */
+/** Whether the weights add up to 100%, or to 0 if there is no plan. */
 export function isValidPlanTotal(sum: number): boolean {
   return sum === 0 || Math.abs(sum - 1) <= SUM_TOLERANCE;
 }

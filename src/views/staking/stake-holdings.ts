@@ -49,7 +49,6 @@ export function findDepletingOperation(stake: Stake): Operation | null {
   return getStakePlan(stake).status === 'ended' ? null : engine.stakeGoneWith(stake);
 }
 
-/** Whether more units are staked than the portfolio holds. */
 export function isUnderfunded(stake: Stake): boolean {
   const { status, principal } = getStakePlan(stake);
   return status !== 'ended' && freeQty(stake.asset, stake.id) < principal * MIN_COVERAGE;

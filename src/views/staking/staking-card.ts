@@ -43,7 +43,7 @@ export function row(stake: Stake): Markup {
     <span class="row-r"><b class="num pos" data-fit="11">+${fmtQtyShort(plan.earned)}</b><small class="num">${formatValueOfUnits(plan.earned, stake.asset)}</small></span></button>`;
 }
 
-/** Renders one of several figures that stand side by side. */
+/** Renders a figure with its label, as an entry of a definition list. */
 export function renderStakingFigure(label: string, value: string, className = '', note = ''): Markup {
   return html`<div><dt>${label}</dt><dd class="num ${className}" data-fit="11">${value}</dd>${note && html`<dd class="num hint">${note}</dd>`}</div>`;
 }

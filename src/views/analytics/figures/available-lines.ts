@@ -12,7 +12,7 @@ export interface AvailableLines {
   past: string[];
 }
 
-/** Returns the category's name or the asset's ID from a key. */
+/** A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
 export function getLineName(key: string): string {
   return key.slice(2);
 }
@@ -53,8 +53,8 @@ export function listAssetLines(
 }
 
 /**
- * Returns the keys of the visible lines. An empty selection shows none; a missing one, or one whose lines no longer
- * exist, shows all current lines.
+ * Returns the keys of the visible lines: none if the user has deselected all of them, and all current lines if the user
+ * has selected nothing yet or the selected lines no longer exist.
  */
 export function selectVisibleLines({ current, past }: AvailableLines, chosen: readonly string[] | null): string[] {
   if (chosen?.length === 0) return [];

@@ -1,7 +1,7 @@
 /**
- * Money that was brought into or taken out of the portfolio, including the user's corrections. An entry counts on its
- * own day if the diary has figures for that day, and otherwise on the next day that has some. Entries before the first
- * such day keep their own day.
+ * Money that was brought into or taken out of the portfolio, including the user's corrections. An entry on a day
+ * without figures counts on the next day that has figures. Entries before the first day with figures keep their own
+ * day.
  */
 import type { DatePeriod } from '../../../app/kit/periods';
 import type { FlowItem } from '../../../diary/ledger/flows';
@@ -67,7 +67,10 @@ export interface InflowConversion {
   ratesThen?(day: Day): DayRates | null;
 }
 
-/** Converts an amount with the operation's own exchange rate, or with the rate of the day on which it is counted. */
+/**
+ * Converts a dollar amount with the operation's own exchange rate, or with the rate of the day on which the inflow is
+ * counted.
+ */
 export function convertInflow(
   { all: dayViews, cur: currency, convert, ratesThen }: InflowConversion,
   { d, rates }: FlowItem,
@@ -98,8 +101,8 @@ export function sumInflowByBucket(
 }
 
 /**
- * The days whose inflow is counted in a bucket: its days in the selected period, extended over days without a view at
- * its start, and shortened at its end.
+ * The days whose inflow is counted in a bucket. Inflow on a day without figures counts on the next day that has
+ * figures, so such days are included before the bucket and left out at its end.
  */
 export function getCountedDayRange(
   dayViews: readonly DayView[],

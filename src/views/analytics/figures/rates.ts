@@ -15,9 +15,9 @@ export function getBuyingRate(view: DayView, currency: string): number | null {
 
 interface Deposit {
   op: { d: Day };
-  /** The amount paid in the currency, whichever it is. */
+  /** The amount paid, in the currency of the deposit, which isn't always the ruble. */
   rub: number;
-  /** The dollars received for it. */
+  /** The dollars received for the amount paid. */
   usd0: number;
 }
 

@@ -45,7 +45,6 @@ function getScrollStep(scrollContainer: HTMLElement, y: number): number {
 interface CardDragOptions {
   card: HTMLElement;
   list: HTMLElement;
-  /** The element that scrolls. */
   scrollContainer: HTMLElement;
   onDrop(): void;
 }

@@ -26,8 +26,8 @@ const ALL_CARDS: readonly AnalyticsCard[] = [
 ];
 
 /**
- * Returns all cards in the order that the user has saved. A card that is missing in it follows the card before it in
- * `ALL_CARDS`.
+ * Returns all cards in the order that the user has saved. A card that isn't in the saved order follows its predecessor
+ * in `ALL_CARDS`.
  */
 export function listCardsInOrder(): AnalyticsCard[] {
   const saved = [...new Set(getListSetting('analyticsOrder'))];

@@ -52,7 +52,6 @@ function renderCardSlot({ id, title, isWide, help, openFilter, fullscreen }: Ana
 export class CardSlot {
   readonly el: HTMLElement;
   controller: CardController = {};
-  /** Whether building the content has started. */
   isFillRequested = false;
   private abortController = new AbortController();
   private stepTimer: ReturnType<typeof setTimeout> | undefined;

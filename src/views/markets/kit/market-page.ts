@@ -1,6 +1,6 @@
 /**
- * A page that shows one of the server's market documents. It shows the cached document at once and the current one when
- * it arrives.
+ * A page that shows one of the server's datasets. The cached data is shown immediately, and the current data when it
+ * arrives.
  */
 import { T } from '../../../foundation/i18n';
 import { openLink } from '../../../foundation/network/open-link';
@@ -19,7 +19,8 @@ import { fitAll } from '../../../foundation/ui/fit-text';
 import { renew } from '../../../foundation/ui/reconcile-html';
 
 /**
- * How often, and with which delay in milliseconds, the page asks again while the server is still collecting the data.
+ * How often the page requests the data again while the server is still collecting it, and the delay before each request
+ * in milliseconds.
  */
 export const COLLECTING_RETRY = { times: 6, delay: 5 * SECOND };
 const RETRY_DELAY = 8 * SECOND;
@@ -65,7 +66,7 @@ export class MarketPage<Id extends MarketDocumentId> {
     return this.record?.data;
   }
 
-  /** Handles clicks on the page and renders the page again after each. */
+  /** Handles clicks on the page and renders the page again after each click. */
   handleClicks(handlers: ClickHandlers): void {
     bindClickHandlers(this.session.host, {
       source(url, _, event) {
@@ -103,7 +104,7 @@ export class MarketPage<Id extends MarketDocumentId> {
     const previousPlot = container && this.drawnPlots.get(container);
     if (!container || previousPlot?.version === version) return;
     const { data, view } = createPlot();
-    // The document's version also changes when the server has only read the same data again, so the content is
+    // // The dataset's version also changes when the server has only read the same data again, so the content is
     // compared, too.
     const content = JSON.stringify([choice, data]);
     this.drawnPlots.set(container, { version, content });

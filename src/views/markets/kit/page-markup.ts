@@ -34,7 +34,6 @@ export function renderMarketFigures(figures: readonly LabelledFigure[]): Markup 
   return items.length > 0 && html`<dl class="mk-cells">${items}</dl>`;
 }
 
-/** Renders a figure in the color of its sign. */
 export function renderColoredFigure(text: string): Markup {
   return html`<b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b>`;
 }

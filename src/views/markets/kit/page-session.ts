@@ -43,7 +43,6 @@ export class PageSession {
     this.onClose(() => clearInterval(timer));
   }
 
-  /** Returns the chart in this element and creates it at the first call. */
   getOrCreateChart(
     container: HTMLElement,
     options: ChartOptions<ValuePoint> & { kind: 'bars' | 'lines' },
