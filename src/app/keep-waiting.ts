@@ -27,13 +27,13 @@ QZ.on('server:conn', (answers) => {
 
 interface WaitOptions {
   timeout?: EpochMilliseconds;
-  /** Whether all sources have been asked since that moment without success. */
+  /** Whether all data sources have been requested since that moment without success. */
   hasFailedSince?: (since: EpochMilliseconds) => boolean;
 }
 
 /**
- * Whether a missing value may still arrive in a moment. `waitName` identifies the wait, so that its duration is known
- * at the next call.
+ * Whether a missing value may still arrive in a moment. `waitId` identifies the wait, so that the next call knows how
+ * long it has lasted.
  */
 export function shouldKeepWaitingFor(
   waitName: string,

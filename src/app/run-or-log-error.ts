@@ -1,4 +1,4 @@
-/** Runs a step whose failure must not stop the next ones. An error is logged under `name`. */
+/** Runs a step whose failure must not stop the next ones. An error is written to the console after `logLabel`. */
 export function runOrLogError(name: string, step: () => unknown): void {
   try {
     step();

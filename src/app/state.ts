@@ -63,12 +63,14 @@ export interface State {
   tvLast: Record<string, StoredQuote | undefined>;
   /** When each market or ticker was last polled. 0 means that it was polled only without a connection. */
   asked: Map<string, EpochMilliseconds>;
+  /** The official exchange rate of the dollar in rubles; null before it has been read. */
   cbrq: OfficialDollarRate | null;
   /** Instruments that are polled only while something shows them: market key or ticker → "ex", "mexc" or "tv". */
   watch: Record<string, string | undefined>;
 
   /** Whether the markets answer; null until the first response. */
   online: boolean | null;
+  /** When prices were last received. */
   lastOk: EpochMilliseconds;
   lastErr: string | null;
   /** Whether the loops are paused, because the page is hidden on Android or in a browser. */

@@ -1,4 +1,4 @@
-/** For tests of the live loops: loads the app's modules anew, with a simulated market of a few coins and one share. */
+/** For tests of the live loops: loads the app's modules anew, with a simulated market of a few coins and one stock. */
 import { vi } from 'vitest';
 import type { Diary, EpochMilliseconds } from '../diary/types';
 import { sum } from '../foundation/lists';
@@ -15,7 +15,7 @@ class TestMarket {
   /** Is added to every price for each hour since midnight, so that a close shows which hour it is from. */
   hourlyRise = 0;
   sharePrice = 200;
-  /** The currency in which the share is quoted. */
+  /** The currency in which the stock is quoted. */
   shareCurrency = 'USD';
   /**
    * Exchange rates of the dollar for any currency, by the day on which the bank set them and the market closed at them.
@@ -25,7 +25,7 @@ class TestMarket {
   /** How long a request for candles or rates takes, in milliseconds. */
   delay = 0;
 
-  /** The share's last trade, with the previous day's close. */
+  /** The stock's last trade, with the previous day's close. */
   getLastShareTrade(last: { p: number; at: EpochMilliseconds; closed: number }): typeof last {
     if (this.sharePrice === last.p) return last;
     const sameDay = isoDate(new Date(last.at)) === dayNow();
@@ -73,7 +73,7 @@ export async function startTestApp(doc: Diary) {
   const { cbr } = await import('../market/rates/cbr');
   const { app } = await import('./app');
 
-  // This also covers requests that are still running when a test has ended.
+  // Requests that are still running when a test has ended must not reach the network either.
   vi.stubGlobal('fetch', () => Promise.reject(new Error('silent')));
   vi.spyOn(store, 'loadAux').mockReturnValue(null);
   vi.spyOn(store, 'saveAux').mockReturnValue(true);

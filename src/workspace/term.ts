@@ -47,10 +47,12 @@ function openInsteadOfSheet(request: OpenInstrumentRequest): boolean {
   return enabled() && !sheetOpen() && open(request);
 }
 
+/** Opens an asset's chart in a tab. Returns false if the caller has to open its sheet instead. */
 function take(assetId: string, context?: { cat?: string | null }): boolean {
   return !QZ.setup?.isOpen() && openInsteadOfSheet({ a: assetId, cat: engine.category(context?.cat)?.name });
 }
 
+/** Opens the chart of a quoted instrument in a tab. Returns false if the caller has to open its sheet instead. */
 function takeQuote(item: QuoteItem | null | undefined): boolean {
   const q = parseStoredQuote(item);
   return q !== null && openInsteadOfSheet({ q });
@@ -64,6 +66,7 @@ function close(id: string): void {
   screen?.close(id);
 }
 
+/** Shows the diary again. */
 function home(): void {
   if (getLoadedWorkspace()?.cur) activate(null);
 }

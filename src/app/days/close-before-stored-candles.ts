@@ -1,6 +1,6 @@
 /**
- * What a share cost before its stored candles begin. Only a share that has been held for longer needs this price, for
- * the day of its last purchase.
+ * Fetches what a stock cost on a day before its stored candles begin. Only a stock that has been held for longer needs
+ * this price, for the day of its last purchase.
  */
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
 import { isOlderThan } from '../../foundation/time/age';
@@ -16,9 +16,9 @@ const LONGEST_CLOSURE = 10 * DAY;
 const RETRY_INTERVAL = 10 * MINUTE;
 
 interface OldClose {
-  /** In the share's own currency and today's units. */
+  /** The closing price in the stock's own currency and in today's units, which means after all splits. */
   p: number;
-  /** The share's splits since that day. */
+  /** The stock's splits since that day. */
   splits: readonly ShareSplit[];
 }
 
@@ -41,7 +41,7 @@ async function fetchOldClose(ticker: string, day: Day): Promise<OldCloseResult> 
   }
 }
 
-/** Fetches the close of a day that is older than the share's stored candles. Answers are cached. */
+/** Fetches the closing price of a day that is older than the stock's stored candles. Results are cached. */
 export async function fetchCloseBeforeStoredCandles({ tv }: Asset, day: Day): Promise<OldCloseResult> {
   if (!tv) return null;
   const cacheKey = `${tv} ${day}`;

@@ -6,22 +6,21 @@ import { engine } from '../../diary/engine';
 import type { Amounts, Asset, Day } from '../../diary/types';
 import { series } from '../../market/series';
 
-/** Looks up what is known of one day's prices. */
+/** Gives access to the known prices of one day. */
 export interface DayPriceLookup {
   /** The closing price of an asset that an exchange prices, from the stored hourly candles. */
   getExchangeClose(asset: Asset): KnownPrice | null;
-  /** A share's price at midnight, else the last live price of the day. */
+  /** A stock's price at the end of the day, else its last live price of that day. */
   getMidnightOrLastPrice(asset: Asset): KnownPrice | null;
   /** Whether no exchange trades the asset any more. */
   isUntraded(asset: Asset): boolean;
   /**
-   * Whether a share can be valued without a price of this day: from earlier closed days, or because its close can still
-   * be found.
+   * Whether a stock can be valued without a price of this day: from earlier closed days, or because its closing price
+   * can still be found.
    */
   canValueShare(share: Asset): boolean;
 }
 
-/** Reads a market's closing price of a day from the stored hourly candles. */
 export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day): KnownPrice | null {
   const p = marketKey ? series.dayClose(marketKey, day) : null;
   return marketKey && p ? { p, final: series.hasDay(marketKey, day), at: series.dayToldTo(marketKey, day) } : null;
@@ -43,7 +42,7 @@ export function selectClosingPrices(
     const isPricedByExchange = isExchangePriced(asset);
     const otherPrice = asset.kind === 'cash' ? null : prices.getMidnightOrLastPrice(asset);
     const close = isPricedByExchange ? pickBetterPrice(prices.getExchangeClose(asset), otherPrice) : otherPrice;
-    // A price that isn't final would never be improved for an asset that wasn't held.
+    // Assets that weren't held only get final prices, because a preliminary one would never be improved.
     if (!close || !(close.final || !heldUnits || heldUnits[asset.id])) continue;
     closes.set(asset.id, close);
     hasExchangePrice ||= isPricedByExchange;

@@ -28,7 +28,7 @@ function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>
   return live ? days.set(live.d, { ...live.prices }) : days;
 }
 
-/** Fetches the midnight prices of the shares that were held. They are needed where an exchange trades at midnight. */
+/** Fetches what the held stocks cost at midnight. Only exchanges that trade at that time make this necessary. */
 async function fetchSharePricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
   const shares = doc.assets.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
   const held = days.flatMap((day) => {
@@ -48,8 +48,8 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const getLivePrice = (id: string): KnownPrice | null => {
       const p = prices[id];
       if (p) return toKnownPrice(requireComputedDiary(), { heardAt }, day, id, p);
-      // The exchange rate of that day isn't known yet, so the price stays in the dollars of the moment when it was
-      // seen. It is applied again once the rate is known.
+      // The exchange rate of that day isn't known yet, so the price stays in dollars at the rate of the moment when it
+      // was received. It is converted again once the day's rate is known.
       const then = livePrices.get(day)?.[id];
       return then ? toKnownPrice(requireComputedDiary(), {}, day, id, then) : null;
     };
@@ -78,7 +78,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
     const btcPx = pickBetterPrice(getDayCloseFromHourlyCandles(series.btcKey(), day), knownBitcoinPrice);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
-  // Today's candle started from an older close. The next live view starts it again.
+  // Today's candle started from an older close, so it is deleted. The next live view creates it again.
   if (closed.at(-1) === addDays(dayNow(), -1) && doc.live && doc.live.d === dayNow()) delete doc.live.ohlc;
 }
 
@@ -95,8 +95,8 @@ export async function closeMissing(): Promise<void> {
   const doc = engine.get();
   if (!doc || state.closing) return;
   archiveAndSaveExchangerQuotes();
-  // Another device may have closed days meanwhile. They get the prices that this device has seen, where these are
-  // better.
+  // Another device may have closed days meanwhile. These days get the prices that this device has received, where they
+  // are better.
   if (engine.offerSeen()) saveCorrectedDays();
   if (engine.missingDays().length === 0) return;
   const closed: Day[] = [];

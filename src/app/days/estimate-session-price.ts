@@ -1,4 +1,4 @@
-/** Estimates prices within an exchange's session of which only a few prices are known. */
+/** Estimates what an asset cost at a moment of a trading session, from the few prices of the session that are known. */
 import type { EpochMilliseconds } from '../../diary/types';
 import { DAY } from '../../foundation/time/durations';
 import type { StoredCandleRow } from '../../market/bars/candle-rows';
@@ -34,8 +34,8 @@ export function subtractTradingTime(
 }
 
 /**
- * The age that an interpolated price counts as having: the farther away the known prices on both sides are, the less
- * certain it is. The parameters are the times since the price before and until the price after.
+ * How old an interpolated price counts as when prices are compared. The farther away the known prices before and after
+ * it are, the less certain it is.
  */
 export function estimateInterpolatedPriceAge(
   sincePrevious: EpochMilliseconds,
@@ -61,8 +61,8 @@ export function estimatePriceInSession(
 }
 
 /**
- * Estimates the price at a moment from a daily candle: that of the session's day, else the last one before. `session`
- * is the last one that had begun by the moment.
+ * Estimates the price at a moment from a daily candle: the candle of the session's day or, after a holiday, the last
+ * one before. `session` is the last trading session that had begun by then.
  */
 export function estimatePriceFromCandle(
   [t, openPrice, , , closePrice]: StoredCandleRow,

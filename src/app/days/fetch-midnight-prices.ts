@@ -1,6 +1,6 @@
 /**
- * Fetches what shares and metals cost at the user's midnight. Where an exchange trades at that moment, neither the
- * close before nor the one after is right, so a candle around midnight is requested from the source, once for each
+ * Fetches what stocks and metals cost at the user's midnight. Where an exchange trades at that moment, neither the
+ * close before nor the one after is right, so a candle around midnight is requested from the data source, once for each
  * asset and night.
  */
 import type { KnownPrice } from '../../diary/days/merge-day-records';
@@ -27,7 +27,7 @@ import {
   type EstimatedPrice,
 } from './estimate-session-price';
 
-/** How long sources keep candles of each length. */
+/** How long data sources keep candles of each length. */
 const CANDLE_RETENTION = [
   ['15m', 15 * MINUTE, 55 * DAY],
   ['1h', HOUR, 700 * DAY],
@@ -38,8 +38,8 @@ const RETRY_INTERVAL = 10 * MINUTE;
 const FIRST_RETRY_DELAY = MINUTE;
 const MAX_PARALLEL_REQUESTS = 3;
 /**
- * How long a closing waits for these prices, in milliseconds. The day is then closed with what is known, and improved
- * later.
+ * How long the closing of a day waits for these prices, in milliseconds. The day is then closed with what is known, and
+ * improved later.
  */
 const TIMEOUT = 20_000;
 
@@ -58,7 +58,7 @@ export function getShareCandlesKey(share: Asset): string {
   return `${TRADINGVIEW}:${share.tv}`;
 }
 
-/** The fetched price in today's units: the share may have been split since. */
+/** Returns the fetched price in today's units, because the stock may have been split since. */
 export function getFetchedMidnightPrice(share: Asset, midnight: EpochMilliseconds): KnownPrice | null {
   const known = fetchedPrices.get(getPriceKey(share, midnight));
   if (!known) return null;
@@ -92,7 +92,7 @@ function isFetchable(share: Asset, midnight: EpochMilliseconds): boolean {
   return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(share.tv ?? '', midnight);
 }
 
-/** Whether the price has to come from a source and hasn't been fetched yet. */
+/** Whether only a data source has the price, and it hasn't been fetched yet. */
 export const isMidnightPriceMissing = (share: Asset, midnight: EpochMilliseconds): boolean =>
   isFetchable(share, midnight) && !fetchedPrices.has(getPriceKey(share, midnight));
 
@@ -196,8 +196,8 @@ async function fetchAllPrices(shareDays: readonly ShareDay[]): Promise<void> {
 let runningRequests: Promise<void> = Promise.resolve();
 
 /**
- * Fetches midnight prices that only a source knows. Callers await this before they read the prices, and calls at the
- * same time share their requests. It never fails, and waits no longer than the timeout.
+ * Fetches the midnight prices that only a data source has. `getStockPriceAtDayEnd` returns them afterwards. Calls at
+ * the same time share their requests. This never fails, and waits no longer than the timeout.
  */
 export async function fetchMidnightPrices(shareDays: readonly ShareDay[]): Promise<void> {
   runningRequests = runningRequests.then(() => fetchAllPrices(shareDays));

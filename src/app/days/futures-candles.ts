@@ -36,13 +36,13 @@ export function switchToFutures(asset: Asset): boolean {
   return getFuturesSymbol(asset) !== null;
 }
 
-/** The asset's price, if it is less than an hour old. Candles of the future are scaled to it. */
+/** The asset's price; null if it is more than an hour old. Candles of the future are scaled to this price. */
 export function getRecentQuotePrice({ tv = '' }: Asset): number | null {
   const { p, ts } = state.tvq[tv] ?? {};
   return p && !isOlderThan(ts, HOUR) ? p : null;
 }
 
-/** What the future cost when the metal's price was received. After a sleep that may be a while ago. */
+/** The price of the future at the moment when the metal's own price was received. */
 function getFuturePriceAt(rows: YahooCandleRows, tf: Timeframe, receivedAt: EpochMilliseconds): number {
   const [t = 0, openPrice = NaN, , , closePrice = NaN] = rows.findLast((row) => row[0] <= receivedAt) ?? [];
   return interpolateLinear(

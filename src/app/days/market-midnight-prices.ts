@@ -55,7 +55,7 @@ function findStoredPrice({ key }: Instrument, midnight: EpochMilliseconds): numb
       if (base) return base;
     }
   } catch {
-    // an archive that can't be read has no candles
+    // An archive that can't be read counts as empty.
   }
   return 0;
 }

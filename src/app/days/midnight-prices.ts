@@ -1,6 +1,6 @@
 /**
- * What a share cost at the user's midnight. Closed days, today's change, rows and alerts all use this price. Usually
- * the exchange was closed then, and the close of the session before is the price.
+ * What a stock cost at the user's midnight. Closed days, today's change, rows and alerts all use this price. Usually
+ * the exchange was closed then, and the price is the close of the session before.
  */
 import { type KnownPrice, pickBetterPrice } from '../../diary/days/merge-day-records';
 import type { Asset, Day, EpochMilliseconds } from '../../diary/types';
@@ -32,8 +32,8 @@ const MAX_REPORT_DELAY = HOUR / 2;
 const IMPROVEMENT_INTERVAL = 5 * MINUTE;
 
 /**
- * The moment as of which a price counts if nothing was traded since. A price that was reported after `end` counts as a
- * few milliseconds before it: the later the report, the closer.
+ * The time by which a price is compared with others: the later, the better. A price that was reported after `end`
+ * counts as a few milliseconds before `end`, and a later report as closer to it.
  */
 function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
   return reportedAt < end
@@ -117,10 +117,13 @@ function getPriceFromLaterQuote(
   return before ? { p: before, at: midnight } : null;
 }
 
-/** A quote counts for the midnight that ended its own day, or for the last midnight. */
+/**
+ * The price from the last received quote. A quote can only tell the price at the end of its own day, or at the last
+ * midnight.
+ */
 function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
   const quote = state.tvq[tv];
-  // A long history asks for thousands of days, so old ones are sorted out first.
+  // Old days are skipped here, because a long history has thousands of them.
   if (!quote?.p || quote.ts - end > 2 * DAY) return null;
   const { p, ts } = quote;
   if (ts < end) return ts < dayStartMs(day) ? null : { p, final: false, at: ts };
@@ -129,7 +132,7 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
 }
 
 /**
- * The price at the end of a day, in the share's own currency and today's units. Prices that only a source knows have to
+ * The price at the end of a day, in the stock's own currency and today's units. Prices that only a data source has must
  * be fetched before with `fetchMidnightPrices`. Among prices that aren't the market's close, the one that was reported
  * last counts.
  */
@@ -140,7 +143,7 @@ export function getMidnightPrice(share: Asset, day: Day): KnownPrice | null {
   return known?.final ? known : pickBetterPrice(known, getPriceFromQuote(share, day, end));
 }
 
-/** A share's change since midnight as a fraction; null until it is known. */
+/** The change as a fraction; null until it is known. */
 export function getShareDayChange(share: Asset): number | null {
   const { p, ch = null } = state.tvq[share.tv ?? ''] ?? {};
   const midnightPrice = p ? getMidnightPrice(share, addDays(dayNow(), -1))?.p : null;

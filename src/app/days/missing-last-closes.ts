@@ -1,6 +1,6 @@
 /**
- * The prices that the last closed day lacks. They are needed after every entry, and going through all days would take
- * longer than the entry itself.
+ * Lists the closing prices that the last closed day lacks. The list is needed after every entry, so only this day is
+ * checked: a search of all days would take longer than the entry itself.
  */
 import { getOrCompute } from '../../diary/document/get-or-compute';
 import { requireComputedDiary } from '../../diary/opening/open-diary';

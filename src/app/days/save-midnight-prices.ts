@@ -1,7 +1,7 @@
 /**
- * Finds better closes for yesterday. A quote tells what a share cost at midnight; if yesterday was closed with an older
- * price, for example without a connection, its close is corrected as soon as the quote arrives. Otherwise today's
- * change would count from the older price until the next repair.
+ * Finds better closing prices for yesterday. A quote tells what a stock cost at midnight. If yesterday was closed with
+ * an older price, for example without a connection, its closing price is corrected as soon as the quote arrives.
+ * Otherwise today's change would count from the older price until the next repair.
  */
 import { isBetterPrice, type KnownClose, getKnownPrice } from '../../diary/days/merge-day-records';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';

@@ -1,4 +1,7 @@
-/** The closes of shares in dollars, in the units in which the diary counted on that day. */
+/**
+ * Closing prices of stocks in dollars. They are in the units in which the diary counted on that day, which may be those
+ * from before a split.
+ */
 import type { MissingClose } from '../../diary/days/close-day';
 import { type KnownPrice, type KnownClose, getKnownPrice, getKnownRate } from '../../diary/days/merge-day-records';
 import { adjustPriceForSplits } from '../../diary/days/price-on-day';
@@ -35,7 +38,7 @@ const ratesFailedAt = new Map<string, EpochMilliseconds>();
 QZ.on('net:online', () => ratesFailedAt.clear());
 
 /**
- * Whether a past price may be in other units than the diary's: the share's splits haven't been fetched yet, and the
+ * Whether a past price may be in other units than the diary's: the stock's splits haven't been fetched yet, and the
  * price is far from what the diary knows.
  */
 function mayHaveOtherUnits(share: Asset, day: Day, p: number): boolean {
@@ -60,7 +63,7 @@ function convertToDiaryUnits(
   return mayHaveOtherUnits(share, day, own) ? null : { ...told, p: own };
 }
 
-/** The share's price at the end of a day in dollars, at the rates of that day; null when it is unknown. */
+/** The stock's price at the end of a day in dollars, at the exchange rates of that day; null when it is unknown. */
 export function getShareCloseInDollars(share: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
   const units = getShareSplitAdjustment(share.id, day);
   // If a split hasn't been entered, it takes longer to find out in which units the diary counts.
@@ -75,11 +78,11 @@ function isNewShare({ src, key, assetId }: Instrument): boolean {
   return src === TRADINGVIEW && Boolean(assetId) && candles.settledTo(key, '1D') === 0;
 }
 
-/** Fetches the candles of a share that has none yet, without waiting for the next regular run. */
+/** Fetches the candles of a stock that has none yet, without waiting for the next regular update. */
 export function syncNewShareCandles(): void {
   const share = candles.instruments().find(isNewShare);
   if (!share) return;
-  // A run that has already started doesn't include the new share.
+  // An update that has already started doesn't include the new stock.
   const free = candles.syncing() ? candles.sync() : Promise.resolve();
   ignoreFailure(free.then(() => candles.sync({ only: share.key })));
 }
@@ -107,7 +110,7 @@ async function fetchRatesOnDays(code: string, days: readonly Day[]): Promise<(da
   return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
 }
 
-/** `p` is in the share's own currency and today's units. */
+/** `p` is in the stock's own currency and today's units. */
 interface ShareClose extends KnownClose {
   cur: string;
 }
@@ -133,7 +136,10 @@ interface SplitCheck {
   adjustment: SplitAdjustment;
 }
 
-/** Null when there is nothing to check; undefined while the share's market price on the day of purchase isn't known. */
+/**
+ * Returns null when there is nothing to check, and undefined while the stock's market price on the day of purchase
+ * isn't known.
+ */
 async function getSplitCheck({ id, d }: ShareClose): Promise<SplitCheck | null | undefined> {
   const share = engine.asset(id);
   const op = getShareSplitAdjustment(id, d).missingFactor === 1 ? null : findReferencePrice(id, d);
@@ -197,7 +203,7 @@ export async function fetchShareCloses(missing: readonly MissingClose[]): Promis
   return prepareDollarCloses(missing);
 }
 
-/** What a share cost at the end of a day, in its own currency and in units of that day. Later splits aren't applied. */
+/** What a stock cost at the end of a day, in its own currency and in units of that day: later splits aren't applied. */
 export async function fetchUnadjustedClose(share: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
   await fetchMidnightPrices([{ share, day }]);
   const stored = getMidnightPrice(share, day);

@@ -1,7 +1,7 @@
 /**
- * In which units a diary counts a share before a split. Candles are always in today's units, but a diary may count in
- * those of the purchase: five shares at $1150, which a split has since turned into fifty at $115. Its past closes are
- * then in the same units.
+ * In which units a diary counts a stock before a split. Candles are always in today's units, but a diary may count in
+ * those of the purchase: five shares at $1150, which a split has since turned into fifty at $115. Its past closing
+ * prices are then in the same units.
  */
 import { getKnownPrice } from '../../diary/days/merge-day-records';
 import { AFTER_ALL_DAYS } from '../../diary/document/diary-index';
@@ -67,8 +67,8 @@ export function getSplitAdjustment(assetId: string, splits: readonly ShareSplit[
 }
 
 /**
- * The price that shows in which units the diary counts: that of the last purchase. A gift has none, so the first stored
- * close is used instead, unless a split was entered since.
+ * The price of the last purchase, which shows in which units the diary counts. If there was no purchase, as for a gift,
+ * the first stored closing price is used instead, unless a split was entered since.
  */
 export function findReferencePrice(assetId: string, day: Day): DatedPrice | null {
   const bought = findLastOperationPrice(assetId, day);
@@ -78,8 +78,8 @@ export function findReferencePrice(assetId: string, day: Day): DatedPrice | null
 }
 
 /**
- * Whether a price fits the units of its own day better than today's. `close` is the market's close of that day in
- * today's units.
+ * Whether a price fits the units of its own day better than today's. `adjustedClose` is the market's closing price of
+ * that day in today's units.
  */
 export function isUnadjustedPrice(price: number, close: number, splitFactor: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));

@@ -15,7 +15,7 @@ function isListOpen(): boolean {
   return isPopoverOpen() || isTimePickerOpen();
 }
 
-/** Whether an open sheet lies above that layer. */
+/** Whether an open sheet lies above the given layer. */
 function hasSheetAbove(layer: 'chart' | 'drawer' | 'lock'): boolean {
   return $(`.sheet.over-${layer}:not([inert])`) !== null;
 }

@@ -1,6 +1,6 @@
 /**
  * Makes the browser's Back button work like the native host's. The page adds a history entry for every step that can be
- * taken back, so that each press reaches the app first. The app is left when nothing is open.
+ * taken back, so that the app handles Back before the browser does. The app is left when nothing is open.
  */
 import { QZ } from '../../foundation/qz';
 import { arrayOrEmpty, recordOrEmpty } from '../../foundation/type-guards';
@@ -21,7 +21,9 @@ function writeHistoryEntry(how: 'pushState' | 'replaceState', place: number): vo
   history[how]({ ...history.state, [ENTRY_KEY]: [place, hasStartedTab] }, '');
 }
 
-/** Adds one history entry for each press, because browsers skip entries that were added without one. */
+/**
+ * Adds one history entry for each click or key, because browsers skip entries that were added without a user's action.
+ */
 function addMissingEntry(): void {
   if (countBackSteps() > position) writeHistoryEntry('pushState', position + 1);
 }

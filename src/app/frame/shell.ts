@@ -57,7 +57,7 @@ function handleClick(event: Event): void {
   else if (findClicked('#brand') && !wide()) showStatus();
 }
 
-/** Draws the frame around the page, for the tabs and the language of now. */
+/** Draws the frame around the page, with the current tabs and language. */
 export function renderShell(): void {
   const host = $('#app');
   if (!host) return;

@@ -1,4 +1,3 @@
-/** The items of the side menu. */
 import { QZ } from '../../foundation/qz';
 import { FEATURES } from '../pages/feature-access';
 import { openPage } from '../pages/open-page';

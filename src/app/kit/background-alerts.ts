@@ -10,7 +10,6 @@ export function describeBrowserAlertLimit(): string | false {
   return !native.available && T('В браузере оповещения проверяются, пока приложение открыто и видно.');
 }
 
-/** The settings of the Windows program. */
 export function getDesktopSettings(): { tray: boolean; autostart: boolean } {
   const told = parseJson<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
   return { tray: told?.closeToTray !== false, autostart: told?.autostart === true };
@@ -22,7 +21,10 @@ export function describeTrayMode(): string {
   );
 }
 
-/** Explains who checks the alerts in the background. `androidText` is used on Android, where a background job does. */
+/**
+ * Explains who checks the alerts in the background. `androidText` is used on Android, where a background job checks
+ * them.
+ */
 export function describeBackgroundAlerts(androidText: string): string {
   if (native.desktop) return getDesktopSettings().tray ? describeTrayMode() : '';
   return describeBrowserAlertLimit() || androidText;

@@ -1,4 +1,4 @@
-/** Deposits that were paid in a fiat currency, and what exchange rates and prices have made of them since. */
+/** Deposits that were paid in a fiat currency, and their gain or loss since, from exchange rates and from prices. */
 import { engine } from '../../diary/engine';
 import { getHeldFiatCode } from '../../diary/document/asset-currency';
 import type { Asset, Operation } from '../../diary/types';
@@ -23,7 +23,7 @@ function listDeposits(cur: string | null): Operation[] {
   return cur === null ? deposits : deposits.filter((op) => op.cur === cur);
 }
 
-/** The currencies of such deposits, with the display currency first. */
+/** The fiat currencies in which deposits were paid, with the display currency first. */
 export function depCurs(): string[] {
   const found = new Set(listDeposits(null).flatMap(({ cur }) => cur ?? []));
   const shown = displayCur();

@@ -13,8 +13,8 @@ function listPageNumbers(current: number, count: number, endless: boolean): (num
 }
 
 /**
- * Buttons for pages that are counted from 0. Each has its page in the data attribute with the given name. `isEndless`:
- * the last page isn't known.
+ * Buttons for the pages of a list, which are counted from 0. Each button has its page in the data attribute with the
+ * given name. `endless`: the last page isn't known.
  */
 export function pageButtons(
   page: number,

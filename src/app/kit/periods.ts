@@ -18,7 +18,7 @@ const DAYS_BACK = new Map([
   ['1Y', 365],
 ]);
 
-/** An unknown code stands for the whole history. */
+/** The days of a period by its code, for example "1M". An unknown code gives the whole history. */
 export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
   const today = dayNow();
   const back = DAYS_BACK.get(code);
@@ -29,9 +29,9 @@ export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
 }
 
 const CODES = ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'] as const;
+/** The labels by language. All languages other than Russian and Chinese use the English ones. */
 const LABELS = {
   en: ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'],
-  // All other languages use the English labels.
   ru: ['1Д', '1Н', '1М', '3М', '6М', '1Г', 'ВСЁ'],
   zh: ['1日', '1周', '1月', '3月', '6月', '1年', '全部'],
 } as const;

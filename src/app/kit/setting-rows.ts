@@ -26,12 +26,12 @@ export function settingRow(row: SettingRow, control?: MarkupPart): Markup {
   return html`<div class="setting" ${keyed(row.key)}>${words(row)}${control && html`<div class="setting-c">${control}</div>`}</div>`;
 }
 
-/** `attr`: the switch's data attribute, without "data-". */
+/** `dataAttribute` is the name of the switch's data attribute without "data-". */
 export function settingSwitch(row: SettingRow & { title: string }, on: boolean, attr: string): Markup {
   return settingRow(row, toggle(on, attr, row.title));
 }
 
-/** A clickable row that opens something. `action` is its attribute, for example html`data-s="tour"`. */
+/** A clickable row that opens something. `actionAttribute` tells what, for example html`data-s="tour"`. */
 export function settingLink(row: SettingRow, action: Markup): Markup {
   return html`<button type="button" class="setting" ${keyed(row.key)} ${action}>${words(row)}${icon('chevR', 'setting-go')}</button>`;
 }

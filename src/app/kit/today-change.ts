@@ -21,7 +21,6 @@ function needsQuote(id: string): boolean {
   return asset?.kind === 'market' && !getHeldFiatCode(asset);
 }
 
-/** Whether no held asset has a current price. */
 export function hasOnlyStalePrices(live: LiveView): boolean {
   const priced = Object.entries(live.a).filter(([id]) => needsQuote(id));
   return priced.length > 0 && priced.every(([, held]) => !held.live);

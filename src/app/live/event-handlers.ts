@@ -1,4 +1,4 @@
-/** What follows from events of the app. The handlers of one event always run in this order. */
+/** Handles events of the app. The handlers of one event always run in this order. */
 import { QZ } from '../../foundation/qz';
 import { ignoreFailure } from '../../foundation/time/waiting';
 import { series } from '../../market/series';

@@ -29,15 +29,15 @@ import { refreshStaleShareQuotes, hasShareHoldings, hasRecentShareQuotes } from 
 
 const MAX_PARALLEL_REQUESTS = 6;
 /**
- * How long a run waits for prices, for the closing of days and for shares. A market that doesn't answer must not hold
- * up the other prices.
+ * How long a run waits for prices, for the closing of days and for the quotes of stocks. A market that doesn't answer
+ * must not hold up the other prices.
  */
 const PRICES_TIMEOUT = 20_000;
 const CLOSING_TIMEOUT = 3000;
 const SHARES_TIMEOUT = 3000;
 /**
- * How long the closing of yesterday waits for the quotes of held shares. Without them it would use the last price that
- * was seen.
+ * How long the closing of yesterday waits for the quotes of held stocks. Without them, the day would be closed with the
+ * last received price.
  */
 const HELD_SHARES_TIMEOUT = 15_000;
 const TRAY_INTERVAL_SEC = 15;
@@ -145,7 +145,7 @@ function applyResponses(keys: readonly MarketKey[], answers: PriceResponses): vo
   const now = Date.now();
   const { askedAt, prices, failures } = answers;
   storePrices(answers);
-  // If no exchange is polled, the quotes of shares show whether there is a connection.
+  // If no exchange is polled, the quotes of stocks show whether there is a connection.
   const answered = keys.length > 0 ? prices.size > 0 : hasRecentShareQuotes();
   recordPolledMarkets(keys, askedAt, answered);
   if (answered) Object.assign(state, { online: true, lastOk: now, lastErr: null });

@@ -38,7 +38,6 @@ export function getFeatureSignature(): string {
     .join(',');
 }
 
-/** Shows that a page or tool isn't available to this account. */
 export function showFeatureUnavailable(name: string): void {
   toast(T('Раздел «{n}» сейчас недоступен', { n: T(name) }), '', 3000);
 }

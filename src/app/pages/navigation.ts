@@ -168,7 +168,6 @@ export function rerender(): void {
   redrawPage();
 }
 
-/** Updates the page after a change of the diary. */
 export function updatePageAfterDiaryChange(): void {
   const { view: id, live } = state;
   let followed = false;

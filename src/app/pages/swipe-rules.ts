@@ -1,4 +1,3 @@
-/** The rules of swiping between pages. */
 import { ENVS, parentView, PLACES } from './pages';
 
 export interface SwipeContext {

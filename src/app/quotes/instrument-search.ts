@@ -48,7 +48,7 @@ function results(found: readonly FoundInstrument[]): Markup {
     : html`<p class="hint">${T('Ничего не найдено')}</p>`;
 }
 
-/** `onPick` gets the chosen instrument as an item of the quote list. */
+/** Opens the search. `onPick` gets the chosen instrument as an item of the quote list. */
 export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   const find = createInstrumentSearch();
   let found: readonly FoundInstrument[] = [];

@@ -50,7 +50,7 @@ export function renderDayPriceRange(item: QuoteItem): Markup | null {
   return html`<p class="sub">${renderDotSeparatedList(told.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
 }
 
-/** When the price was received. */
+/** The time at which the price was received, in milliseconds. */
 export function getQuoteTime(item: QuoteItem): number | undefined {
   return item.src === 'tv' ? getTradingViewQuote(item)?.ts : state.quotes[ex.marketKey(item.src, item.sym)]?.ts;
 }

@@ -17,7 +17,10 @@ function getRateErrors(settings: Settings): RateErrors {
   return (settings.fxErr ??= {}) as RateErrors;
 }
 
-/** The app's server reports a data source that doesn't answer in its own language, so the message is replaced. */
+/**
+ * Returns the text of an error. If a data source doesn't answer, the app's server reports this in a language of its
+ * own, so that text is replaced.
+ */
 export function describeRateError(error: unknown): string {
   if ((error as ResponseError | null)?.code === 'source') return T('нет ответа');
   return (error instanceof Error && error.message) || 'error';

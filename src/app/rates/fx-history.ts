@@ -38,7 +38,10 @@ QZ.on('net:online', () => {
   pendingRequests.clear();
 });
 
-/** Imported days have their own total in rubles. */
+/**
+ * Whether a day lacks the exchange rate. Imported days need none for rubles, because they have their own total in
+ * rubles.
+ */
 function isRateMissing(day: DayRecord, code: string): boolean {
   return !getKnownRate(day, code) && !(code === 'RUB' && isReportedDay(day));
 }

@@ -163,11 +163,11 @@ const fetchBankRatesAsEstimates: RateFetcher = async (code, days) =>
     [...(await fetchBankExchangeRates(code, days))].map(([day, rate]) => [day, { rate, away: BANK_ESTIMATE_AGE }]),
   );
 
-/** The days of quotes that were stored without that source's rate. */
+/** The days whose quotes were stored without the rate of the given data source. */
 const listDaysWithoutSourceRate = (quoteDays: readonly QuoteDay[], fetchRates: RateFetcher): Day[] =>
   quoteDays.flatMap(({ d, market }) => (market && fetchRates === fetchMarketExchangeRates ? [] : d));
 
-/** The ratio of an exchangers' quote to that source's rate at the same time. */
+/** The ratio of an exchangers' quote to the rate of the given data source at the same time. */
 function getRatioToSource({ d, rate, market }: QuoteDay, fetchRates: RateFetcher, then: Rates): number {
   return rate / ((fetchRates === fetchMarketExchangeRates && market) || (then.get(d)?.rate ?? NaN));
 }

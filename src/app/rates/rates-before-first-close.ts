@@ -16,8 +16,8 @@ import { dayNow } from '../../foundation/time/days';
 const DIGITS = 8;
 
 /**
- * The days that need such a rate. Days that will still be closed get their own. Stakes that were paid in money count as
- * well.
+ * The days with operations before the first closed day. Days that will still be closed are left out, because they get
+ * exchange rates of their own. Stakes that were paid in money count as operations.
  */
 function findDaysBeforeFirstClose({ doc, views, ledger: walk, index }: ComputedDiary): readonly Day[] {
   const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];
@@ -41,7 +41,7 @@ export function listDaysBeforeFirstClose(currency: string): DayRecord[] {
   });
 }
 
-/** Returns how many rates have changed. The caller has to recalculate the diary. */
+/** Changes the exchange rates of these days. Returns how many have changed. The caller has to recalculate the diary. */
 export function updateRatesBeforeFirstClose(currency: string, change: (day: DayRecord) => DayRecord): number {
   const book = requireComputedDiary();
   const { settings } = book.doc;

@@ -1,4 +1,3 @@
-/** Adds the event listeners of the app. */
 import { engine } from '../../diary/engine';
 import { i18n } from '../../foundation/i18n';
 import { native } from '../../foundation/native';

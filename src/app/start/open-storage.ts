@@ -1,4 +1,7 @@
-/** Explains what helps when the storage doesn't answer. The start continues as soon as it does. */
+/**
+ * Opens the app's storage. If the storage doesn't answer, a message explains what helps, and the start continues as
+ * soon as it answers.
+ */
 import { T } from '../../foundation/i18n';
 import { native } from '../../foundation/native';
 import { store } from '../../foundation/store';
@@ -20,7 +23,10 @@ function hostHelp(): Markup {
     <button type="button" class="btn">${T('Начать заново')}</button>`;
 }
 
-/** The file may still exist although the host can't read it. It couldn't be backed up before it is replaced. */
+/**
+ * The file may still exist although the host can't read it. No backup can be made before it is replaced, so the user
+ * has to confirm this.
+ */
 function confirmationMarkup(): Markup {
   return html`<div class="splash-title">${T('Файл с записями не читается')}</div>
     <p class="splash-help">${T('Если файл ещё есть, пустой портфель заменит его. Вернуть записи можно будет только из резервной копии.')}</p>

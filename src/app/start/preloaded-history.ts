@@ -24,7 +24,6 @@ export async function checkPreload(): Promise<ImportResult | null> {
   }
 }
 
-/** Whether this device has already imported the included history. */
 export function isPreloadedHistoryImported(): boolean {
   return (native.available ? native.sync('readFile', FLAG) : getLocalItem(FLAG_KEY)) === '1';
 }

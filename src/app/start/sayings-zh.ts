@@ -1,4 +1,4 @@
-/** The same quotations in Chinese, in the same order. */
+/** The quotations of `sayings.ts` in Chinese, in the same order. */
 export const SAYINGS_ZH: readonly (readonly [text: string, author: string, role: string])[] = [
   ['当心小笔开支：小小的漏洞能沉掉大船。', '本杰明·富兰克林', '政治家、科学家'],
   ['贫穷的不是拥有太少的人，而是渴望更多的人。', '塞涅卡', '斯多葛派哲学家'],

@@ -11,7 +11,9 @@ function readChoices(): Record<string, unknown> {
   return (choicesByList ??= recordOrEmpty(store.loadAux(RECORD_NAME)));
 }
 
-/** Returns the stored choice for a list. Change the object and call `saveColumnChoices` afterwards. */
+/**
+ * Returns the stored settings of a list's columns. Callers may change the object, and then call `saveColumnSettings`.
+ */
 export function getColumnChoice(listName: string): ColumnChoice {
   const { w, vis } = recordOrEmpty(readChoices()[listName]);
   const choice = { w: recordOrEmpty(w), vis: recordOrEmpty(vis) };

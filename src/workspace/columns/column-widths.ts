@@ -15,7 +15,7 @@ export interface ColumnDefinition {
   sort?: string;
 }
 
-/** The stored choice, by column id. Its values aren't validated. */
+/** The stored widths (`w`) and visibility (`vis`) by column id. The values aren't validated. */
 export interface ColumnChoice {
   w: Record<string, unknown>;
   vis: Record<string, unknown>;

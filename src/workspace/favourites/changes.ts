@@ -59,6 +59,7 @@ export function moveGroup(id: string, index: number): boolean {
   });
 }
 
+/** Folds a group, or unfolds it if it is folded. */
 export function collapse(id: string): void {
   changeAndSave(findFavouriteGroup(id), (group) => (group.collapsed = !group.collapsed));
 }
@@ -84,10 +85,12 @@ export function setMark(id: string, mark: string | null): boolean {
   });
 }
 
+/** Removes a favourite by its id. */
 export function remove(id: string): boolean {
   return changeAndSave(find(id), ({ group, index }) => group.items.splice(index, 1));
 }
 
+/** Removes an instrument from the favourites. */
 export function removeQuote(instrument: unknown): boolean {
   return remove(findFavourite(instrument)?.id ?? '');
 }

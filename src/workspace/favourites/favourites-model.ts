@@ -78,6 +78,7 @@ export function quote(value: unknown): QuoteItem | null {
   return item;
 }
 
+/** The key by which the favourites recognise an instrument; empty if it has no market price. */
 export function key(value: unknown): string {
   const item = quote(value);
   return item ? `${item.src}:${item.sym}` : '';

@@ -45,6 +45,7 @@ function getCached(): CachedFavourites {
   return cached;
 }
 
+/** The favourites of the open diary. Callers may change the object, and then call `saveFavourites`. */
 export function state(): Favourites {
   return getCached().model;
 }
@@ -78,14 +79,17 @@ export function findFavourite(instrument: unknown): Favourite | undefined {
   return getCached().byKey.get(key(instrument));
 }
 
+/** Whether an instrument is among the favourites. */
 export function has(instrument: unknown): boolean {
   return findFavourite(instrument) !== undefined;
 }
 
+/** The name of an instrument's colour mark; null if it has none. */
 export function markOf(instrument: unknown): string | null {
   return findFavourite(instrument)?.mark ?? null;
 }
 
+/** The instruments of all favourites. */
 export function instruments(): QuoteItem[] {
   return Array.from(getCached().byKey.values(), ({ q }) => q);
 }
@@ -94,6 +98,7 @@ export function findFavouriteGroup(id: string | null | undefined): FavouriteGrou
   return state().groups.find((group) => group.id === id);
 }
 
+/** Finds a favourite by its id. */
 export function find(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
   for (const group of state().groups) {
     const item = group.items.find((favourite) => favourite.id === id);

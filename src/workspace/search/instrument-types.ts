@@ -1,4 +1,4 @@
-/** Determines an instrument's type, and the names of tokens that represent shares, funds or commodities. */
+/** Determines an instrument's type, and the names of tokens that represent stocks, funds or commodities. */
 import { T } from '../../foundation/i18n';
 import { isStockToken } from '../../foundation/pictures/stock-tokens';
 import { isTokenizedShare } from '../../market/exchanges/exchanges';
@@ -19,6 +19,7 @@ const NAME_WITH_TOKEN = /^([A-Z0-9]+)\(([A-Z0-9]+)\)$/;
 const FUND_TOKEN = /^(?:[XR]([A-Z]{3,4})|([A-Z]{3,4})(?:ON|[XGB]))$/;
 const COMMODITY_TICKER = /GOLD|SILVER|OIL|XAU|XAG|XPT|XPD|PLATINUM|PALLADIUM|COPPER|BRENT|WTI/;
 
+/** The commodity that a token represents; null for any other token. */
 export function commodityOf(token: string): Commodity | null {
   const upperCaseToken = token.toUpperCase();
   const base = NAME_WITH_TOKEN.exec(upperCaseToken)?.[2] ?? upperCaseToken;
@@ -26,6 +27,7 @@ export function commodityOf(token: string): Commodity | null {
   return COMMODITY_TOKENS.get(base) ?? COMMODITY_FUNDS.get(fund?.[1] ?? fund?.[2] ?? '') ?? null;
 }
 
+/** The instrument type of a token on a crypto exchange. */
 export function baseKind(token: string): InstrumentType {
   const base = token.toUpperCase();
   if (commodityOf(base)) return 'commodity';
@@ -37,6 +39,7 @@ export function baseKind(token: string): InstrumentType {
   return isShare ? 'stock' : 'crypto';
 }
 
+/** The instrument type by the details that TradingView gives; empty if it is unknown. */
 export function tvKind(givenType = '', typespecs = '', ticker = ''): InstrumentType | '' {
   const [type, specs] = [givenType.toLowerCase(), typespecs.toLowerCase()];
   const is = (...types: string[]): boolean => types.includes(type);

@@ -1,4 +1,4 @@
-/** Tokens on crypto exchanges that represent commodities, indices, currencies or shares. */
+/** Tokens on crypto exchanges that represent commodities, indices, currencies or stocks. */
 
 export type Commodity = readonly [phrase: string, issuer: string];
 
@@ -55,7 +55,7 @@ const splitWords = (text: string): ReadonlySet<string> => new Set(text.split(/\s
 export const CURRENCY_TOKENS = splitWords(`USDC USTC FDUSD DAI USDE TUSD USDP USDD PYUSD RLUSD USD1 USDS GUSD FRAX
   EUR EURC EURI EURT EURS GBP TRY BRL AUD XUSD USDQ USDR`);
 
-/** Shares whose tokens are named by the ticker followed by "X". */
+/** Stocks whose tokens are named by the ticker followed by "X". */
 export const TOKENIZED_US_SHARES =
   splitWords(`AAPL MSFT NVDA TSLA AMZN GOOGL GOOG META NFLX AMD INTC COIN MSTR PLTR HOOD CRCL AVGO
   ORCL CRM ADBE UBER ABNB SHOP PYPL V MA JPM BAC WMT COST KO PEP MCD DIS NKE BABA TSM ASML ARM SMCI MU QCOM IBM GME AMC

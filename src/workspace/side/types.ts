@@ -17,13 +17,11 @@ export interface SidePanelHost {
   postPicture(): Promise<PostPicture>;
 }
 
-/** A content of the side panel. */
 export interface SidePanelContent {
   /** Called when another chart becomes active, or the active one shows another instrument. */
   onActiveChartChange(): void;
   /** Called when the diary changed or a logo was loaded. Without this method `onActiveChartChange` is called. */
   refresh?(): void;
-  /** Called when prices have changed. */
   updatePrices?(): void;
 }
 

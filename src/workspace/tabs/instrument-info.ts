@@ -47,6 +47,7 @@ export interface InstrumentInfo {
 
 const formatDollarPrice: ValueFormatter = (price, like) => formatUsd(price, false, like);
 
+/** Whether an asset has a price chart. */
 export function chartable(asset: Asset | null | undefined): asset is Asset {
   if (!asset || asset.archived || asset.kind !== 'market' || engine.isStable(asset)) return false;
   return engine.isTv(asset) || Boolean(asset.sym);

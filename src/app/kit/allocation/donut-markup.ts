@@ -14,11 +14,9 @@ export interface AllocationDonutStyle {
   /** The diameter and the thickness of the ring in px. */
   size: number;
   thickness: number;
-  /** Whether the legend stands below the ring. */
   hasLegendBelow: boolean;
   /** Whether the legend shows amounts, and the middle the full total. */
   hasAmounts: boolean;
-  /** Whether a click opens a category. */
   canOpenCategories: boolean;
 }
 

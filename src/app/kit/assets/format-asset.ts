@@ -14,8 +14,8 @@ export function formatShare(share: number): string {
 }
 
 /**
- * The length of the line under an asset, which shows its share, in per cent. One decimal keeps the line still during
- * small price changes.
+ * The length in per cent of the line under an asset, which shows its weight in the portfolio. One decimal keeps the
+ * line still during small price changes.
  */
 export function formatShareBarWidth(share: number): string {
   return (clamp(share, 0, 1) * 100).toFixed(1);
@@ -30,7 +30,6 @@ export function getTickerOrId({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): st
   return asset.ticker || id;
 }
 
-/** Whether the price is a current one. */
 function hasCurrentPrice({ asset, live }: AssetRow): boolean {
   return asset.kind !== 'market' || live;
 }

@@ -42,7 +42,10 @@ function groupButton(on: boolean): Markup {
   return html`<button type="button" class="icon-btn sm ${on && 'on'}" data-group aria-pressed="${String(on)}" title="${label}" aria-label="${label}">${icon('layers')}</button>`;
 }
 
-/** Empty when there is nothing to choose, because a table is sorted by its headings. */
+/**
+ * The chips and the button that change the sort order. A wide screen has no chips, because a table is sorted by its
+ * headings.
+ */
 export function sortBar(sort: AssetSort, { noGroup = false }: { noGroup?: boolean } = {}): Markup {
   const choices = !wide() && chips(sorts(), sort.key, 'sort');
   const group = !noGroup && groupButton(sort.group);
@@ -60,7 +63,9 @@ function changeSortKey(sort: AssetSort, key: string): AssetSort {
   return { ...sort, key, dir: key === 'name' ? 'asc' : 'desc' };
 }
 
-/** `redraw` is called after every change of the order. */
+/**
+ * Handles the clicks on the sort controls and headings in `root`. `redraw` is called after every change of the order.
+ */
 export function bindSort(root: HTMLElement, redraw: () => void): void {
   root.addEventListener('click', (event) => {
     const button = findClosestTarget(event, '[data-sort],[data-group]');

@@ -50,7 +50,7 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
   return { v, ...getTodayTotals(live), cost, gain, gainPct: cost > MONEY_EPSILON ? gain / cost : null };
 }
 
-/** `of`: the name of the column group, which screen readers read before a "%". */
+/** `groupLabel` is the name of the column group, which screen readers read before a "%". */
 function head(key: string, label: string, attributes?: Markup, of?: string): Markup {
   const sort = getAssetSort();
   const sorted = sort.key === key;
@@ -75,7 +75,6 @@ function heads(): Markup {
 
 type Changes = Pick<AssetRow, 'dayAbs' | 'dayPct' | 'gain' | 'gainPct'>;
 
-/** Formats the amounts of a table. */
 interface AmountFormatters {
   formatValue(usd: Amount): string;
   formatChange(usd: Amount): string;
@@ -134,7 +133,7 @@ function renderTableRow(
 }
 
 /**
- * Long amounts leave no room for tickers. By the returned classes the style sheet hides the share first, then the
+ * Long amounts leave no room for tickers. The style sheet uses the returned classes to hide the weight first, then the
  * quantity.
  */
 function chooseAmountFormat(values: readonly number[], live: LiveView): { length: string; sums: AmountFormatters } {
@@ -147,7 +146,6 @@ function chooseAmountFormat(values: readonly number[], live: LiveView): { length
 export type AssetRowRenderer = (id: string, write: () => Markup) => Markup | null;
 export const renderRowImmediately: AssetRowRenderer = (_, write) => write();
 
-/** Assets under a common heading. */
 export interface AssetGroup {
   head: Markup;
   rows: readonly AssetRow[];
@@ -187,7 +185,7 @@ export function groupedAssetTable(
   return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }
 
-/** Makes Enter open a table row, which isn't a button. */
+/** A table row isn't a button, so the browser doesn't turn Enter into a click. */
 export function handleTableRowKeys(): void {
   document.addEventListener('keydown', (event) => {
     const { target, key } = event;

@@ -31,7 +31,7 @@ function isCash(id: string | undefined): boolean {
 function getCurrentPrice(op: Operation): number | undefined {
   const { asset = '' } = op;
   const what = engine.asset(asset);
-  // A share may have the same ticker as a currency.
+  // A stock may have the same ticker as a currency.
   const isShare = what !== null && engine.isTv(what) && !isBitcoin(what);
   const isMoney = getHeldFiatCode(what) || (asset === displayCur() && !isShare);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
@@ -100,7 +100,9 @@ export function getJournalAmount(record: JournalRecord): OpAmount | null {
   return amount && trade ? { v: Math.abs(amount.v), cls: 'ri-plain', plain: true } : amount;
 }
 
-/** The same amount as a number in the display currency, so that the rows add up to the total above them. */
+/**
+ * The amount of a journal's row as a number in the display currency. The total above the rows adds up these numbers.
+ */
 export function getJournalMoney(record: JournalRecord): number | null {
   const amount = getJournalAmount(record);
   return amount && (amount.cur ? amount.v : convertOperationMoney(record, amount.v));

@@ -5,7 +5,7 @@ import { html, type Markup } from '../../../foundation/text/markup';
 import { skin } from '../../look/skins';
 import type { JournalRecordType } from './journal';
 
-/** Without a prototype, so that a type that this version doesn't know gives undefined. */
+/** Creates a table without a prototype, so that a type that this version doesn't know gives undefined. */
 function table<Value>(
   entries: Readonly<Record<JournalRecordType, Value> & { 'new-asset'?: Value }>,
 ): Readonly<Record<string, Value | undefined>> {
@@ -57,7 +57,7 @@ export function opColor(type: string): Color {
   return autumn ?? OP_STYLE[type]?.color ?? (type === 'new-asset' ? '#2F80FF' : NOTE.color);
 }
 
-/** The style sheet derives the background from the colour. */
+/** The icon of an operation type. The style sheet derives its background from the colour. */
 export function opIcon(type: string): Markup {
   return html`<span class="op-ic" style="--c:${opColor(type)}">${icon(OP_STYLE[type]?.icon ?? NOTE.icon)}</span>`;
 }

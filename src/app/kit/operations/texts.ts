@@ -32,7 +32,7 @@ const NAMES_CATEGORY: Record<OperationType, boolean> = {
   note: false,
 };
 
-/** Empty for an asset that no longer exists. */
+/** The asset's ticker; empty for an asset that no longer exists. */
 function ticker(id: string | undefined): string {
   return engine.asset(id)?.ticker ?? '';
 }

@@ -123,7 +123,7 @@ function submit(sheet: Sheet, choice: Choice, after?: CreatedHandler): void {
   else createPortfolio(name, {}, T('Создан портфель «{n}»', { n: name }), after);
 }
 
-/** Opens the sheet. `onCreated` gets the id of the new portfolio. */
+/** Opens the sheet that creates a portfolio. `onCreated` gets the id of the new portfolio. */
 export function createDialog(onCreated?: CreatedHandler): void {
   const offered = KINDS.filter(({ kind }) => kind !== 'sum' || listCombinableIds().length > 1);
   const choice: Choice = { kind: 'hand', members: listCombinableIds() };
