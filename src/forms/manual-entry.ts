@@ -9,7 +9,7 @@ const MIN_TOAST_INTERVAL_MS = 3000;
 
 let lastToastAt = -Infinity;
 
-/** Whether the portfolio is filled from an exchange account or a wallet. */
+/** Whether the open portfolio is filled from an exchange account or a wallet. */
 export function isLinkedToAccount(): boolean {
   return engine.get()?.settings.pfKind === 'api';
 }
@@ -22,14 +22,13 @@ export function isManualEntryLocked(): boolean {
   return isLinkedToAccount() || sumpf.isSum();
 }
 
-/** The explanation for the user why nothing can be entered. */
 export function getManualEntryLockReason(): string {
   return sumpf.isSum() ? sumpf.handsOffText() : (QZ.api?.handsOffText() ?? '');
 }
 
 /**
- * Returns whether manual entry is refused, and then shows the reason. The categories of a portfolio that is filled from
- * an account can still be changed.
+ * If nothing can be entered by hand, shows the reason and returns true. A change of categories (`cats`) is only refused
+ * in a combined portfolio, and not in one that is filled from an account.
  */
 export function refuseManualEntry(subject?: 'cats'): boolean {
   if (!isManualEntryLocked() || (subject === 'cats' && isLinkedToAccount())) return false;

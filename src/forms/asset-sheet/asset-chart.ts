@@ -1,4 +1,3 @@
-/** The price chart on an asset's sheet. */
 import { app } from '../../app/app';
 import { AssetChart } from '../../charts/widgets/asset/asset-chart';
 import { engine } from '../../diary/engine';

@@ -66,12 +66,14 @@ function describePriceSource(asset: Asset): MarkupPart[] {
 }
 
 /**
- * Returns a function that renders a price and its change. The rest is prepared once, because the price changes often.
+ * Returns a function that renders a price and its change. Everything else is prepared once, because the price changes
+ * often.
  */
 export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
   const [mainSource, ...details] = describePriceSource(asset);
-  // The change of the dollar price, as in the asset's chart. The display currency itself has no change.
+  // // This is the change of the dollar price, as in the asset's chart. Only the display currency has that of its own
+  // price.
   const { p = 0, pricePct = null } = (isDisplayCurrency(asset) ? row : row && findAssetRow(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;

@@ -14,8 +14,8 @@ import { DOLLAR_CODE } from './currency-search';
 const CURRENCY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
 
 /**
- * The asset of a crypto pair. It is the same whichever exchange the chart shows, because its price is the average of
- * all.
+ * The asset of a crypto pair. Its price is the average of all exchanges, so it doesn't matter which one the chart
+ * shows.
  */
 function matchPair(pair: string, price: number | null): InstrumentMatch {
   const base = baseOf(null, pair);
@@ -27,7 +27,7 @@ function matchPair(pair: string, price: number | null): InstrumentMatch {
 
 const isCurrencyCode = (code: string): boolean => code === DOLLAR_CODE || currency.info(code).country !== null;
 
-/** EURUSD and EURRUB both stand for the euro. */
+/** A currency pair stands for its first currency: both EURUSD and EURRUB for the euro. */
 function matchCurrency(symbol: string): InstrumentMatch | null {
   const [, code = '', other = ''] = CURRENCY_PAIR.exec(symbol) ?? [];
   return isCurrencyCode(code) && isCurrencyCode(other) ? { kind: 'money', code, name: currency.name(code) } : null;

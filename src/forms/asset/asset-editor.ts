@@ -74,7 +74,7 @@ export class AssetEditor {
   /** The current price of the selected instrument. */
   private marketPrice: number | null = null;
   private priceRequest: Promise<void> | null = null;
-  /** Whether no data source could tell the current price. */
+  /** Whether no data source returned a current price. */
   private isPriceUnavailable = false;
   private readonly contextCache: OperationContextCache;
 

@@ -1,4 +1,3 @@
-/** The markup of the asset form. */
 import { app } from '../../app/app';
 import { typeName } from '../../app/quotes/instrument-types';
 import { engine } from '../../diary/engine';

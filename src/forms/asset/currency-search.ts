@@ -5,7 +5,7 @@ import { normalizeForSearch } from '../../foundation/text/letter-case';
 import { currency } from '../../market/currency';
 import { listCurrencyCountryNames } from '../../market/rates/countries';
 
-/** The dollar isn't in the list of currencies with an exchange rate. */
+/** The dollar has no exchange rate, so it isn't in the list of currencies and is added to the search separately. */
 export const DOLLAR_CODE = 'USD';
 
 export interface CurrencyMatch {

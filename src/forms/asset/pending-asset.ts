@@ -66,7 +66,7 @@ function createAssetFromPair(pair: MarketPair): PendingAsset {
   };
 }
 
-/** The category is only a suggestion, for an asset without one. */
+/** Creates an asset from a search result. Its category is only a suggestion, for a user who hasn't selected one. */
 export function createPendingAsset(match: InstrumentMatch): PendingAsset {
   // Removes the logo of the previously selected instrument.
   const defaults: PendingAsset = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };

@@ -1,4 +1,3 @@
-/** Saves a new or changed asset in the diary. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import type { Asset, NewOperation } from '../../diary/types';
@@ -78,7 +77,7 @@ function addOrRestoreAsset(asset: Asset, builtin?: string): Asset {
   });
 }
 
-/** Adds the asset and, if there is one, its first purchase. */
+/** Adds the asset, or restores it from the archive, together with its first purchase if there is one. */
 export function addAssetWithPurchase(
   asset: Asset,
   builtin: string | undefined,

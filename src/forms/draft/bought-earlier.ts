@@ -1,6 +1,6 @@
 import { isPositiveAmount, type OperationDraft, type OperationContext, isToday } from './operation-draft';
 
-/** Within a day prices rarely change by more. */
+/** Within a day prices rarely change by more than this fraction. */
 const MAX_PRICE_DEVIATION = 0.1;
 
 /**

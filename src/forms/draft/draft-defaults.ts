@@ -24,7 +24,6 @@ function isSuitableAsset(type: OperationType, { kind }: Asset): boolean {
   return !isTrade({ type }) || kind !== 'cash';
 }
 
-/** Returns the assets that can be selected for this type of operation. */
 export function getSelectableAssets(context: OperationContext, type: OperationType): Asset[] {
   return listActiveAssets(context).filter((asset) => isSuitableAsset(type, asset));
 }
@@ -197,7 +196,7 @@ function replaceDeletedCategories(context: OperationContext, enteredDraft: Opera
   return draft;
 }
 
-/** Fills in the choices that were left open. Those of the user stay. */
+/** Fills in what the user hasn't selected yet, such as the asset and its category. The user's own choices stay. */
 export function fillInDefaults(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
   // While categories are switched off, a new operation has none.
   const draft =

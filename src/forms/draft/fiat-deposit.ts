@@ -25,7 +25,6 @@ export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cu
   return depositCurrency !== null && getHeldFiatCode(asset) === depositCurrency;
 }
 
-/** Returns the currency that the form offers for a deposit. */
 export function getDefaultDepositCurrency(): string {
   const displayCurrency = app.displayCur();
   return engine.isFiat(displayCurrency) ? displayCurrency : (engine.curList().find(engine.isFiat) ?? 'RUB');

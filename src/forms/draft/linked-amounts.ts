@@ -18,7 +18,7 @@ export function getDerivedField(typedFields: LastTypedFields): LinkedField {
   return LINKED_FIELDS.find((key) => !typedFields.includes(key)) ?? 'sum';
 }
 
-/** Calculates the derived field. It is null when one of the others is missing. */
+/** Calculates the amount that follows from the two others; null when one of them is missing. */
 export function calculateDerivedField(typedFields: LastTypedFields, { qty, price, sum }: LinkedAmounts): LinkedAmounts {
   switch (getDerivedField(typedFields)) {
     case 'sum':

@@ -181,7 +181,10 @@ function hasValue(value: unknown): boolean {
   return value != null && value !== '' && !(typeof value === 'object' && Object.keys(value).length === 0);
 }
 
-/** Returns the stored price if the user didn't type it, so that the diary can tell such prices apart. */
+/**
+ * Returns the price that the form filled in, or null if the user typed one. The diary stores it as `found`, so that
+ * automatic and typed prices can be told apart.
+ */
 function getAutomaticPrice(
   context: OperationContext,
   { asset, price, found }: OperationDraft,

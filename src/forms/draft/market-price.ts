@@ -49,7 +49,10 @@ export function isPriceOutdated(assetId: string | null | undefined): boolean {
   return currency ? isRateStale(currency) : hasOldQuote(assetId);
 }
 
-/** Returns the dollar price on a day. A stablecoin without a price counts as one dollar. */
+/**
+ * Returns the dollar price on a day, or the latest known one if that day's is unknown. A stablecoin without a price
+ * counts as one dollar.
+ */
 export function getDayPrice(day: Day, assetId: string): number | null {
   const stablecoinPrice = engine.isStable(engine.asset(assetId)) ? 1 : null;
   const closed =

@@ -1,4 +1,3 @@
-/** Finds the category for an operation. */
 import { catAlias } from '../../diary/document/categories';
 import { isOutgoingType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';

@@ -10,8 +10,8 @@ import { resolveOperationTime, isValidDay, type DayAndTime } from './operation-t
 import { dayNow } from '../../foundation/time/days';
 
 /**
- * Leaves out what deleted categories held whose names are used again, because a new category of that name can't pay
- * with it.
+ * Removes the holdings of these categories. A new category may have the name of a deleted one, but it can't pay with
+ * what the deleted one held.
  */
 function withoutCategories(state: LedgerState, names: readonly string[]): LedgerState {
   if (!names.some((name) => state.alloc[name])) return state;

@@ -16,10 +16,10 @@ import { ex } from '../../market/ex';
 import { fetchHoursSplitAtMidnight } from '../../market/portfolio/split-midnight-hours';
 import { isValidDay } from './operation-time';
 
-/** By market and day, as the two maps below. */
+/** Fetched closing prices by market and day. The two maps below have the same keys. */
 const fetchedCloses = new Map<string, number>();
 const runningRequests = new Map<string, Promise<boolean>>();
-/** When a request failed last. */
+/** The time of the last failed request, in milliseconds. */
 const failedAt = new Map<string, EpochMilliseconds>();
 
 async function fetchLastHourlyClose(market: string, day: Day): Promise<number | null> {
@@ -64,7 +64,7 @@ function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null 
     const { src, bank, manual } = engine.fiatCfg(currency);
     return { key: [currency, src, bank, manual, day].join(' '), fetchPrice: () => fetchCurrencyPrice(currency, day) };
   }
-  // The market's closes are in today's units. Before a split the share had another price.
+  // // TradingView adjusts past prices to later splits, but a past operation needs the price of its own day.
   if (engine.isTv(asset)) return { key: `${asset.tv} ${day}`, fetchPrice: () => fetchSharePrice(asset, day) };
   const market = isExchangePriced(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
   return market ? { key: `${market} ${day}`, fetchPrice: () => fetchLastHourlyClose(market, day) } : null;
@@ -80,7 +80,7 @@ export function getCachedClose(assetOrId: AssetOrId, day: Day): number | null {
   return fetchedCloses.get(createPriceRequest(toAsset(assetOrId), day)?.key ?? '') ?? null;
 }
 
-/** Whether the price of that very day is known. */
+/** Whether the price of exactly this day is known, and not only that of another day. */
 export function isPriceOfDayKnown(assetId: string | undefined, day: Day): boolean {
   return Boolean(assetId && (engine.isPriced(assetId, day) || getCachedClose(assetId, day)));
 }

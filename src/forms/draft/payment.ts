@@ -152,8 +152,8 @@ export function listPaymentSources(context: OperationContext, draft: OperationDr
 }
 
 /**
- * Returns the source of money for a purchase: the purchase's own category, the cash fund, any other category, or money
- * from outside.
+ * Returns the first source that has money for a purchase: the purchase's own category, the cash fund, any other
+ * category, or money from outside.
  */
 export function findNearestPaymentSource(
   context: OperationContext,

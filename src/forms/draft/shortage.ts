@@ -29,7 +29,6 @@ export interface Shortage {
   withFund?: boolean;
 }
 
-/** The units that an operation takes from the holdings. */
 function getOutgoingUnits(draft: OperationDraft): number {
   return draft.type === 'sell' ? engine.tradeUnits(draft) : (draft.qty ?? 0);
 }
@@ -61,7 +60,6 @@ function findMoneyShortage(context: OperationContext, draft: OperationDraft): Sh
   };
 }
 
-/** Returns the value of a category before the operation. */
 export function getCategoryValueBeforeOperation(context: OperationContext, category: string | undefined): number {
   const price = (id: string): number => (id === 'USDT' ? 1 : (context.price(id) ?? 0));
   return engine.catValue(category ? context.before.alloc[category] : null, price);

@@ -20,7 +20,10 @@ const COLOR_NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
 };
 const nameByColor = new Map<string, string>(Object.entries(COLOR_NAMES));
 
-/** The colours of the palette, followed by the record's own colour. Each button has the attribute `data-color`. */
+/**
+ * Renders a button for each colour of the palette, and one for `customColor`. Each button has the attribute
+ * `data-color`.
+ */
 export function renderColorField(chosen: string | undefined, ownColor?: string): Markup {
   const swatches = [...new Set<string>([...engine.PALETTE, ...(ownColor ? [ownColor] : [])])].map(
     (color) =>

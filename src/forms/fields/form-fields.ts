@@ -17,7 +17,10 @@ export interface SelectOption {
 /** Exact numbers behind fields that show a rounded text. */
 const exactNumbers = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
 
-/** Null for an empty field, NaN for a text that is no number. */
+/**
+ * Returns the field's exact number, even if the field shows a rounded text. Null for an empty field, NaN for a text
+ * that isn't a number.
+ */
 export function readNumberFromInput(input: HTMLInputElement): number | null {
   const exactNumber = exactNumbers.get(input);
   if (exactNumber?.shown === input.value) return exactNumber.value;
@@ -31,8 +34,8 @@ export function readNumberAfterTyping(input: HTMLInputElement): number | null {
 }
 
 /**
- * Writes a number into a field. A text that already stands for this number stays as it was typed. So does an amount in
- * another currency, which the field can't read.
+ * Writes a number into a field. The text stays as it was typed if it already stands for this number, or if it is an
+ * amount in another currency, which the field can't read.
  */
 export function writeNumberToInput(input: HTMLInputElement, value: TypedAmount, format: NumberFormatter): void {
   if (Object.is(readNumberFromInput(input), value ?? null) || (Number.isNaN(value) && hasCurrencySign(input.value)))
@@ -58,7 +61,7 @@ export function renderOptionElements(
   return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
 }
 
-/** A small button beside the label of a field. */
+/** Renders a small button beside a field's label. `action` becomes its attribute `data-do`. */
 export function renderLabelButton(action: string, text: string): Markup {
   return html`<button type="button" class="mini" data-do="${action}">${text}</button>`;
 }

@@ -74,7 +74,7 @@ export class NumberField {
       aria-label="${label}" aria-invalid="${String(bad)}" data-money="${money}" placeholder="${placeholder}">${unit && html`<span class="unit">${unit}</span>`}</div>`;
   }
 
-  /** The field with its label. */
+  /** Renders the input with its label. */
   field(options: NumberFieldOptions & { hint?: string }): Markup {
     const hint = options.hint && html`<small>${options.hint}</small>`;
     return html`<div class="field"><div class="field-l"><label for="${this.id}">${options.label}</label>${hint}</div>${this.renderInput(options)}</div>`;

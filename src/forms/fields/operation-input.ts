@@ -22,8 +22,8 @@ import { EXTERNAL_FUNDS, type PaymentSource } from '../draft/payment';
 import { dayNow } from '../../foundation/time/days';
 
 /**
- * What the user has entered of an operation. Defaults for everything else are calculated again whenever the form is
- * shown.
+ * The values that the user has entered in an operation's form. All other values are defaults, which are calculated
+ * again whenever the form is shown.
  */
 export class OperationInput {
   /** Whether the price was filled in by the form. Such a price is replaced when the asset or the day changes. */
@@ -54,12 +54,12 @@ export class OperationInput {
     return this.lastTypedFields;
   }
 
-  /** The entered operation with the field that is calculated from quantity, price or sum. */
+  /** The entered operation, including the amount that follows from the other two of quantity, price and sum. */
   get draft(): OperationDraft {
     return this.getDraftAtPrice(null);
   }
 
-  /** The same, with the market price if the user hasn't entered a price. */
+  /** The entered operation, calculated with the market price if the user hasn't entered a price. */
   getDraftAtPrice(marketPrice: number | null): OperationDraft {
     const { typedFields: order } = this;
     const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };
@@ -68,7 +68,7 @@ export class OperationInput {
       : typed;
   }
 
-  /** Takes over the value of a field. */
+  /** Stores what the user has typed in a field. */
   write(key: string, field: HTMLInputElement): void {
     if (isAmountKey(key)) this.setAmount(key, readNumberAfterTyping(field));
     else if (key === 'd') this.chooseDay(field.value);

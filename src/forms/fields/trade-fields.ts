@@ -94,7 +94,8 @@ function renderPaymentField(
 }
 
 /**
- * Renders the fee and the payment. `purchaseText` is the text for an asset that pays while categories are switched off.
+ * Renders the fee and the payment. `paymentOptionText` is the phrase for each asset that can pay for a purchase while
+ * categories are switched off.
  */
 export function renderFeeAndPayment(
   view: OperationFormState,

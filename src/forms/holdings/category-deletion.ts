@@ -9,8 +9,8 @@ import { createWriteOffOperations } from './write-off';
 export type DeletionMode = 'move' | 'drop';
 
 /**
- * Whether the portfolio is filled from an exchange account or wallet. In its whole history the deleted category is then
- * replaced by the other one.
+ * Whether the portfolio is filled from an exchange account or wallet. A deleted category is then replaced in the
+ * portfolio's whole history, too.
  */
 function isLinkedPortfolio(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
@@ -48,8 +48,8 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
 }
 
 /**
- * Prepares the deletion of a category. `heir` is the category that replaces it: it gets the category's assets and, if
- * the category was the cash fund, that role too, whatever `mode` says.
+ * Prepares the deletion of a category. `replacementCategory` gets the category's assets and, if the category was the
+ * cash fund, this role, whatever `mode` says.
  */
 export function prepareCategoryDeletion(
   context: ChangeContext,

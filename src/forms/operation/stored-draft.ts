@@ -1,4 +1,3 @@
-/** Creates the form's draft from a stored operation. */
 import { app } from '../../app/app';
 import { engine } from '../../diary/engine';
 import { isIncomingType, isOutgoingType } from '../../diary/ledger/operations';

@@ -1,4 +1,4 @@
-/** The plan inside a category: the planned share of each asset. */
+/** The plan inside a category: the planned weight of each asset. */
 import { asset } from '../../diary/document/assets';
 import { createAmounts } from '../../diary/document/computed-diary';
 import { type AllocationRow, type CompositionItem, isValidPlan } from '../../diary/figures/structure';
@@ -16,7 +16,7 @@ export interface AssetPlanRow {
 }
 
 /**
- * Returns the planned shares of a category's assets. Deleted assets are left out, and so are archived ones that the
+ * Returns the planned weights of a category's assets. Deleted assets are left out, and so are archived ones that the
  * category doesn't hold.
  */
 export function getCategoryPlan(doc: Diary, categoryName: string, held: readonly { id: string }[]): Amounts {
@@ -32,8 +32,8 @@ const sortLargestFirst = (valuesById: Map<string, number>): string[] =>
   [...valuesById].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);
 
 /**
- * Compares the planned and actual value of each asset. The planned values are shares of the category's planned value,
- * so that the differences of its assets add up to that of the category.
+ * Compares the planned and actual value of each asset. The planned values are parts of the category's planned value, so
+ * that the differences of its assets add up to that of the category.
  */
 export function calculateAssetPlanRows(
   { plan: planned, planValue, value }: Pick<AllocationRow, 'plan' | 'planValue' | 'value'>,
@@ -53,7 +53,7 @@ export function calculateAssetPlanRows(
   return { base, sum: sum(list, (row) => row.plan), list };
 }
 
-/** Converts a share to per cent with three decimals, as it is stored. */
+/** Converts a weight such as 0.25 to per cent, with three decimals as it is stored. */
 export function toRoundedPercent(share: number): number {
   return Math.round(share * 100_000) / 1000;
 }
@@ -76,7 +76,7 @@ export function splitPercentEqually(count: number): number[] {
 }
 
 /**
- * Assets without a planned share get the remaining percentage in proportion to their value. If no share is given at
+ * Assets without a planned weight get the remaining percentage in proportion to their value. If no weight is given at
  * all, none is added.
  */
 export function distributeRemainingPercent(

@@ -18,12 +18,11 @@ export function formatUnitsWithTicker(id: string, units: number): string {
   return `${fmtQty(units)} ${getAssetTicker(id)}`;
 }
 
-/** Shows a dash when the price is unknown. */
 export function formatPriceOrDash(dollars: number | null): string {
   return dollars === null ? '—' : formatUsd(dollars);
 }
 
-/** Shows a dash when there is no price. */
+/** A price of 0 means that the price is unknown. */
 export function formatValueOrDash(
   units: number,
   price: number,

@@ -8,7 +8,7 @@ function listOtherCategories(excludedCategory: string): string[] {
   return (engine.get()?.categories ?? []).map(({ name }) => name).filter((name) => name !== excludedCategory);
 }
 
-/** Returns the asset's own category, if it exists and isn't the given one. */
+/** Returns the category that is assigned to the asset, unless it is `excludedCategory` or no longer exists. */
 export function findOwnCategoryOfAsset(assetId: string, currentCategory: string): string | undefined {
   return listOtherCategories(currentCategory).find((name) => name === engine.asset(assetId)?.cat);
 }

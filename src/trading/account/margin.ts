@@ -38,17 +38,17 @@ function getUnrealizedProfit(record: PaperRecord, priceOf?: GetPrice): number {
 }
 
 /**
- * Whether a position can lose no more than its margin. That isn't so if it is or was in cross mode, where the whole
- * balance covers losses.
+ * Whether a position can lose no more than its margin. This is false for a position that is or was in cross mode, where
+ * the whole balance covers losses.
  */
 export function isLossLimitedToMargin(record: PaperRecord, position: Position): boolean {
   return !position.crossed && getMarginMode(record) === 'isolated';
 }
 
 /**
- * Returns the lowest balance that a loss may leave, given the balance `cash` before the loss: the margins of the
- * isolated positions. Open profits of cross-margin positions may cover a debt, so they lower this limit. Without prices
- * these profits are unknown, and there is no limit.
+ * Returns the lowest balance that a loss may leave: the margins of the isolated positions. Open profits of cross-margin
+ * positions may cover a debt, so they lower this limit. Without prices these profits are unknown, and there is no
+ * limit.
  */
 export function getMinCashAfterLoss(
   record: PaperRecord,

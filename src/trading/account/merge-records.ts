@@ -110,8 +110,8 @@ class PaperRecordMerge {
     for (const openOrder of getOpenOrders(record))
       if (this.isChangedByUser(current, openOrder.id))
         Object.assign(openOrder, findOrder(current, openOrder.id) ?? { status: 'cancelled' });
-    // An order that is missing here was finished long ago. An order is also finished if the opposite order of its pair
-    // (`oco`) was filled.
+    // // Finished orders are recognised by their fills, because the list of orders only keeps recent ones. An order is
+    // also finished if the opposite order of its pair (`oco`) was filled.
     const isUnfilled = createNewEventFilter(record.fills);
     const finishedOrders = current.orders.filter((order) => !isUnfilled(order));
     const isFinished = ({ id, oco }: Order): boolean =>

@@ -30,8 +30,8 @@ function hasUnreadablePrice(brackets: BracketPrices): boolean {
 }
 
 /**
- * Returns an error if a take profit or stop loss is on the wrong side of `reference`. `direction` is positive for a
- * long position and negative for a short one.
+ * Returns an error if a take profit or stop loss is on the wrong side of `referencePrice`. `direction` is positive for
+ * a long position and negative for a short one.
  */
 function findWrongSideError(role: BracketRole, direction: number, price: number, reference: number): string {
   const distance = (price - reference) * Math.sign(direction);

@@ -64,8 +64,8 @@ export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 
 }
 
 /**
- * Changes the balance by a deposit or, if `change` is negative, a withdrawal. Profits are withdrawn first, so the net
- * deposit stays the same as long as there are profits.
+ * Changes the balance by a deposit or, if `signedAmount` is negative, a withdrawal. Profits are withdrawn first, so the
+ * net deposit stays the same as long as there are profits.
  */
 export function applyDepositOrWithdrawal(record: PaperRecord, change: number): void {
   const deposit = getNetDeposit(record);

@@ -40,7 +40,6 @@ export function getDirectionName({ qty }: Position): string {
   return qty > 0 ? T('Лонг') : T('Шорт');
 }
 
-/** Returns the name of an order's role or type. */
 export function getOrderKindName(kind: BracketRole | OrderType): string {
   if (kind === 'tp') return T('Тейк-профит');
   if (kind === 'sl') return T('Стоп-лосс');

@@ -29,7 +29,7 @@ function renderAssetList(assets: readonly WeightedAsset[]): Markup {
   return html`<div class="bot-form">${list}${adding}<p class="bot-note">${note}</p></div>`;
 }
 
-/** Opens the sheet. It edits a copy, which `onSave` receives. */
+/** Edits a copy of the category's assets. `onSave` receives this copy. */
 export function openCategoryAssetsSheet(category: RebalanceCategory, onSave: (assets: WeightedAsset[]) => void): void {
   const assets = deepCopy(category.assets);
   const sheet = openSheet({

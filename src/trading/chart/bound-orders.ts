@@ -12,7 +12,10 @@ import { toast } from '../../foundation/ui/toasts';
  * instrument is notified of a change and would move the order back to its line.
  */
 let isSyncPaused = false;
-/** The price at which an order couldn't follow its line. It isn't tried again at each frame. */
+/**
+ * The last price to which an order couldn't follow its line. It is stored so that the move isn't tried again at each
+ * frame.
+ */
 const refusedPrices = new WeakMap<Order, number>();
 
 /** Runs a change during which no order is moved to its line. */

@@ -18,7 +18,7 @@ export type PriceField = 'price' | BracketRole;
 export interface ChartOrderDraft extends Record<PriceField | 'qty', string> {
   type: OrderType;
   unit: AmountUnit;
-  /** Whether the user typed the amount. It isn't replaced by a suggested one then. */
+  /** Whether the user typed the amount. Otherwise the window suggests one. */
   own: boolean;
 }
 
@@ -55,7 +55,6 @@ export class ChartTradingService extends TradingService {
     return toPositiveOrNaN(parseTypedNumber(this.state[field]));
   }
 
-  /** Writes a number into a field. */
   writeDraftField(field: PriceField | 'qty', value: number): void {
     this.state[field] =
       value > 0 ? formatNumberForInput(value, field === 'qty' ? 8 : getSmallNumberDecimals(value)) : '';
@@ -75,7 +74,10 @@ export class ChartTradingService extends TradingService {
     return convertAmountToQuantity(this.parseDraftField('qty'), this.state.unit, this.createIntendedTrade(price, side));
   }
 
-  /** Updates what is shown when nothing was traded. */
+  /**
+   * Updates the chart's lines and the trading window. Unlike `changed`, this doesn't tell the page that something was
+   * traded.
+   */
   show(): void {
     this.widget.refreshLines();
     this.redraw();

@@ -12,7 +12,7 @@ import type { Account } from '../account/account';
 import { livePrice, splitInstrumentKey } from './prices';
 import { isPriceOnHold, hasUnknownSplit } from './split-guard';
 
-/** The record with the last prices of open positions. After a restart it is the only place with a price from before. */
+/** The record with the last prices of open positions. After a restart, prices from before are only found here. */
 const RECORD_NAME = 'qz-demo-prices';
 const WRITE_INTERVAL = 10 * MINUTE;
 

@@ -10,7 +10,6 @@ export function splitInstrumentKey(instrumentKey: string): [source: string, symb
   return colon > 0 ? [instrumentKey.slice(0, colon), instrumentKey.slice(colon + 1)] : null;
 }
 
-/** Returns the last price that was received for an instrument. */
 export function getLastReportedPrice(instrumentKey: string): TimedPrice | null {
   const parts = splitInstrumentKey(instrumentKey);
   return parts && getRealTimePrice(candles.instrument(...parts)).latest;

@@ -32,7 +32,7 @@ export function hasUnknownSplit({ d }: Account, instrumentKey: string): boolean 
   return dayCandle !== undefined && isSplitSizedJump(lastFill.price, dayCandle[3], dayCandle[2]);
 }
 
-/** Whether the account may process this price. If so, all known splits have been applied to the account. */
+/** Returns whether the account may process this price. If so, all known splits are applied to the account first. */
 export function canAcceptPrice(account: Account, instrumentKey: string, price: number): boolean {
   const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
   const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
@@ -47,7 +47,10 @@ export function canAcceptPrice(account: Account, instrumentKey: string, price: n
   return true;
 }
 
-/** The same, but if the price is on hold, the daily candles are loaded first to find a split. */
+/**
+ * Like `applySplitsAndAcceptPrice`, but if the price is on hold, the daily candles are loaded first, because they may
+ * show a split.
+ */
 export async function canAcceptPriceAfterSync(
   account: Account,
   instrumentKey: string,

@@ -22,7 +22,7 @@ export const DEFAULT_THRESHOLD = { pp: 5, rel: 20 } as const;
 export const getPairTicker = (sym: string): string => sym.replace(/USDT$/, '');
 export const createWeightedAsset = (ticker: string, w: number): WeightedAsset => ({ sym: `${ticker}USDT`, ticker, w });
 
-/** Returns a category's coins whose prices the server stores, with their shares of the value in percent. */
+/** Returns a category's coins whose prices the server stores, with their weights in percent of the category. */
 function getHeldAssets(category: string): WeightedAsset[] {
   const heldAssets = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
     const asset = engine.asset(id);

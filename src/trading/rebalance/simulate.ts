@@ -1,4 +1,4 @@
-/** Simulates a portfolio whose categories are kept at their target shares, with past closing prices. */
+/** Simulates a portfolio whose categories are kept at their target weights, with past closing prices. */
 import { sum } from '../../foundation/lists';
 import { addDays, parseIso } from '../../foundation/time/days';
 import { mapClosesByStep, getStepDay, getStepTime } from './simulation-steps';
@@ -20,7 +20,7 @@ const MIN_PURCHASE = 1;
 interface Holding {
   sym: string;
   cat: string;
-  /** The coin's share of its category. */
+  /** The coin's part of its category, as a fraction. */
   share: number;
   closes: ReadonlyMap<SimulationStep, number>;
   units: number;

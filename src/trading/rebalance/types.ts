@@ -10,14 +10,14 @@ export interface WeightedAsset {
 
 export interface RebalanceCategory {
   name: string;
-  /** The target share as a fraction of the portfolio. */
+  /** The target weight, as a fraction of the portfolio. */
   target: number;
   assets: WeightedAsset[];
 }
 
 export interface RebalanceStrategy {
   cats: RebalanceCategory[];
-  /** The cash fund. It receives the money from sales, and purchases leave it at its target share. */
+  /** The cash fund. It receives the money from sales, and purchases leave it at its target weight. */
   fund?: { name: string; target: number };
   /**
    * How far a category may deviate from its target: in percentage points of the portfolio ("pp"), or in percent of the
@@ -65,7 +65,7 @@ export interface Simulation {
   fees: number;
   final: number;
   holdFinal: number;
-  /** The final shares by the name of the category or the fund. */
+  /** The final weights by the name of the category or the fund. */
   alloc: Record<string, number>;
   capital: number;
 }

@@ -2,7 +2,6 @@
 import { roundPrice } from '../../../charts/model/short-numbers';
 import type { Chart, ChartLayout } from '../../../charts/model/types';
 
-/** Returns the pointer's vertical position on the canvas. */
 export function getCanvasY({ canvas }: Chart, { clientY }: MouseEvent): number {
   return clientY - canvas.getBoundingClientRect().top;
 }

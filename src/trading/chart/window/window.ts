@@ -116,7 +116,6 @@ export class TradeWindow {
     [this.placedForChart, this.placedWithCandles] = [chartKey, hasCandles];
   }
 
-  /** Places the window again when the first candles have been loaded. */
   placeAfterFirstCandles(): void {
     if (this.placedWithCandles === false) this.updatePlacement();
   }
