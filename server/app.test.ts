@@ -29,7 +29,8 @@ async function server(marketRate = 1000) {
     simulated: true,
     marketRate,
   });
-  // Windows deletes no folder with an open file. What was registered last for a test's end runs first.
+  // Windows can't delete a folder with an open file. The functions for the end of a test run in reverse order, so the
+  // server closes before its folder is deleted.
   onTestFinished(() => app.close());
   return app;
 }
@@ -105,7 +106,7 @@ test('an address that keeps asking too often still gets its share of every secon
   vi.setSystemTime(Date.now() - 1);
   const refused = (await app.inject('/v1/fx/banks')).json();
   expect(refused).toMatchObject({ code: 'too_many', retryAfter: expect.any(Number) });
-  // Pages wait as long as that says.
+  // Pages wait exactly as long as `retryAfter` says.
   expect(refused.retryAfter).toBeGreaterThan(0);
   expect(refused.retryAfter).toBeLessThanOrEqual(2);
   expect((await app.inject({ url: '/v1/fx/banks', remoteAddress: '10.0.0.2' })).statusCode).toBe(200);
@@ -154,7 +155,7 @@ test('the owner’s conditions reach the devices, and a maintenance closes the r
   expect((await app.inject('/v1/health')).statusCode).toBe(200);
 });
 
-/** The owner saves the file, or removes it, and the server has had time to see that. */
+/** Writes or deletes the owner's configuration file, and moves the clock on until the server reads the file again. */
 function edit(text: string | null): void {
   const file = join(folder, 'conditions.json');
   if (text === null) rmSync(file);
@@ -269,7 +270,8 @@ test('a damaged database is refused in a sentence, and stays as it is', async ()
   await (await server()).close();
   const file = join(folder, 'simulated.sqlite');
   const bytes = readFileSync(file);
-  // Its second half is another's, as after a copy that was put back beside an old journal.
+  // The second half of the file is overwritten, as if a backup had been restored beside the journal of another
+  // database.
   const broken = Buffer.concat([bytes.subarray(0, 8192), Buffer.alloc(bytes.length - 8192, 7)]);
   writeFileSync(file, broken);
   await expect(server()).rejects.toThrow(/is damaged.*docs\/server\.md/);

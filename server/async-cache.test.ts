@@ -33,7 +33,7 @@ test('those who have waited for one answer don’t all go on in the same moment:
   onTestFinished(() => clearInterval(others));
   const goOn = async (): Promise<number> => {
     await answers.get('list', () => sleep(10, 'long'));
-    // Each writes it for his own reader.
+    // Each request needs some time to process the shared value.
     for (const end = performance.now() + 2; performance.now() < end;);
     return served;
   };

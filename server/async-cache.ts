@@ -7,7 +7,7 @@ import { SharedWork, AbandonedError, runInWorkContext, getCurrentWork } from './
 interface CacheEntry<T> {
   loadedAt?: number;
   value: Promise<T>;
-  /** Set while the value is loading. */
+  /** The task that loads the value; undefined once the value is loaded. */
   pendingWork?: SharedWork | undefined;
   weight: number;
 }
@@ -73,7 +73,7 @@ export class AsyncCache<T, Key = string> {
 
   /**
    * Returns a cached value at once. Otherwise the load waits for the limiter and counts for the client that requests
-   * it. `key` is a function, because the key may have changed after the wait.
+   * it. `key` is a function, because the key may change during the wait.
    */
   async getWithLimiter(
     limiter: ConcurrencyLimiter,

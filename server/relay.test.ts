@@ -176,7 +176,7 @@ test('who still waits for his turn when clients give up hears so: only who was a
   expect((await answers).toSorted()).toEqual([429, 429, 502, 502, 502, 502]);
 });
 
-/** Refuses everybody once a minute's questions have weighed too much. */
+/** A data source that refuses all requests once their total weight exceeds its limit. */
 function touchy(bears: number, weigh: (url: URL) => number) {
   let left = bears;
   const ask: FetchSource = async ({ url }) => {

@@ -26,7 +26,7 @@ export function createRandomDigits(count: number): string {
   return String(randomInt(10 ** count)).padStart(count, '0');
 }
 
-/** Hashes a secret that is too long to be guessed. For short ones use `ServerKey.sign`. */
+/** Hashes a secret that is too long to be guessed. Short secrets are hashed with `ServerSecretKey.sign`. */
 export function hashSecret(secret: string): string {
   return createHash('sha256').update(secret).digest('base64url');
 }

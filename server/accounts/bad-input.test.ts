@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createRandomKeys } from '../../tests/test-accounts';
 import { createNewPasswordFields, startTestServer } from './fixture';
 
-/** Each with the fields that it reads. */
+/** The paths that need no session, with the fields that each of them reads. */
 const OPEN = {
   'POST /auth/mail/code': 'email purpose',
   'POST /auth/prelogin': 'email login',

@@ -50,7 +50,7 @@ const getToken = (answer: { token?: unknown }): string => String(answer.token ??
 /**
  * Returns a function that runs a sign-in only once for the same request. A device that got no response repeats its
  * request, and must not receive an error because its code was already used.
- * `sent` contains a value that is valid only once, so the requests of other users always differ.
+ * `sent` contains a value that is valid only once, so the requests of two users never count as the same.
  */
 export function createIdempotentSignIn({ sessions }: AccountServices) {
   const responses = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { isCacheable: (answer) => getToken(answer) !== '' });

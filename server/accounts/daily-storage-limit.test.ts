@@ -13,7 +13,10 @@ import { createAccountServices } from './services';
 
 const SIZE = 300_000;
 
-/** A server on which all of one address may store ten megabytes in a day, and new accounts four of them. */
+/**
+ * Starts a server on which the accounts behind one address may store ten megabytes per day, of which new accounts may
+ * use four.
+ */
 async function smallServer() {
   const db = openDatabase(':memory:');
   const settings = { port: 0, host: '', dataDir: '', pageDir: null, simulated: true, marketRate: 1 };
@@ -41,7 +44,7 @@ async function smallServer() {
       });
       return answer.statusCode === 200 ? 'stored' : (answer.json().code as string);
     };
-    /** Says that so much will come, and sends none of it. */
+    /** Announces a body of this length, but sends none of it. */
     const promise = async (remoteAddress: string, length: number) => {
       const about = { 'content-type': 'application/json', 'content-length': `${length}` };
       const payload = new Readable({ read() {} });

@@ -17,10 +17,9 @@ const MEGABYTE = 1024 * 1024;
  */
 const MAX_BYTES_PER_DAY = { all: 600 * MEGABYTE, ofNew: 400 * MEGABYTE };
 
-/**
- * With its search index, a text takes about six times its length. The second number is the least that a write takes.
- */
+/** With its search index, a text takes about six times its length in the database. */
 const TEXT_STORAGE_FACTOR = 6;
+/** Even the shortest write is counted with this size. */
 const MIN_STORED_BYTES = 1000;
 
 /** Paths without a limit. Signing out or changing a password must always be possible, and stores nothing. */
@@ -71,8 +70,8 @@ export function limitDailyStorage(
   const allAccounts = new DailyTotals();
   const newAccounts = new DailyTotals();
   /**
-   * Throws if the limit would be exceeded. Returns a function that counts the request, which in turn returns functions
-   * that undo this.
+   * Throws if the request would exceed the limit. Otherwise returns a function that counts the request. That function
+   * returns others that undo the counting.
    */
   const checkLimit = (request: FastifyRequest): (() => (() => void)[]) => {
     const { method, headers, routeOptions } = request;

@@ -9,7 +9,7 @@ import { getLastCode } from '../../tests/sent-emails';
 import { createServer } from '../app';
 import type { Settings } from '../settings';
 
-/** Moves the date forward. Only the date is simulated, and it stands still between two calls. */
+/** Moves the date forward. Only `Date` is simulated, not the timers, and it stands still between two calls. */
 export function advanceTime(ms: number): void {
   if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -17,7 +17,7 @@ import type { Account } from './account-store';
 
 const SETUP_MS = 30 * MINUTE;
 const RECOVERY_CODES = 10;
-/** Without characters that look alike. */
+/** The characters of recovery codes. Those that look alike are left out. */
 const ALPHABET = 'abcdefghjkmnpqrstuvwxyz23456789';
 /** How many bytes the app's QR code can hold. */
 const MAX_URI_BYTES = 213;

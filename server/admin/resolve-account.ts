@@ -2,7 +2,7 @@ import type { DatabaseHandle } from '../database/handle';
 import { AdminCommandError } from './command';
 
 /**
- * Returns the id of an account. The admin can give its public name, its e-mail address or its id.
+ * Returns the id of an account. The admin can give the user's public name, the e-mail address or the id.
  * Names are matched before ids: a user could choose the id of somebody else as a name, and then the wrong account would
  * be banned.
  */

@@ -72,7 +72,7 @@ export class AlertChecker {
     return { items, last: items.at(-1)?.id ?? since };
   }
 
-  /** Checks all rules. Those of symbols without a current price stay as they are. */
+  /** Checks all rules, except those of symbols without a current price. */
   async checkAll(): Promise<void> {
     const symbols = this.sql<{ sym: string }>('SELECT DISTINCT sym FROM alert_rules').all();
     this.minutesBySymbol = new Map(symbols.map(({ sym }) => [sym, this.minutesBySymbol.get(sym) ?? []]));

@@ -8,7 +8,10 @@ import { AlertChecker } from './alert-checker';
 const ABOVE = { id: 'r', type: 'price', sym: 'BTCUSDT', cond: 'above', value: 100, repeat: 'each' } as const;
 const JUMP = { id: 'r', type: 'jump', sym: 'BTCUSDT', window: 15, value: 5, dir: 'any', repeat: 'each' } as const;
 
-/** The looks at which a rule fires: one in ten minutes, with the list sent anew each time. Null is no answer. */
+/**
+ * Returns the indexes of the checks at which the rule fired. The rules are checked every ten minutes, and the device
+ * sends its list before each check. A price of null means that the exchange didn't respond.
+ */
 async function firings(
   rule: ServerAlertRule | ((look: number) => ServerAlertRule),
   prices: (number | null)[],

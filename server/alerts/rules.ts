@@ -24,14 +24,13 @@ const JumpRule = Type.Object({
 export const ServerAlertRule = Type.Union([PriceRule, JumpRule]);
 export type ServerAlertRule = Static<typeof ServerAlertRule>;
 
-/** Removes fields that only the device needs. */
 export function pickRuleFields(rule: ServerAlertRule): ServerAlertRule {
   return rule.type === 'price' ? pickKnownFields(PriceRule, rule) : pickKnownFields(JumpRule, rule);
 }
 
 export interface PriceWindow {
   price: number;
-  /** Returns the lowest and highest price of the last minutes, including the current one. */
+  /** Returns the lowest and highest price of the last `minutes` minutes, including the current one. */
   range(minutes: number): { low: number; high: number };
 }
 
@@ -55,12 +54,15 @@ export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: Price
   return move >= rule.value ? { title: `${rule.sym} ${rise > fall ? '▲' : '▼'} ${move.toFixed(2)}%`, body } : null;
 }
 
-/** Whether a rule may fire now. `isStillMet` means that its condition has been met ever since it last fired. */
+/**
+ * Whether a rule whose condition is met may fire now. `isConditionStillMet` means that the condition has been met ever
+ * since the rule last fired.
+ */
 export function canFireAgain(rule: ServerAlertRule, firedAt: number | null, isStillMet: boolean, now: number): boolean {
   if (firedAt === null) return true;
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - firedAt > DAY + MINUTE;
-  // One minute more, so that the movement of the last alert is no longer within the rule's time window.
+  // One minute is added, so that the movement of the last alert is no longer within the rule's time window.
   return rule.type === 'jump'
     ? now - firedAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
     : !isStillMet;

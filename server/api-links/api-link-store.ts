@@ -22,8 +22,8 @@ export const ApiLinkReport = Type.Object({
 export type ApiLinkReport = Static<typeof ApiLinkReport>;
 
 /**
- * The maximum number per account. The ones that were reported longest ago are deleted first, because lost devices never
- * report a removal.
+ * How many reports are stored per account. The oldest are deleted first, because a lost device never reports that its
+ * keys are gone.
  */
 const MAX_LINKS_PER_ACCOUNT = 200;
 
@@ -31,7 +31,8 @@ export class ApiLinkStore {
   constructor(private readonly db: Database) {}
 
   /**
-   * Replaces the list of one device. Returns the revoked connections, which stay stored until the device confirms them.
+   * Replaces the reports of one device. Returns the revoked connections, which stay stored until the device confirms
+   * that it has deleted their keys.
    */
   replaceDeviceLinks(account: string, scope: string, reports: readonly ApiLinkReport[]): { id: string }[] {
     const { db } = this;

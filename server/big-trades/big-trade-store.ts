@@ -1,4 +1,4 @@
-/** Stores large trades, and up to which trade each recorded coin was read. */
+/** Stores large trades, and for each recorded coin the point at which the next request to the exchange continues. */
 import { DAY } from '../../src/foundation/time/durations';
 import type { Database } from '../database';
 import { createYielder } from '../database/yielder';

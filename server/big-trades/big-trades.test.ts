@@ -12,7 +12,7 @@ const HOUR = 3600 * SECOND;
 const NOON = Date.UTC(2026, 11, 23, 12);
 
 let db = openDatabase(':memory:');
-/** What was traded at the exchange: an aggregated trade's place in the list is its id. */
+/** The trades of the simulated exchange. The index of an aggregated trade is its id. */
 let traded: { T: number; p: string; q: string; m: boolean }[] = [];
 let reachable = true;
 
@@ -28,7 +28,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Sells for `usd` each, so many at one moment. */
+/**
+ * Adds trades of `usd` dollars each. With `fills`, several of them have the same time, like one order that was filled
+ * in parts.
+ */
 function trade(after: number, usd: number, fills = 1): void {
   for (let i = 0; i < fills; i++) traded.push({ T: Date.now() + after, p: '100', q: String(usd / 100), m: true });
 }
@@ -138,7 +141,7 @@ test('a coin without futures has nothing, and a silent exchange is no empty list
 
 test('of too many trades come the largest, with the size that they begin at', async () => {
   const store = new BigTradeStore(db, 1);
-  // Several in each millisecond, also across the parts in which they are read.
+  // Each millisecond has several trades, and some of these groups are split between two parts of the database query.
   const trades = Array.from({ length: 16_000 }, (_, i): BigTrade => [NOON - Math.floor(i / 7), 'buy', 1, i + 1, 1]);
   store.save(new Map(), 'BTC', trades);
   const many: BigTradeSource = { ...simulatedBigTrades, minUsd: 1, readTrades: (...wanted) => store.read(...wanted) };
@@ -166,7 +169,7 @@ test('a stranger who asks for ever other coins leaves the exchange some patience
     (await api.inject({ url: `/bigtrades?sym=${coin}`, headers: { 'x-forwarded-for': guest } })).statusCode;
   const answers = [];
   for (let coin = 0; coin < 100; coin++) answers.push(await get('198.51.100.1', `C${coin}`));
-  // It bears 120 questions a minute, and the server itself asks 60.
+  // The exchange allows 120 requests per minute, of which the server itself needs 60.
   expect([answers[0], answers.at(-1), asked < 30]).toEqual([200, 429, true]);
   expect(await get('198.51.100.2', 'BTC')).toBe(200);
 });

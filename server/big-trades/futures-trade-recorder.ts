@@ -15,13 +15,16 @@ const REQUEST_TIMEOUT_MS = 8000;
 const REQUEST_INTERVAL_MS = 1000;
 const COIN_UPDATE_INTERVAL_MS = 5000;
 const MAX_COINS = 20;
-/** How many coins one client may keep in the list when it is full. Further coins replace that client's own ones. */
+/**
+ * How many coins one client may keep in the list of recorded coins when that list is full. The client's next coin then
+ * replaces one of its own.
+ */
 const MAX_COINS_PER_CLIENT = 5;
 /** A coin that no user has requested for this long is no longer recorded. */
 const FOLLOW_MS = 3 * DAY;
 /**
  * Limits the requests for new coins: all clients together may use 30% of the exchange's rate limit, and a single client
- * half of what is left.
+ * half of what is left of these 30%.
  */
 const NEW_COIN_QUOTA = { clientsShare: 0.3, sharePerClient: 1 / 2 };
 /** After a longer interruption, the missed trades aren't loaded. */

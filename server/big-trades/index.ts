@@ -30,7 +30,7 @@ const QUERY_FIELDS = {
   min: Type.Optional(NonNegativeNumber),
 };
 
-/** More trades than a chart can show. */
+/** How many trades a response contains at most, which is more than a chart can show. */
 const MAX_TRADES = 5000;
 
 /** Returns only the largest trades if there are too many. `min` is then the value above which all are included. */

@@ -20,7 +20,7 @@ const ODD = [
   {},
 ];
 
-/** A JPEG with some of its bytes changed, or cut short. */
+/** A JPEG in which one byte was changed and the end is missing. */
 const brokenJpeg = fc.tuple(fc.nat(28), fc.nat(255), fc.integer({ min: 3, max: 40 })).map(([place, byte, length]) => {
   const bytes = Buffer.from(createTestJpeg(), 'base64');
   bytes[place] = byte;
@@ -46,7 +46,10 @@ test('bad input gets a code, never a 500', async () => {
   const written = { title: 'T', text: 'Text', symbols: ['btc'], images: [{ data: createTestJpeg() }] };
   server.command('ban Anna 7');
 
-  /** Each with a good query or body. Deletions name nothing, so that the others still find their records. */
+  /**
+   * Each path with a valid query or body. The paths that delete something get ids that don't exist, so that the others
+   * still find their records.
+   */
   const routes: [string, Record<string, unknown>][] = [
     ['GET /voice/community', { about: 'BTC', cursor: '99', filter: 'important' }],
     [`GET ${post}/comments`, { cursor: '1-99' }],

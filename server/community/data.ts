@@ -1,4 +1,4 @@
-/** The community's data in the database. The server's paths and `npm run admin` both use it. */
+/** Creates the stores for the community's data. The server's paths and `npm run admin` both use them. */
 import type { DatabaseHandle } from '../database/handle';
 import { MediaStore } from '../media/media-store';
 import { BanStore } from './moderation/bans';

@@ -1,4 +1,3 @@
-/** Creates the services that the community's paths share. */
 import type { AccountServices } from '../accounts/services';
 import { PostingRules } from './posting-rules';
 import { openCommunityData } from './data';

@@ -92,8 +92,8 @@ function parseConditions(text: string): Conditions {
 }
 
 /**
- * Returns a function that returns the current configuration. Without a file it is empty. An invalid file is reported
- * once, and the previous configuration stays.
+ * Returns a function that returns the current settings. Without a file they are empty. An invalid file is reported
+ * once, and the previous settings stay.
  * The file is small and every request needs it, so it is read synchronously. Asynchronous reading would take several
  * turns of the event loop, which are long on a busy server.
  */

@@ -35,8 +35,8 @@ function getMaintenance({ maintenance }: Conditions) {
 }
 
 /**
- * Creates the responses of `/config` and `/service` from the same state. `cond` in the latter is the revision of the
- * former.
+ * Creates the responses of `/config` and `/service` from the same settings. The field `cond` of `/service` is the
+ * revision of `/config`.
  */
 function createResponses(conditions: Conditions, now: number, isAdmin: boolean) {
   const maintenance = getMaintenance(conditions);
@@ -66,7 +66,7 @@ export function createFeatureAccess(
   const readConditions = createConditionsReader(dataDir);
   const isFromAdmin = (request: FastifyRequest) => auth.isAdmin(auth.findSignedIn(request)?.account);
   return {
-    /** Refuses all other paths during maintenance, except for admins. */
+    /** During maintenance, refuses all requests except those of admins and those to `OPEN_PATHS`. */
     guard: async (request) => {
       const maintenance = getMaintenance(readConditions());
       if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || isFromAdmin(request)) return;

@@ -56,8 +56,8 @@ export class CloudCopyStore {
   }
 
   /**
-   * Waits until the server has time for this request, which can still be refused until then. Returns the parts of the
-   * copy.
+   * Returns the parts of the copy. First waits until the server has time, because the request can still be refused
+   * before the first part is sent.
    */
   async read({ parts, size }: Pick<CloudCopyRevision, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
     const yieldToOthers = createYielder();

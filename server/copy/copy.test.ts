@@ -13,7 +13,7 @@ import { createStatementCache } from '../database/statement-cache';
 import { advanceTime, type TestServer, startTestServer } from '../accounts/fixture';
 import { CloudCopyStore } from './cloud-copy-store';
 
-/** Collects what a device hears until its line ends. */
+/** Collects the revisions that a device receives until its event stream ends. */
 async function listen(server: TestServer, { token }: SignedIn, since = 0) {
   const answer = await fetch(`${server.address}/v1/sync/events?since=${since}`, {
     headers: { authorization: `Bearer ${token}` },
@@ -28,7 +28,7 @@ async function listen(server: TestServer, { token }: SignedIn, since = 0) {
 
 type Device = ReturnType<TestServer['as']>;
 
-/** Each over the one before. Answers their revisions. */
+/** Uploads several copies one after the other, each based on the previous one. Returns their revisions. */
 async function uploads(device: Device, ...cloudCopies: string[]): Promise<number[]> {
   const revs = [(await device.get('/me')).backup?.rev ?? 0];
   for (const data of cloudCopies) revs.push((await device.put('/sync/backup', { data, baseRev: revs.at(-1) })).rev);
@@ -93,7 +93,7 @@ test('a large copy arrives whole, and one that is too large is refused in words'
   expect((await ask()).data === copy).toBe(true);
 });
 
-/** An account's copies in a database of their own. */
+/** The copies of one account in a separate database. */
 function copiesIn(db: Database) {
   const cloudCopies = new CloudCopyStore(db, createStatementCache(db));
   const upload = (data: string, baseRev = cloudCopies.findLatest('a')?.rev ?? 0) =>

@@ -41,7 +41,7 @@ class PartCollector {
   }
 }
 
-/** Returns the fields of the request. `data` is a list of parts, or null if it isn't a text. */
+/** Returns the fields of the request. `data` is a list of parts, or null if the request contains no copy. */
 export async function readUpload(
   { routeOptions: { bodyLimit = 0 } }: FastifyRequest,
   body: AsyncIterable<Buffer>,

@@ -20,7 +20,7 @@ test('a file gets each migration once and whole, and one from a newer server is 
   expect(() => openDatabase(file, [first])).toThrow(/newer/);
 });
 
-// Windows has no such file modes.
+// Windows has no such file permissions.
 test.skipIf(process.platform === 'win32').each([
   ['is new', null, '600'],
   ['was open to all', 0o644, '600'],

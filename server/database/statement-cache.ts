@@ -30,8 +30,8 @@ const untruncatedDatabases = new WeakSet<Database>();
 /**
  * Empties the journal. Deleted rows are overwritten in the database file, but remain readable in its journal until this
  * is called.
- * It isn't possible while another process reads the database, for example for a backup. `retryTruncateJournal` then
- * tries again.
+ * This isn't possible while another process reads the database, for example for a backup.
+ * `retryFailedJournalTruncation` then tries again.
  */
 export function truncateJournal(db: Database): void {
   // Otherwise SQLite would wait for other processes and block the server.

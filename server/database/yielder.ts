@@ -15,7 +15,7 @@ const MAX_WAITING_PER_CLIENT = 40;
  */
 export type Yielder = () => Promise<void>;
 
-/** When long work began in this turn of the event loop; undefined while none has. */
+/** When long work began in this turn of the event loop; undefined if there has been none. */
 let workStartedAt: number | undefined;
 let isPausing = false;
 const queue = new FairQueue(MAX_WAITING_PER_CLIENT);
@@ -55,7 +55,7 @@ function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
 
 /**
  * Creates the function that long work awaits between its steps. Call this when the work begins. Only one job per client
- * runs at a time, and a job whose clients have all disconnected fails with an `AbandonedError`.
+ * runs at a time, and a job whose clients have all disconnected fails with a `ClientsDisconnectedError`.
  */
 export function createYielder(): Yielder {
   measureWorkedMs();

@@ -25,7 +25,7 @@ interface Difficulty {
   source: SourceSite;
 }
 
-/** Parses an adjustment. The network's first block is none and is left out. */
+/** Parses a difficulty adjustment. Returns an empty list for the network's first block, which has no adjustment. */
 function parseAdjustment(row: readonly unknown[]): Adjustment[] {
   const [time, height, difficulty, ratio] = row.map(parseNumber);
   if (!time || !height || !difficulty) return [];

@@ -9,7 +9,7 @@ export interface SourceSite {
   url: string;
 }
 
-/** The data of a market page. */
+/** Describes the data of one market page: where it is loaded from, and its main figures. */
 export interface MarketDocument<Data> extends DocumentSpec<Data> {
   /** Returns the main figures, for the page's tile and for alerts. */
   summary(data: Data): object | undefined;

@@ -3,7 +3,7 @@ import { DAY, HOUR, MINUTE } from '../../src/foundation/time/durations';
 import { startDocumentTestServer, type ReplacedResponse } from '../gathering/fixture';
 import { marketDocumentRoutes } from './index';
 
-/** A Wednesday. */
+/** A Wednesday, so the stock exchange was open on the day before. */
 const NOON = Date.UTC(2026, 11, 23, 12);
 
 test('all four have their figures in the units of the pages', async () => {

@@ -21,8 +21,8 @@ const DOCUMENTS: readonly MarketDocument<unknown>[] = [
 ];
 const REFRESH_INTERVAL_MS = 20_000;
 /**
- * How long a request waits for an update that is running. After that the device gets the previous data and asks again
- * later.
+ * How long a request waits for an update that is running. After that the device gets the previous data and repeats its
+ * request later.
  */
 const MAX_WAIT_MS = 2000;
 

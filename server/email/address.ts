@@ -26,8 +26,8 @@ function normalizeDomain(typed: string): string {
 }
 
 /**
- * Returns the same text for all spellings of a mailbox, such as "name+tag@example.com". Only for rate limits: e-mails
- * are sent to the complete address.
+ * Returns the same text for all spellings of a mailbox, such as "name+tag@example.com" and "name@example.com", so that
+ * they share one rate limit. E-mails are sent to the complete address instead.
  */
 export function normalizeMailbox(address: string): string {
   return address.replace(/(?<=.)\+[^@]*(?=@)/u, '').replace(/[^@]+$/u, normalizeDomain);

@@ -23,7 +23,7 @@ const ALL_EMAILS = 'all';
  * left, but always a few. Each kind of e-mail is counted separately.
  */
 export class DailyEmailLimit {
-  /** The count keys of the e-mails that are being sent. */
+  /** The rate limiter's keys of the e-mails that are being sent. */
   private readonly sending: string[] = [];
 
   constructor(

@@ -39,13 +39,16 @@ function getCountKey({ mail, purpose }: CodeSubject): string {
 }
 
 /**
- * Sends and checks these codes.
+ * Sends codes by e-mail and checks them.
  * Anybody can request an e-mail to any address, and guess codes. So the requests and attempts of strangers are counted
  * separately from those of the mailbox's owner, and an e-mail that a stranger requests doesn't invalidate the previous
  * code.
  */
 export class EmailCodes {
-  /** Counted by purpose, so that requests for password resets can't use up the e-mails for signing in. */
+  /**
+   * Limits the e-mails to a mailbox. Each purpose is counted separately, so that requests for password resets can't use
+   * up the e-mails for signing in.
+   */
   private readonly perMailbox: RateLimiter;
   private readonly perMailboxAndNetwork: RateLimiter;
   /** Limits the e-mails to addresses without an account, which only explain the mistake. */

@@ -25,7 +25,7 @@ import { createFolderTransport } from './transports';
 const MAIL = 'ida@mail.example';
 const PICTURE = Buffer.from([0xff, 0xd8, 0xff, 1, 2, 3]).toString('base64');
 
-/** A real mail server that wants a password, and the app's server sending through it. */
+/** Starts a real mail server that requires a password, and an app server that sends its e-mails through it. */
 async function withSmtp() {
   const mailbox = { down: false, slow: Promise.resolve(), asked: 0, got: [] as { to: string[]; raw: string }[] };
   const smtp = new SMTPServer({
@@ -136,7 +136,7 @@ test('all messages to the support together have a ceiling: the oldest go, but no
     await tickets.waitUntilSent();
     return db.prepare('SELECT substr(text, -1) FROM tickets ORDER BY rowid').pluck().all().join('');
   };
-  // Two bytes each.
+  // Each of these letters takes two bytes.
   for (const clientId of 'абвг') await send(clientId);
   expect(await send('д')).toBe('вгд');
   went.mockResolvedValue(false);
@@ -152,7 +152,7 @@ test('a letter goes to one plain address or not at all', async () => {
   }
 });
 
-/** Of every sign-in that a mailbox was told of, its moment. */
+/** Returns the times of all sign-ins about which a mailbox received a security notice. */
 function toldSignIns({ dataDir }: TestServer, mail: string): string[] {
   const told = readSentEmails(dataDir).filter(
     ({ to, subject }) => to.includes(mail) && subject.startsWith('A new sign-in'),
@@ -270,7 +270,7 @@ test('a restart brings no new guesses and letters, and what follows a plus is th
   );
   expect(['nobody@mail', '127.0.0.1 '].filter((name) => readDatabaseFiles(server).includes(name))).toEqual([]);
 
-  // A clock that was wrong shuts nobody out for longer.
+  // After a wrong clock was set back, nobody stays locked out for longer.
   advanceTime(-5 * HOUR);
   await restart();
   expect(await signIn(ida.authKey)).toBe('bad_login');

@@ -16,7 +16,7 @@ const MIN_REVIEWS = [5000, 500, 0];
 const USDT_NAMES = [/^Tether.*BEP20/i, /^Tether.*TRC20/i, /^Tether.*USDT/i];
 const CARD_NAME = /visa|master|карт/i;
 
-/** An offer. `rate` is in units of the currency for one USDT. */
+/** An exchanger's offer to buy or sell USDT. `rate` is in units of the currency for one USDT. */
 interface Offer {
   rate: number;
   exch: string;
@@ -50,7 +50,10 @@ function parseRows(file: Uint8Array | undefined): string[][] {
     .map((line) => line.split(';'));
 }
 
-/** Returns the rates with USDT on one side. The file has about a million rows, so it is read in steps. */
+/**
+ * Returns the rows of exchange rates in which the currency `id` is given or received. The file has about a million
+ * rows, so it is read in steps.
+ */
 async function findRowsWith(id: string, file: Uint8Array): Promise<string[][]> {
   const bytes = Buffer.from(file.buffer, file.byteOffset, file.length);
   const matchingLine = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');

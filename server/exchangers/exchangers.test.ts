@@ -21,7 +21,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
     'bm_bcodes.dat': ['643;RUB', '840;USD'],
     'bm_exch.dat': ['1;Old;', '2;Older;', '3;New;'],
     'bm_rates.dat': [
-      // More than is read at once.
+      // So many rows that the file is read in several steps.
       ...Array.from({ length: 9000 }, () => '10;42;1;1;99;5;0.9000;1'),
       '42;208;1;82;1;5;0.6000;1',
       '42;208;2;83;1;5;2.9000;1',
@@ -30,7 +30,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
       '208;42;2;1;80;5;2.9000;1;10;900;0',
       '208;42;3;1;95;5;0.12;1',
       '208;42;1;0;79;5;0.6000;1',
-      // A well-known exchanger's slip of the pen.
+      // An exchanger with many reviews has made a typing error in its rate.
       '208;42;3;1;800;5;0.9000;1',
       '42;208;3;8.2;1;5;0.9000;1',
       '208;46;1;1;80;5;0.6000;1',
@@ -51,7 +51,7 @@ test('the best offer is that of a trusted exchanger, for USDT on its cheapest ne
   });
   expect(await get('/fx/rate?bank=43')).toMatchObject({ buy: null, sell: { rate: 78 }, minReviews: 500 });
   expect(await get('/fx/rate?bank=45')).toMatchObject({ code: 'source' });
-  // Two that disagree, and nobody else to ask.
+  // This bank has only two offers, which contradict each other.
   expect(await get('/fx/rate?bank=46')).toMatchObject({ code: 'source' });
 });
 

@@ -1,6 +1,6 @@
 /**
- * Stores the documents of `DocumentCache` in the database. Most of their data is history that doesn't change, so they
- * are stored in parts, and only changed parts are written.
+ * Stores the data of `DatasetCache` in the database. Most of it is history that doesn't change, so it is stored in
+ * parts, and only changed parts are written.
  */
 import type { Database } from '../database';
 import type { CachedDocument } from './document-cache';
@@ -8,7 +8,7 @@ import type { CachedDocument } from './document-cache';
 const ROWS_PER_PART = 200;
 
 interface DocumentPart {
-  /** The field of the document to which the part belongs. */
+  /** The field of the data to which the part belongs. */
   name: string;
   /** The position within the field. Long lists are split into several parts. */
   place: number;
@@ -42,7 +42,7 @@ function joinParts(parts: readonly DocumentPart[]): object {
   return Object.fromEntries(fields);
 }
 
-/** Returns the parts in the order of the document's fields, which is the order in which they were first written. */
+/** Returns the parts in the order in which they were first written, which is the order of the data's fields. */
 function readParts(db: Database, id: string): DocumentPart[] {
   return db
     .prepare<[string], DocumentPart>('SELECT name, place, json FROM document_parts WHERE document = ? ORDER BY rowid')

@@ -25,7 +25,7 @@ export function parseJsonWith<T>(parse: (answer: unknown) => T): ParseBody<T> {
   return (body) => parse(JSON.parse(body.toString()));
 }
 
-/** Returns the value. Throws if it is missing, because the response is useless without it. */
+/** Returns the value. Throws if it is missing, because the data is useless without it. */
 export function requireValue<T>(value: T | null | undefined): T {
   if (value == null) throw new SourceReadError(NO_DATA_MESSAGE);
   return value;
@@ -64,7 +64,7 @@ export class SourceReader {
     }
   }
 
-  /** Lets the histories be loaded again, because the last ones weren't stored. */
+  /** Lets `fetchOncePerDay` load everything again, because the last data wasn't stored. */
   clearReadTimes(): void {
     this.lastReadTimes.clear();
   }

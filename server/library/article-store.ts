@@ -46,7 +46,10 @@ export class ArticleStore {
     return this.store.sql<Article>(`SELECT ${COLUMNS}, body ${FROM} WHERE id = ?`).get(id);
   }
 
-  /** Returns the article that a request with the same content has created, if it hasn't been changed since. */
+  /**
+   * Returns the id of the article that an earlier request with the same content has created, if the article hasn't been
+   * changed since.
+   */
   findByFingerprint(fingerprint: string): string | undefined {
     return this.store.sql<{ id: string }>('SELECT id FROM articles WHERE print = ?').get(fingerprint)?.id;
   }

@@ -1,4 +1,3 @@
-/** Creates the services that the library's paths share. */
 import { createHash } from 'node:crypto';
 import type { ArticleFields, LibraryArticle, LibraryAttachment, LibraryCard } from '../../src/community/rules/articles';
 import type { AccountServices } from '../accounts/services';

@@ -11,7 +11,7 @@ export const MAX_COUNTED = 10_000;
  */
 const MAX_SEARCHED_TO_COUNT = 100_000;
 const MAX_ITEMS_PER_PAGE = 200;
-/** If the given id is older than this, the client has to begin again with the newest liquidations. */
+/** If the liquidation after the given id is older than this, the client has to begin again with the newest ones. */
 const MAX_CURSOR_AGE_MS = HOUR;
 
 export interface LiquidationPaging {

@@ -1,4 +1,6 @@
-/** The paths on the simulated market: its past, and its streams through the real readers. */
+/**
+ * Tests the paths with the simulated market: its past liquidations, and its live streams in the exchanges' own formats.
+ */
 import Fastify from 'fastify';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR, MINUTE, WEEK } from '../../src/foundation/time/durations';

@@ -27,7 +27,7 @@ function createBusyError(): HttpError {
   return new HttpError(429, 'busy', 'The exchanges have been asked enough from here for now');
 }
 
-/** Loads and caches candles: averages of all exchanges, and those of MEXC. */
+/** Loads and caches candles: the average candles of all exchanges, and the candles of MEXC. */
 export class CandleCache {
   private readonly cache = new AsyncCache<Candles>(MAX_CACHE_MS, MAX_CACHED_CANDLES, {
     weight: ({ length }) => length + 1,

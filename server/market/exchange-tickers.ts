@@ -110,7 +110,10 @@ export class ExchangeTickers {
     });
   }
 
-  /** Whether so many single prices were requested recently that complete lists need fewer requests. */
+  /**
+   * Whether so many single prices were requested recently that it takes fewer requests to load the exchanges' complete
+   * price lists.
+   */
   get hasManyTickerRequests(): boolean {
     return this.priceRequests.isLimitReached('');
   }

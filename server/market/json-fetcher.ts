@@ -11,7 +11,10 @@ import { getCurrentClientNetwork, runDetached, AbandonedError } from '../request
 /** The statuses for "not allowed" and "too many requests". Further requests would only prolong a ban. */
 const REFUSED_STATUSES = new Set([403, 429]);
 
-/** The data source didn't respond or wasn't asked. This says nothing about whether the requested data exists. */
+/**
+ * The data source didn't respond, or no request was sent to it. This error says nothing about whether the requested
+ * data exists.
+ */
 export class SourceUnavailableError extends Error {}
 
 /**
@@ -28,8 +31,8 @@ const headers = { accept: 'application/json' };
 const MAX_THROTTLE_WAIT_MS = 300;
 
 /**
- * Returns a function that fetches JSON, in the form in which the app's own code needs it. Data sources that have failed
- * are left alone for a while.
+ * Returns a function that fetches JSON, in the form in which the app's own code needs it. After a failure, no requests
+ * are sent to a data source for a while.
  */
 export function createJsonFetcher(source: FetchSource): FetchJson {
   const refusingSources = new RefusingSources();

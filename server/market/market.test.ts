@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers());
 
 type Trouble = 'silent' | 'nonsense' | 'refusing' | 'politely' | 'busy';
 
-/** The simulated market with some of its exchanges in trouble. */
+/** The simulated market, in which some exchanges fail in a given way. */
 function server(trouble: Partial<Record<keyof typeof HOSTS, Trouble>> = {}) {
   const asked: string[] = [];
   const source: FetchSource = async (request) => {
@@ -94,7 +94,7 @@ test('quotes keep coming while exchanges are silent, broken or away', async () =
   const { quotes } = (await get('/avg/quotes?s=BTCUSDT')).json();
   expect(quotes.BTCUSDT.v).toHaveLength(6);
   expect(quotes.BTCUSDT.f.toSorted()).toEqual(['gate', 'htx', 'okx']);
-  // The next one doesn't wait for the silent exchange again.
+  // The next request doesn't wait again for the exchange that didn't respond.
   await get('/avg/quotes?s=ETHUSDT');
   expect(asked.filter((host) => host === HOSTS.okx)).toHaveLength(1);
 });
@@ -114,7 +114,8 @@ test('many pairs cost one list of each exchange, not a request for each pair', a
     await get('/avg/quotes?s=BTCUSDT,ETHUSDT,SOLUSDT,XRPUSDT,BNBUSDT,DOGEUSDT,ADAUSDT,TRXUSDT,TONUSDT')
   ).json();
   expect(Object.keys(quotes)).toHaveLength(9);
-  // Once a day Binance also names the pairs that it has closed.
+  // One more than the number of exchanges, because once a day Binance gets a second request for all pairs, including
+  // the closed ones.
   expect(asked).toHaveLength(EXCHANGES.length + 1);
 });
 
@@ -241,7 +242,7 @@ test('candles of the average lie within the span, each from several venues', asy
 });
 
 test('the exchanges are asked for the past once, wherever a chart begins, and for what has changed since', async () => {
-  // Where the pages of all exchanges end.
+  // At this time the cached pages of all exchanges end.
   const pageEnd = Math.floor(Date.now() / (3000 * MINUTE)) * 3000 * MINUTE;
   const shared = server();
   const candles = async (to: number, from = to - 2400 * MINUTE, { get } = shared) =>
@@ -263,7 +264,7 @@ test.each([
   ['/avg/candles?s=BTCUSDT&tf=1s&from=1&to=1000', 400, 'bad_request'],
   ['/avg/candles?s=BTCUSDT&tf=1m&from=1&to=3600000000', 400, 'bad_request'],
   ['/candles?s=NOSUCHUSDT&tf=1h&from=1&to=3600000', 400, 'bad_symbol'],
-  // Cut short, the rest would count as a time without trades.
+  // This range isn't shortened, because the client would think that nothing was traded in the rest.
   ['/candles?s=BTCUSDT&tf=1h&from=1&to=36000000&limit=5', 400, 'bad_request'],
 ])('%s is refused with a code', async (url, status, code) => {
   const answer = await server().get(url);

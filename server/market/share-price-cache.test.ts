@@ -8,7 +8,10 @@ const SHARES = 'https://scanner.tradingview.com/global/scan';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A screener that knows every ticker but "X:NONE", stumbles over one without an exchange, and tells how often it was asked. */
+/**
+ * A screener that knows every ticker except "X:NONE", and fails for a ticker without an exchange. Records the tickers
+ * of each request.
+ */
 function screener() {
   const asked: string[][] = [];
   const state = { status: 200 };

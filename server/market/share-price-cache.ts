@@ -1,5 +1,5 @@
 /**
- * Caches share prices for all open pages. Each page requests its own list from TradingView's screener four times a
+ * Caches stock prices for all open pages. Each page requests its own list from TradingView's screener four times a
  * minute, but the lists have mostly the same tickers. So recent prices are reused, and the missing ones are requested
  * together.
  */
@@ -39,7 +39,7 @@ class ScreenerError extends Error {
   }
 }
 
-/** The share prices of one market of the screener. */
+/** The stock prices of one market of the screener. */
 class ScreenerMarket {
   /** The latest prices; null for a ticker that the screener doesn't know. */
   private readonly rows = new AsyncCache<ScreenerRow | null>(PRICE_CACHE_MS, MAX_CACHED_PRICES);

@@ -3,7 +3,8 @@ import { DAY, MINUTE } from '../../src/foundation/time/durations';
 import { getBackoffDelay } from '../../src/foundation/time/waiting';
 
 /**
- * How long a data source that didn't respond is left alone. It is short, because the connection may work again soon.
+ * How long no requests are sent to a data source that didn't respond. The time is short, because the connection may
+ * work again soon.
  */
 export const UNREACHABLE_PAUSE_MS = MINUTE;
 const MAX_BACKOFF_MS = 30 * MINUTE;
@@ -11,8 +12,8 @@ const MAX_BACKOFF_MS = 30 * MINUTE;
 const MAX_RETRY_AFTER_MS = DAY;
 
 /**
- * Remembers which data sources the server must not ask for a while. Each refusal in a row doubles the time, so it is
- * never much longer than the problem itself has lasted.
+ * Remembers to which data sources the server must not send requests for a while. Each refusal in a row doubles the
+ * time, so the wait is never much longer than the problem itself.
  */
 export class Backoffs {
   private readonly entries = new Map<string, { until: number; failures: number }>();

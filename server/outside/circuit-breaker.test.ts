@@ -6,7 +6,7 @@ import { withCircuitBreaker } from './circuit-breaker';
 import type { SourceResponse } from './source';
 
 const OKX = 'https://www.okx.com/api/v5/market/ticker';
-/** Counts by the minute. */
+/** This data source counts requests per minute. */
 const BINANCE = 'https://api.binance.com/api/v3/ticker/price';
 const answer = (fields: Partial<SourceResponse> = {}): SourceResponse => ({
   status: 200,
@@ -19,7 +19,7 @@ function sourceOf(reply: () => Promise<SourceResponse>) {
   const asked = vi.fn<() => Promise<SourceResponse>>(reply);
   const source = withCircuitBreaker(asked);
   const ask = async (url = BINANCE) => (await source({ method: 'GET', url, headers: {} })).status;
-  /** The minutes after which it was asked again, by somebody who asks every minute. */
+  /** Sends a request every minute. Returns the minutes in which it reached the data source. */
   const askedAfter = async (minutes: number) => {
     const times: number[] = [];
     for (let i = 1; i <= minutes; i++) {

@@ -16,7 +16,8 @@ interface Usage {
 }
 
 /**
- * Returns the clients that wait for the current work; none for the server's own work. Throws if all have disconnected.
+ * Returns the networks of the clients that wait for the current task; none for the server's own tasks. Throws if all of
+ * them have disconnected.
  */
 export function getWaitingClients(): string[] {
   const waiters = getCurrentWork().getWaiters();

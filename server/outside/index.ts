@@ -131,7 +131,9 @@ export function createRequestSender(
     });
 }
 
-/** Whether the URL belongs to one of the hosts that the app uses. A user name, password or port isn't allowed. */
+/**
+ * Whether the URL belongs to one of the data sources that the app uses. A user name, password or port isn't allowed.
+ */
 export function isListedUrl(address: string): boolean {
   if (!isRelayable(address)) return false;
   const url = URL.canParse(address) ? new URL(address) : null;
@@ -164,7 +166,7 @@ const sendHttps = createRequestSender({
 });
 const sendHttp = createRequestSender({ lookup: lookupPublicAddress }, http.request);
 
-/** Fetches a URL of one of the hosts that the app uses. */
+/** Fetches a URL of one of the data sources that the app uses. */
 export const fetchListedHost = followRedirects(sendHttps);
 
 /**

@@ -16,7 +16,7 @@ const GET = { method: 'GET', url: URL_, headers: {} } as const;
 const opened: (() => void)[] = [];
 afterEach(() => opened.splice(0).forEach((close) => close()));
 
-/** A source on this machine under a listed name, without encryption. */
+/** Starts a data source on this machine that is reached under the host name of a known one, without encryption. */
 async function sourceAt(
   listener: RequestListener,
   { allowed = (address: string) => address !== '', limitMs = 5000 } = {},
@@ -93,10 +93,10 @@ test('ends an answer that is too large or too slow, and goes on asking the sourc
   await expect(slow(GET)).rejects.toThrow(/aborted/);
 });
 
-/** Long enough to reach a source on a busy machine. */
+/** Long enough to connect to a data source on a busy machine. */
 const PATIENCE_MS = 300;
 
-/** As somebody at this address. */
+/** Runs a job for the client with this address. */
 function as<Result>(guest: string, job: () => Result): Result {
   return runInWorkContext(new WriteWork(guest), job);
 }

@@ -26,7 +26,7 @@ export interface SourceLimits {
   /** The total weight of the requests that the data source allows within `spanMs` milliseconds. */
   maxWeight: number;
   spanMs: number;
-  /** Whether each path has its own limit. */
+  /** Whether each path has a rate limit of its own. */
   isPerPath?: true;
   /** The weight of a request by path. Without this table each request counts as one. */
   weights?: Readonly<Record<string, number | GetWeight>>;
@@ -216,7 +216,7 @@ export function getSourceLimits({ host }: URL): SourceLimits {
  */
 const USUAL_BANS: readonly Ban[] = [{ status: 418 }, { status: 451, forMs: HOUR }];
 
-/** Returns the kind of ban that a response reports; undefined if it reports none. */
+/** Returns the kind of ban that a response of a data source reports; undefined if it reports none. */
 export function detectBan(url: URL, status: number): Ban | undefined {
   return [getSourceLimits(url).ban, ...USUAL_BANS].find((ban) => ban?.status === status) ?? undefined;
 }

@@ -19,7 +19,10 @@ class Guest extends Work {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Counts as it says, of what takes longer or shorter to reach it, and shuts out who asks more. */
+/**
+ * A data source that allows `most` requests within `spanMs`, and calls `refused` for each further one. Requests take a
+ * random time to arrive.
+ */
 function strict(most: number, spanMs: number) {
   let began: number[] = [];
   const refused = vi.fn<() => void>();

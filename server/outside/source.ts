@@ -8,11 +8,8 @@ export interface SourceRequest {
   waitMs?: number;
   /** Allows a response that is larger than usual. */
   limitBytes?: number;
-  /** Cancels the request. */
   signal?: AbortSignal;
-  /** Called when the connection is open. */
   onConnected?: () => void;
-  /** Called when the response begins. */
   onResponseStart?: () => void;
   /** Called with the size of each received chunk. */
   onChunk?: (bytes: number) => void;

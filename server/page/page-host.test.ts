@@ -3,7 +3,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 type Bridge = Record<string, (...args: unknown[]) => unknown>;
 
-/** The page of that address, with its host and what the console was told. */
+/**
+ * Loads the simulated native host of a page with this query. Returns the host, and a function that returns what was
+ * logged.
+ */
 async function at(search: string) {
   vi.resetModules();
   vi.stubGlobal('location', { search });

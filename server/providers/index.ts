@@ -16,7 +16,7 @@ import { RETURN_PAGE_HEADERS, renderOAuthReturnPage } from './return-page';
 const RETURN_PATH = '/auth/oauth/return';
 const TextField = Type.Optional(Type.String());
 const PROOF_FIELDS = { flow: ShortText, secret: ShortText, code: ShortText };
-/** `restore` and the password are needed to restore a deleted account. */
+/** The fields to finish a sign-in. `restore` and `authKey` are only needed to restore a deleted account. */
 const FINISH_FIELDS = {
   ...PROOF_FIELDS,
   totp: OptionalOrNull(ShortText),

@@ -21,7 +21,7 @@ function serverWithProviders(ids = ['google', 'yandex']) {
   return startTestServer({ providers: Object.fromEntries(ids.map((id) => [id, registration])) });
 }
 
-/** As the browser does: to the provider, and back to the server's page. */
+/** Opens the provider's page and follows its redirect back to the server, as a browser does. */
 async function confirm(url: string, profile: object) {
   provider.service.removeAllListeners('beforeUserinfo');
   let asked = '';
@@ -70,7 +70,8 @@ test('a provider’s address becomes an account, which it opens from then on', a
   expect((await server.post('/auth/oauth/finish', proof)).code).toBe('expired');
   const session = await server.post('/auth/oauth/finish', await confirmed(server));
   expect(session).toMatchObject({ user, dataKey: keys.dataKey, e2e: false });
-  // The lock asks this device for the password when the PIN is forgotten.
+  // The device is trusted now, so signing in with the password needs no code. The app does that when the user has
+  // forgotten the PIN.
   const byPassword = { email: MAIL, authKey: keys.authKey, deviceKey: session.deviceKey };
   expect(await server.post('/auth/login', byPassword)).toHaveProperty('token');
 });
@@ -86,7 +87,7 @@ test('the authenticator is still asked, and an end-to-end account gives only its
   const session = await server.post('/auth/oauth/finish', body);
   expect(session).toMatchObject({ e2e: true, keyPw: expect.any(String) });
   expect(session).not.toHaveProperty('dataKey');
-  // The answer may have been lost on its way.
+  // The device may repeat its request because the response was lost.
   expect(await server.post('/auth/oauth/finish', body)).toEqual(session);
   expect((await server.post('/auth/oauth/finish', { ...proof, totp: next() })).code).toBe('expired');
 });

@@ -6,7 +6,10 @@ import { createRandom } from './random';
 
 type Coin = readonly [base: string, price: number, swing: number, turnover: number, listed: number];
 
-/** Price in dollars, typical daily change, daily trading volume on one exchange in dollars, year of the first trade. */
+/**
+ * Each coin's price in dollars, typical daily change, daily trading volume on one exchange in dollars, and year of the
+ * first trade.
+ */
 const COINS: readonly Coin[] = [
   ['BTC', 92_000, 0.024, 2.4e9, 2013],
   ['ETH', 3_300, 0.032, 1.3e9, 2016],

@@ -8,7 +8,7 @@ import { getUnitsPerDollar } from './currencies';
 import type { SimulatedService } from './service';
 import { createRandom } from './random';
 
-/** Id, name, kind, currency. */
+/** The id, name, kind and currency of each payment method. */
 const BANKS = [
   [42, 'Сбербанк', 3, 'RUB'],
   [105, 'Т-Банк', 3, 'RUB'],
@@ -39,7 +39,7 @@ const BANKS = [
 
 const USDT = 208;
 const CURRENCIES = ['USD', ...new Set(BANKS.map(([, , , cur]) => cur))];
-/** Name and number of good reviews. The exchanger with the fewest reviews has the best quotes. */
+/** Each exchanger's name and number of positive reviews. The exchanger with the fewest reviews has the best quotes. */
 const EXCHANGERS = [
   ['NordChange', 21_400],
   ['BitHarbor', 15_050],

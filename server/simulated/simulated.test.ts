@@ -19,7 +19,7 @@ const NOW = Date.UTC(2026, 11, 23, 15, 42, 7);
 vi.useFakeTimers({ now: NOW, toFake: ['Date'] });
 const market = createSimulatedMarket();
 
-// The page's own modules read the simulated services as they read the real ones.
+// The app's own modules read the responses of the simulated services.
 vi.spyOn(net, 'request').mockImplementation(async (method, url, said = {}, body) => {
   const asking = market({
     method: method === 'POST' ? 'POST' : 'GET',
@@ -86,7 +86,7 @@ describe.each(LIST.map(([ex]) => ex))('%s', (ex) => {
   });
 });
 
-/** Their banks are down: one refuses with a page, the other never answers. */
+/** The currencies whose central banks are down: one returns an error page, the other never responds. */
 const UNSERVED = ['TJS', 'AZN'];
 
 test.each(UNSERVED)('%s is counted by the market’s closes while its bank is down', async (code) => {
@@ -99,7 +99,7 @@ test.each(currency.FIATS.flatMap(({ code, cb: provider }) => (UNSERVED.includes(
   '%s has an official rate from %s',
   async (code, provider) => {
     const today = await cb.today(code);
-    // In the afternoon many have set tomorrow's rate.
+    // It is afternoon, so many banks have already published the rate for the next day.
     expect(today).toMatchObject({ src: provider, date: expect.stringMatching(/^2026-12-2[34]$/) });
     const sunday = await cb.onDate(code, '2026-12-20');
     expect(Math.abs(sunday.value / today.value - 1)).toBeLessThan(0.1);

@@ -45,7 +45,8 @@ export function accountChangeRoutes(services: AccountServices): FastifyPluginAsy
       async (request) => {
         const { account, session } = requirePassword(request);
         const markTotpUsed = twoFactorAuth.checkSecondFactor(account.id, request.body.totp);
-        // This is an error, because older app versions would take any successful response for a changed password.
+        // A missing code is an error here, because older app versions would take any successful response for a changed
+        // password.
         if (!markTotpUsed) throw new HttpError(403, 'totp_required', "The authenticator's code is missing");
         db.transaction(() => {
           markTotpUsed();

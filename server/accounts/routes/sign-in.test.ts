@@ -110,7 +110,7 @@ test('strangers lock an account for new devices only, and only many together; ea
   const locked = await newDevice();
   expect(locked).toMatchObject({ status: 429, code: 'locked' });
   expect(await server.as(undefined, '10.2.2.2').post('/auth/login', createSignInFields(ida))).toHaveProperty('token');
-  // Where the owner is signed in, a new device gets in too.
+  // From a network in which the owner is signed in, a new device can still sign in.
   expect(await newDevice('127.0.0.1')).toMatchObject({ codeRequired: true });
   advanceTime(locked.retryAfter * 1000);
   expect(await newDevice()).toMatchObject({ codeRequired: true });
@@ -201,7 +201,7 @@ test.each([
   for (let i = 0; i < 22; i++) statuses.push(await reset(`10.0.0.${i % strangers}`));
   expect(statuses.lastIndexOf(200)).toBe(most - 1);
   expect(await reset('10.2.2.2')).toBe(fromElsewhere);
-  // Else the owner couldn't ask for a new password for half a day.
+  // Otherwise the owner couldn't request a new password for half a day.
   expect(await reset()).toBe(200);
   expect(await server.post('/auth/login', { email: MAIL, authKey })).toMatchObject({ codeRequired: true });
 });
@@ -240,7 +240,7 @@ test('recovery codes work once however they are typed, and guessing at the authe
   const { uri, recovery, code, next } = await enableTwoFactorAuth(server, ida);
   expect(Buffer.byteLength(uri)).toBeLessThanOrEqual(213);
   expect((await device.post('/account/2fa/setup', ida)).code).toBe('totp_on');
-  // The answer was lost: the same request hears the codes again, and no other does.
+  // The device repeats its request, as after a lost response. Only the same code returns the recovery codes again.
   const enable = async (code: string) => (await device.post('/account/2fa/enable', { code })).recovery;
   expect([await enable(code), await enable('123456')]).toEqual([recovery, undefined]);
 

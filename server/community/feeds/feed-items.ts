@@ -50,7 +50,10 @@ export function toFeedItem(services: CommunityServices, post: FeedRecord, viewer
   };
 }
 
-/** Returns the reply that another one answers. Its author is empty when it was deleted or hidden. */
+/**
+ * Returns the id and the author of the reply that another reply answers. The author is empty if that reply was deleted
+ * or hidden.
+ */
 function getAnsweredReply({ records, profiles }: CommunityServices, id: number): { id: string; author: string } {
   const answeredReply = records.findById(id);
   return {

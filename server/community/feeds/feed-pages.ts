@@ -71,8 +71,8 @@ export async function loadPostsPage(
 }
 
 /**
- * Returns a page of replies. The list ends with the reply that was the newest when its first page was loaded, because
- * the device already shows its own later ones.
+ * Returns a page of replies. The list ends with the reply that was the newest when the first page was loaded, because
+ * the device already shows the later replies of its user.
  */
 export function loadRepliesPage(
   services: CommunityServices,

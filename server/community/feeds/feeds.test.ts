@@ -141,7 +141,8 @@ test('a search through many long posts lets others be served meanwhile', async (
   const { id: account } = await server.member('Anna');
   const db = openDatabase(getDatabasePath({ dataDir: server.dataDir, simulated: true }));
   const { records } = openCommunityData({ db, sql: createStatementCache(db) });
-  // The index knows three signs at a time, and takes these posts for ones about an elephant.
+  // The search index only compares groups of three characters, so it also finds these posts when it searches for the
+  // Russian word "слон" (elephant).
   const text = 'Сложно, салон. '.repeat(400);
   db.transaction(() => {
     for (let n = 0; n < 2000; n++) records.add({ account, feed: 'community', text, print: String(n) });
@@ -217,7 +218,7 @@ test('a device that names only the field, as older ones do, loses no post to the
   const [one, , two] = ids;
   expect(ids).toEqual([one, one, two, two]);
   expect((await server.get(`/voice/community/${one}`)).text).toBe('One');
-  // It has become a newer one meanwhile.
+  // The draft now belongs to the newer post.
   expect((await anna.write('Two', { draft: 'a.1' })).id).toBe(two);
 });
 

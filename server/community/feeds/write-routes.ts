@@ -52,8 +52,9 @@ function toFeedItemOrReply(services: CommunityServices, record: FeedRecord, acco
 }
 
 /**
- * Returns the post or reply that an earlier request has created from the same content, so that a repetition doesn't
- * publish it twice. Throws if that one was hidden, or if the same text was published within `minIntervalMs`.
+ * Returns the post or reply that an earlier request has created from the same content, so that a repeated request
+ * doesn't publish it twice. Throws if that post or reply was hidden, or if the same text was published within
+ * `minIntervalMs`.
  */
 function findEarlierRecord(
   services: CommunityServices,

@@ -23,7 +23,7 @@ export class BanStore {
     return this.store.sql<Ban>(`${SELECT_ACTIVE} AND account = ?`).get(Date.now(), account);
   }
 
-  /** Returns the account's latest ban, even if it has ended. */
+  /** Returns the account's latest ban, even if the ban has ended. */
   findLatest(account: string): Ban | undefined {
     return this.store.sql<Ban>('SELECT * FROM bans WHERE account = ?').get(account);
   }

@@ -5,7 +5,10 @@ import type { CommunityData } from '../data';
 import type { Ban } from './bans';
 import type { ReportTarget } from './reports';
 
-/** Returns what an admin types to refer to something: the number of a post or reply, or the name of a profile. */
+/**
+ * Returns how an admin refers to reported content in a command: by the number of a post or reply, or by the name of a
+ * profile.
+ */
 export function formatTargetId({ profiles }: CommunityData, { record, profile }: ReportTarget): string {
   return record ? String(record) : profiles.getProfile(profile ?? '').nick;
 }

@@ -7,7 +7,9 @@ import { getIds, createTestJpeg, startCommunityServer } from '../fixture';
 async function withReporters() {
   const server = await startCommunityServer();
   const reporters = [await server.member(), await server.member(), await server.member()];
-  /** Each of the three reports it twice; gives what each heard first. */
+  /**
+   * Each of the three users reports the content twice. Returns whether it was hidden after each user's first report.
+   */
   async function reportAll(path: string, more = {}): Promise<boolean[]> {
     const heard = [];
     for (const { post } of reporters) {

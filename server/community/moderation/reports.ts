@@ -47,7 +47,7 @@ export class ReportStore {
       .map(({ reason }) => reason);
   }
 
-  /** Returns what was reported and has no decision yet, the most reported first. */
+  /** Returns the reported content on which no admin has decided yet, the most reported first. */
   listUnsettled(): ReportTarget[] {
     return this.store
       .sql<ReportTarget>(

@@ -26,7 +26,7 @@ function toProfileRecord({ profiles, bans, auth }: CommunityServices, account: A
   const until = getNameLockedUntil(profile);
   return {
     ...toProfileCard(profile, account),
-    // The editor gets the chosen look even while others can't see it.
+    // The profile editor gets the chosen badge and highlight, even while a negative rating hides them from others.
     badge: profile.badge,
     glow: profile.glow,
     ...(until && { nickChangeAfter: new Date(until).toISOString() }),

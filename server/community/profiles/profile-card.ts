@@ -10,8 +10,8 @@ function isHiddenFrom({ hidden, account }: Profile, viewer: Account | undefined)
 }
 
 /**
- * Returns the name, photo and look that are shown with everything that the user writes. With a negative rating there is
- * no badge or highlight.
+ * Returns the name, photo, badge and highlight that are shown with everything that the user writes. With a negative
+ * rating there is no badge or highlight.
  */
 export function toAuthorLook(profile: Profile, viewer: Account | undefined) {
   const { account, nick, photo, rating } = profile;

@@ -40,7 +40,7 @@ const EMPTY_PROFILE: Omit<Profile, 'account'> = {
   rating: 0,
 };
 
-/** So many digits that nobody can guess the path. */
+/** Returns so many random digits that nobody can guess the path of a photo. */
 const createPhotoDigits = (): string => createRandomDigits(12) + createRandomDigits(12);
 
 export class ProfileStore {

@@ -1,4 +1,4 @@
-/** Checks the changes to a profile and returns what has to be stored. Stores nothing itself. */
+/** Checks the changes to a profile and returns what has to be stored. Nothing is stored here. */
 import { type Static, Type } from 'typebox';
 import { MAX_LENGTH } from '../../../src/community/rules/limits';
 import { BADGES, isGlowAllowed, GLOWS, rankNeed } from '../../../src/community/rules/look';

@@ -15,13 +15,17 @@ export interface FeedRecord {
   feed: FeedKind;
   /** The id of the post to which a reply belongs; null for posts. */
   parent: number | null;
-  /** The id of the reply that this one answers. That one may have been deleted. */
+  /**
+   * The id of the reply that this reply answers, even if that other reply was deleted. Null if it answers the post
+   * itself.
+   */
   reply_to: number | null;
   at: number;
   hidden: number;
   important: number;
-  /** A JSON object. `symbols` contains a JSON array. */
+  /** The outlet of a news post, as a JSON object with its name and URL. */
   source: string | null;
+  /** The tickers of the post, as a JSON array. */
   symbols: string;
   title: string;
   text: string;
@@ -63,7 +67,7 @@ export class FeedRecordStore {
     private readonly files: MediaStore,
   ) {}
 
-  /** Also returns hidden ones. */
+  /** Returns a post or reply, even if it is hidden. */
   findById(id: string | number): FeedRecord | undefined {
     if (!/^\d{1,15}$/.test(String(id))) return undefined;
     return this.store.sql<FeedRecord>('SELECT * FROM records WHERE id = ?').get(Number(id));

@@ -6,7 +6,10 @@ import type { FeedRecord } from './feed-record-store';
 const POSITIVE_REACTIONS: readonly ReactionKind[] = ['up', 'like', 'fire', 'wow', 'rocket', 'bull'];
 const NEGATIVE_REACTIONS: readonly ReactionKind[] = ['down', 'poop', 'clown'];
 
-/** Returns how a reaction changes the author's rating. Reactions to one's own texts and to news don't. */
+/**
+ * Returns by how many points a reaction changes the author's rating. Reactions to the user's own texts and to news
+ * change nothing.
+ */
 function getRatingPoints(record: FeedRecord, account: string, kind: ReactionKind): number {
   if (record.account === account || (record.feed === 'news' && !record.parent)) return 0;
   return Number(POSITIVE_REACTIONS.includes(kind)) - Number(NEGATIVE_REACTIONS.includes(kind));

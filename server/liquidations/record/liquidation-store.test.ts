@@ -19,7 +19,7 @@ afterEach(() => void vi.setSystemTime(NOW));
 
 const luck = createRandom('record');
 const pick = (...list: string[]) => list[Math.floor(luck() * list.length)] ?? '';
-/** One a minute, many of them told late: more than one slice of a search holds. */
+/** One liquidation per minute. Many are reported late, and together they fill more than one slice of a search. */
 const told = Array.from({ length: 30_000 }, (_, i): ReportedLiquidation => {
   const [sym, ex] = [pick('BTC', 'BTC', 'ETH', 'SOL'), pick('okx', 'htx', 'gate')];
   const at = NOW - (30_000 - i) * MINUTE - Math.floor(luck() * 5) * MINUTE;
@@ -97,7 +97,8 @@ test('a summary counts each liquidation once, also while they are added up', asy
 });
 
 test('others are served while a long record is searched', async () => {
-  // The test before had a clock of its own.
+  // The previous test has replaced the clock. Times that were measured with it are only forgotten after this turn of
+  // the event loop.
   await setImmediate();
   let clock = 0;
   const slow = vi.spyOn(performance, 'now').mockImplementation(() => (clock += 10));

@@ -85,7 +85,7 @@ async function* readStoredTotals(
     yield { cells: [], coins };
 }
 
-/** Adds up the liquidations that match the filter. No result covers more than one period of length `step`. */
+/** Adds up the liquidations that match the filter. Each result covers at most one period of length `maxPeriodMs`. */
 export async function* sumLiquidations(
   store: LiquidationStore,
   filter: LiquidationFilter,
@@ -100,7 +100,7 @@ export async function* sumLiquidations(
   if (filter.min > 0) return yield* sumSingleLiquidations(db, filter, step, { before });
 
   const [from, end] = [Math.max(filter.from, since), filter.to + 1];
-  // If only the total of an hour is left, the whole hour is included.
+  // For hours of which only the totals are left, the whole hour is included.
   const singlesSince = store.findFirstDetailedHour() ?? Infinity;
   const first = getPeriodStart(from < singlesSince ? from : from + HOUR - 1, HOUR);
   const last = getPeriodStart(end <= singlesSince ? end + HOUR - 1 : end, HOUR);

@@ -55,16 +55,16 @@ export function toNumberOrNaN(value: unknown): number {
 }
 
 /**
- * Returns the side of the position. Some exchanges report the position, others the order that closed it, so the caller
- * gives the exchange's word for a long and for a short position.
+ * Returns the side of the liquidated position. Some exchanges report the position, others the order that closed it, so
+ * the caller gives the values that the exchange reports for a long and for a short position.
  */
 export function parseSide(reportedSide: unknown, long: string, short: string): Side | undefined {
   return reportedSide === long ? 'long' : reportedSide === short ? 'short' : undefined;
 }
 
 /**
- * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP". The coin is
- * empty if the price isn't in dollars.
+ * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP", together with
+ * the contract's own name. The coin is empty if the price isn't in dollars.
  */
 export function parseContract(contract: unknown): { sym: string; pair: string } {
   const pair = parseText(contract);

@@ -46,7 +46,7 @@ test('a body that doesn’t tell its length is refused, since it may come byte b
   expect(await text(socket)).toMatch(/^HTTP\/1.1 411 [^]*"code":"bad_request"/);
 });
 
-/** Begins a body of this length and ends none. */
+/** Sends the headers and the beginning of a request whose body has this length. The rest of the body is never sent. */
 function begin(address: string, path: string, length: number, token = '', sent = Buffer.from('{')) {
   const { hostname, port } = new URL(address);
   const socket = connect(Number(port), hostname).on('error', () => {});
@@ -66,7 +66,7 @@ function begin(address: string, path: string, length: number, token = '', sent =
 async function firstAnswer(socket: ReturnType<typeof begin>): Promise<string> {
   return new Promise((heard) => {
     socket.once('data', (answer) => heard(/ (\d+) /.exec(String(answer))?.[1] ?? ''));
-    // Whoever is refused in the middle of megabytes may not come to read why.
+    // A client that is refused during a large upload may lose the connection before it reads the response.
     socket.once('close', () => heard('cut'));
   });
 }
@@ -105,7 +105,7 @@ test.each([
   begun();
   begun();
   await sleep(500);
-  // A device that was refused tries again.
+  // A refused device tries again after a while.
   await expect.poll(async () => (await upload()).status, { interval: 1500, timeout: 10_000 }).toBe(200);
 });
 
@@ -115,7 +115,9 @@ const WHOLE = Buffer.alloc(LARGE, ' ').fill('{}', 0, 2);
 const dropTheGone: preHandlerHookHandler = (_, { raw }, done) =>
   void setTimeout(() => hasDisconnected(raw) || done(), 100);
 
-/** Its paths do all that may become of an upload. Two of these are more than an address may have here at once. */
+/**
+ * A server with a path for each way in which an upload can end. One address may not send two of these bodies at once.
+ */
 async function uploadServer() {
   const server = Fastify({ forceCloseConnections: true });
   onTestFinished(() => server.close());

@@ -47,7 +47,7 @@ test('what many get alike is packed once, as a text and as bytes', async () => {
   };
   for (const url of ['/text', '/bytes']) await Promise.all([get(url), get(url)]).then(() => get(url));
   expect(gzip).toHaveBeenCalledTimes(2);
-  // Another text of the same length.
+  // A different text with the same length must not come from the cache.
   first = 'b';
   expect((await get('/text'))[0]).toBe('b');
 });

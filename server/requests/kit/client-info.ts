@@ -1,4 +1,4 @@
-/** Reads information about the client and its device from a request. */
+/** Information about a client and its device, which is read from the request. */
 import type { FastifyRequest } from 'fastify';
 
 export type Language = 'ru' | 'en' | 'zh';

@@ -10,7 +10,7 @@ const headers = { 'Content-Type': 'application/json', 'Content-Length': LARGE.le
 const TICKET = { method: 'POST', path: '/v1/support/tickets', headers };
 const LENGTHLESS = { 'Transfer-Encoding': 'chunked' };
 
-/** Has as many large bodies on their way as one address may send at once. */
+/** Starts as many large uploads as one address may send at the same time. */
 async function fill(hostname: string, port: string): Promise<void> {
   const piece = Buffer.alloc(5000, ' ');
   const coming = new Set<ClientRequest>();
@@ -27,7 +27,8 @@ async function fill(hostname: string, port: string): Promise<void> {
     const send = (): void => {
       const other = request({ hostname, port, ...TICKET, headers: { ...headers, 'Content-Length': 1e6 } });
       coming.add(other);
-      // What seems to have stopped, as on a busy machine, gives way to the others.
+      // On a busy machine an upload can seem to have stopped. The server then cancels it for another one, and it is
+      // started again.
       other.on('response', refused).on('error', () => coming.delete(other) && send());
     };
     for (let one = 0; one < 17; one++) send();

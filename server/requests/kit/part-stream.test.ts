@@ -13,7 +13,7 @@ test('an answer in parts holds none of them while it waits for the next one’s 
     collect();
     held.push(read.filter((part) => part.deref()).length);
     if (held.length > 5) return null;
-    // So long that the next part has to wait.
+    // Takes so long that the next part has to wait for other requests.
     for (const began = performance.now(); performance.now() - began < 5;);
     const part = Buffer.alloc(256 * 1024);
     read.push(new WeakRef(part));

@@ -20,7 +20,6 @@ export class RateLimiter {
     return this.getRecentTimes(key).length;
   }
 
-  /** Whether the key has reached its limit. */
   isLimitReached(key: string, maxCount = this.maxCount): boolean {
     return this.count(key) >= maxCount;
   }
@@ -57,7 +56,9 @@ export class RateLimiter {
     this.timesByKey.delete(this.getStoredKey(key));
   }
 
-  /** Returns the key under which counts are stored. */
+  /**
+   * Returns the key under which counts are stored. Rate limiters with a database table store a hash instead of the key.
+   */
   protected getStoredKey(key: string): string {
     return key;
   }

@@ -8,8 +8,8 @@ import { RateLimiter } from './rate-limiter';
 type LimiterOptions = ConstructorParameters<typeof RateLimiter>;
 
 /**
- * Creates these rate limiters and stores their counts in one database table. Keys are hashed with the server's key, so
- * the table doesn't reveal whom it counts.
+ * Creates rate limiters and stores their counts in one database table. Keys are hashed with the server's key, so the
+ * table doesn't reveal whom it counts.
  */
 export class StoredRateLimiters {
   private pendingWrites: (() => void)[] = [];
@@ -26,8 +26,8 @@ export class StoredRateLimiters {
   }
 
   /**
-   * Writes after the current step has finished. Its transaction may be rolled back because of a wrong code, but the
-   * count must be stored, and before the client gets the response.
+   * Queues a write until the current step has finished. The transaction of that step may be rolled back because of a
+   * wrong code, but the count must be stored before the client gets the response.
    */
   queueWrite(write: () => void): void {
     if (this.pendingWrites.push(write) === 1) queueMicrotask(() => this.flush());

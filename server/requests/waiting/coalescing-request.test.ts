@@ -6,7 +6,7 @@ import { setImmediate as letItGo } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { ConnectionMemoryLimiter } from './connection-memory';
 
-/** Between single bytes also some that are more than a body holds until it is read. */
+/** Mostly single bytes, and some chunks that are larger than the buffer. */
 const SENT = Array.from({ length: 3000 }, (_, place) => `${place % 10}`.repeat(place % 500 === 250 ? 9000 : 1));
 
 test.each([

@@ -6,7 +6,7 @@ import { getClientNetwork } from '../kit/client-info';
 import { ConcurrencyLimiter } from './concurrency-limiter';
 import { ResponseWork, runInWorkContext } from './work';
 
-/** Does a job for somebody at this address, who hangs up by `destroyed`. */
+/** Runs a job for the client with this IP address. The client has disconnected once `raw.destroyed` is true. */
 function as<Result>(ip: string, job: () => Result, raw = { destroyed: false }): Result {
   return runInWorkContext(
     new ResponseWork(getClientNetwork(ip), { req: { socket: {} }, ...raw } as ServerResponse),

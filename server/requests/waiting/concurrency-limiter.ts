@@ -22,7 +22,9 @@ export class ConcurrencyLimiter {
     this.queue = new FairQueue(limits.maxWaitingPerClient ?? 20);
   }
 
-  /** Waits for a free place, then runs the job. A job is dropped when its client disconnects while it waits. */
+  /**
+   * Waits until another job may run, then runs the job. A job is dropped when its client disconnects while it waits.
+   */
   async run<Result>(job: () => Promise<Result>): Promise<Result> {
     const work = getCurrentWork();
     if (work instanceof SharedWork) work.onJoin = () => this.startNext();

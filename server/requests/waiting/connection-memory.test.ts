@@ -13,7 +13,7 @@ import { runInWorkContext, WriteWork } from './work';
 
 const MEGABYTE = 1024 * 1024;
 
-/** Holds whatever it is asked for. `files` are what it has begun to read. */
+/** A server whose responses use much memory. `files` are the streams that it has begun to send. */
 async function holdingServer(most?: number, isProxy = true) {
   const connections = new ConnectionMemoryLimiter(
     ({ headers, socket }) => String(isProxy ? headers['x-forwarded-for'] : socket.remoteAddress),
@@ -28,7 +28,7 @@ async function holdingServer(most?: number, isProxy = true) {
   onTestFinished(() => server.close());
   addErrorHandlers(server);
   connections.trackResponses(server);
-  // As an answer that is packed.
+  // This response takes as long as one that is being compressed.
   server.addHook('onSend', async (_, __, payload) => (payload === list ? sleep(1500, 'packed') : payload));
   const files: Readable[] = [];
   let heard = 0;
@@ -80,7 +80,7 @@ test.each([
   await Promise.all(others.map((socket) => once(socket, 'data')));
   const greedy: Socket[] = [];
   for (let i = 0; i < 200; i++) {
-    // He has a site of IPv6, and three addresses.
+    // This client uses one IPv6 site and three IPv4 addresses.
     greedy.push(open(i % 2 ? `2001:db8:1:${i}::1` : `10.0.1.${i % 3}`, first, more).resume());
     if (i % 10 === 0) await sleep(5);
   }
@@ -183,7 +183,7 @@ test.each([
 
 test('of the answers that a guest doesn’t read the oldest are given up, and nobody else’s', async () => {
   const { open } = await holdingServer(60 * MEGABYTE);
-  /** Reads a little, and then nothing more. */
+  /** Requests a long response, and reads only its beginning. */
   const ask = async (address: string): Promise<Socket> => {
     const socket = open(address, 'GET /long');
     await once(socket, 'readable');
@@ -225,7 +225,7 @@ test('questions on one connection are answered one after the other, and nothing 
   await sleep(100);
   expect(files.map(({ destroyed }) => destroyed)).toEqual([true]);
 
-  // It is refused, and that answer is the last one here.
+  // The body is refused as too large, and no further request on this connection is answered.
   const long = open('10.0.0.1', 'POST /', `${BODY}: ${2 * MEGABYTE}\r\n\r\n`);
   long.write(Buffer.alloc(2 * MEGABYTE));
   long.write('GET /file HTTP/1.1\r\nHost: x\r\n\r\n');

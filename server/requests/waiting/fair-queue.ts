@@ -11,8 +11,8 @@ interface QueueEntry {
 
 /**
  * A queue in which clients take turns. The next entry belongs to the client that has waited longest since its last
- * turn, so that one with much work delays the others by one step only. Of a client's entries the oldest work is first,
- * because unfinished work holds memory.
+ * turn, so that a client with many tasks delays the others by one step only. Of a client's entries the one with the
+ * oldest task is first, because unfinished tasks hold memory.
  */
 export class FairQueue {
   private readonly entries = new Set<QueueEntry>();
@@ -27,8 +27,8 @@ export class FairQueue {
   }
 
   /**
-   * Returns how much older work of the same client is in the queue. If several clients wait for the work, the smallest
-   * number counts.
+   * Returns how many older tasks of the same client are in the queue. If several clients wait for the task, the
+   * smallest number counts.
    */
   countOlderThan(work: Work): number {
     if (this.isEmpty) return 0;
@@ -38,7 +38,7 @@ export class FairQueue {
     return Math.min(...work.getWaiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
-  /** Waits until it is this work's turn, and returns the client whose turn it is. */
+  /** Waits until it is this task's turn, and returns the client whose turn it is. */
   async enqueue(work: Work): Promise<Waiter> {
     if (!work.hasWaiters) throw new AbandonedError();
     // The size of the queue is checked first, because that is fast and usually enough.

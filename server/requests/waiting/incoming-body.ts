@@ -25,7 +25,6 @@ export class IncomingBody {
   private lastMeasured: readonly [Progress, Progress];
 
   constructor(
-    /** The announced size in megabytes. */
     readonly announcedMegabytes: number,
     readonly senderKey: string,
     private readonly request: IncomingMessage,
@@ -34,7 +33,6 @@ export class IncomingBody {
     this.lastMeasured = [this.start, this.start];
   }
 
-  /** The received size in megabytes. */
   get receivedMegabytes(): number {
     return Math.min(this.announcedMegabytes, Math.ceil(measureProgress(this.request).megabytes - this.start.megabytes));
   }

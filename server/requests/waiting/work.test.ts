@@ -12,10 +12,10 @@ import { queueRequestsFairly } from './request-queue';
 import { runDetached, trackWaitingClients } from './work';
 
 const STEPS = 40;
-/** Before much more is done. */
+/** A short polling interval, so that little more is done before the test notices a change. */
 const SOON = { interval: 5 };
 
-/** Each path does long work, and `steps` tells how far it has come. */
+/** A server whose paths do long work. `steps` contains how many steps of each request are done. */
 async function busyServer() {
   const server = Fastify({ trustProxy: '127.0.0.1', forceCloseConnections: true });
   onTestFinished(() => server.close());
@@ -143,7 +143,7 @@ test('whoever hangs up while his question waits leaves nothing behind, and the o
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc') as () => void;
   const { port, steps, read } = await busyServer();
-  // Of three guests, each with a line for every question of his.
+  // The requests of three clients, each on a connection of its own.
   const names = Array.from({ length: 40 }, (_, place) => ['1', '2', '3'].map((from) => ({ from, place }))).flat();
   const lines = await Promise.all(
     names.map(async ({ from, place }) => {

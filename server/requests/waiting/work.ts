@@ -1,30 +1,32 @@
 /**
  * Tracks for which client the server is currently working. The information is stored in the asynchronous context
  * (`AsyncLocalStorage`), so it needn't be passed through every function.
- * Long work (`database/yielder.ts`) uses it to take turns by client, and stops when all its clients have disconnected.
+ * Long work (`database/event-loop-yielder.ts`) uses it to take turns by client, and stops when all its clients have
+ * disconnected.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import { getClientNetwork } from '../kit/client-info';
 
-/** The client network that waits for some work, or the work itself when no client has caused it. */
+/** The network of a client that waits for a task, or the task itself when no client has caused it. */
 export type Waiter = string | Work;
 
 /** Something that the server is doing, with the clients that wait for it. */
 export abstract class Work {
   private static workCount = 0;
-  /** Work with a lower number is older. */
+  /** Older tasks have lower numbers. */
   readonly number = Work.workCount++;
 
   /**
-   * The network of the client that caused the work, even if it has disconnected. Undefined for the server's own work.
+   * The network of the client that caused the task, even if that client has disconnected. Undefined for the server's
+   * own tasks.
    */
   readonly clientNetwork: string | undefined = undefined;
 
   abstract getWaiters(): readonly Waiter[];
 
-  /** Whether the work has had effects already, so that it can no longer be refused. */
+  /** Whether the task has already had effects, so that it can no longer be refused. */
   get isBegun(): boolean {
     return false;
   }
@@ -34,14 +36,14 @@ export abstract class Work {
   }
 }
 
-/** Work that no client has caused, such as a periodic job. */
+/** A task that no client has caused, such as a periodic job. */
 class ServerWork extends Work {
   getWaiters(): Waiter[] {
     return [this];
   }
 }
 
-/** Work for a request that writes something. It is always finished, even if the client disconnects. */
+/** The task of a request that writes something. It is always finished, even if the client disconnects. */
 export class WriteWork extends Work {
   constructor(override readonly clientNetwork: string) {
     super();
@@ -51,13 +53,13 @@ export class WriteWork extends Work {
     return [this.clientNetwork];
   }
 
-  /** Some of the data may be written already. */
+  /** Always true, because some of the data may already be written. */
   override get isBegun(): boolean {
     return true;
   }
 }
 
-/** Work for a request that only reads data. It can stop when its client disconnects. */
+/** The task of a request that only reads data. It can stop when its client disconnects. */
 export class ResponseWork extends Work {
   constructor(
     override readonly clientNetwork: string,
@@ -75,9 +77,9 @@ export class ResponseWork extends Work {
   }
 }
 
-/** Work whose result several requests wait for. It continues until the last of their clients has disconnected. */
+/** A task whose result several requests wait for. It continues until the last of their clients has disconnected. */
 export class SharedWork extends Work {
-  /** Called for each further request that waits for the result, because the work may then get an earlier turn. */
+  /** Called for each further request that waits for the result, because the task may then get an earlier turn. */
   onJoin?: () => void;
   override readonly clientNetwork = getCurrentClientNetwork();
   private readonly joinedWork = [getCurrentWork()];
@@ -92,7 +94,7 @@ export class SharedWork extends Work {
   }
 }
 
-/** Thrown in work whose clients have all disconnected. */
+/** Thrown in a task whose clients have all disconnected. */
 export class AbandonedError extends Error {
   override readonly name = 'AbortError';
   override readonly message = 'Nobody waits for it any more';
@@ -100,7 +102,7 @@ export class AbandonedError extends Error {
 
 const workContext = new AsyncLocalStorage<Work | undefined>();
 
-/** Returns the work to which the running code belongs. */
+/** Returns the task to which the running code belongs. */
 export function getCurrentWork(): Work {
   return workContext.getStore() ?? new ServerWork();
 }
@@ -131,6 +133,10 @@ declare module 'fastify' {
   }
 }
 
+/**
+ * Runs the handler of each request as a task of its client, which stops when the client disconnects unless the request
+ * writes something.
+ */
 export function trackWaitingClients(server: FastifyInstance): void {
   server.addHook('preHandler', ({ ip, method, routeOptions }, { raw }, done) => {
     const onlyAsks = method === 'GET' || method === 'HEAD' || routeOptions.config.onlyAsks;

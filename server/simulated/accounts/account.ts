@@ -101,7 +101,7 @@ export class SpotAccount {
     );
   }
 
-  /** The amount that open orders reserve. */
+  /** Returns how much of a coin is reserved for open orders. */
   getLockedAmount(code: string): number {
     const needs = ({ pair: { base, quote }, side, qty, px }: Order): number =>
       side === 'buy' ? (quote === code ? qty * px : 0) : base === code ? qty : 0;

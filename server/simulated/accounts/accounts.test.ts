@@ -1,4 +1,4 @@
-/** The app's own readers, through the stand-in vault, over the simulated accounts. */
+/** Reads the simulated accounts with the app's own code, through the simulated vault of the native host. */
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DAY, HOUR } from '../../../src/foundation/time/durations';
 import { fetchBinanceSnapshot as readBinance } from '../../../src/linked/binance/snapshot';
@@ -28,7 +28,7 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
   const btc = ex === 'okx' ? 'BTC-USDT' : 'BTCUSDT';
   return {
     allow: () => host.vaultTradeAllow(id, 1),
-    /** The order's number, or why there is none. */
+    /** Places an order. Returns its number, or the reason why it was refused. */
     async trade(request: object): Promise<string> {
       const wanted = JSON.stringify({ kind: 'order', inst: btc, side: 'buy', type: 'market', ...request });
       const { status, text } = await host.vaultTrade(id, wanted, 'en', 1000);
@@ -38,7 +38,7 @@ function device(ex: DemoExchange, rights: KeyPermission = 'trade') {
         return (error as { code: string }).code;
       }
     },
-    /** Some time later. Answers the operations that came. */
+    /** Moves the clock on and reads the account. Returns the new operations. */
     async sync(after: number) {
       vi.setSystemTime(Date.now() + after);
       const at = Date.now();
@@ -63,7 +63,7 @@ describe.each(['okx', 'binance'] as const)('%s', (ex) => {
     expect(history.filter(({ api }) => api === 'trade').length).toBeGreaterThan(100);
     expect(new Set(history.map(({ api }) => api))).toEqual(new Set(['open', 'trade', 'move', 'fee']));
     const news = [...(await sync(DAY)), ...(await sync(20 * DAY))];
-    // Also while money is on its way.
+    // Reads the account often, so that some transfers are still in transit.
     for (let reading = 0; reading < 100; reading++) news.push(...(await sync(7 * HOUR)));
     expect(news.length).toBeGreaterThan(40);
     expect(news.filter(({ api }) => api === 'adjust')).toEqual([]);

@@ -52,8 +52,8 @@ function simulateEvent(account: SpotAccount, next: () => number, ts: number): vo
 }
 
 /**
- * Returns a function that gives the account's state at a moment. Each call needs a moment that isn't earlier than the
- * last one.
+ * Returns a function that returns the account as it is at a given time. Each call needs a time that isn't earlier than
+ * that of the last call.
  */
 export function createTradingAccount(ex: DemoExchange): (now: number) => SpotAccount {
   const account = openAccount(ex);

@@ -6,7 +6,7 @@ export interface SimulatedTrade {
   t: number;
   p: number;
   q: number;
-  /** The taker was the buyer. */
+  /** Whether the taker was the buyer. */
   buy: boolean;
 }
 

@@ -10,7 +10,7 @@ const CONTRACT_SIZES = new Map([
   ['PEPE', 1e7],
 ]);
 
-/** The number of coins in one contract. */
+/** Returns how many coins one contract stands for. */
 export function getContractSize(coin: string): number {
   return CONTRACT_SIZES.get(coin) ?? 10;
 }
@@ -32,7 +32,7 @@ const CREATE_LIST_BY_PATH: Readonly<Record<string, (coins: readonly string[]) =>
     coins.map((coin) => ({ name: `${coin}_USDT`, quanto_multiplier: String(getContractSize(coin)) })),
 };
 
-/** Adds the list of futures to a simulated exchange. */
+/** Adds the list of futures contracts to a simulated exchange. */
 export function addFuturesLists(spot: SimulatedService): SimulatedService {
   return (request) => {
     const list = CREATE_LIST_BY_PATH[request.path];
