@@ -25,7 +25,9 @@ export const TF_VIEW: Readonly<Record<ChartTimeframe, number>> = {
   Y1: 40 * YEAR,
 };
 
-/** The names of timeframes that the portfolio's chart doesn't have. All other languages use the English ones. */
+/**
+ * As written: the names of timeframes that the portfolio's chart doesn't have. All other languages use the English ones.
+ */
 const TIMEFRAME_LABELS: Readonly<Record<Exclude<Timeframe, PortfolioTimeframe>, Record<'ru' | 'en' | 'zh', string>>> = {
   '1s': { ru: '1с', en: '1s', zh: '1秒' },
   '30m': { ru: '30м', en: '30m', zh: '30分' },

@@ -31,5 +31,5 @@ test.each([
   ['ideas', false, true, 2000],
   ['news', true, false, 6000],
 ] as const)('%s, pictures in the community offered: %s', (feed, voicePics, pictures, longest) => {
-  expect(getComposerLimits(feed, { voicePics })).toEqual({ feed, pictures, longest });
+  expect(getComposerLimits(feed, { voicePics })).toEqual({ feed, allowsPictures: pictures, maxLength: longest });
 });

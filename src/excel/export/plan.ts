@@ -24,8 +24,9 @@ import {
 
 type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
 
-// As written: the texts of workbooks are Russian in every language. Deviations have no total, because it is always
-// zero.
+/**
+ * As written: the texts of workbooks are Russian in every language. Deviations have no total, because it is always zero.
+ */
 const LINES: readonly Line[] = [
   [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],
   ['Соотношение (факт)', '0.0%', ({ share }) => share, true],

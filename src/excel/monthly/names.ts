@@ -8,8 +8,10 @@ const TICKER_ALIASES = new Map([
   ['MSTR', 'MSTRon'],
 ]);
 
-// As written: names in reports, in lower case, and the categories that they stand for. "1 уровень" and "2 уровень" are
-// sub-accounts of an exchange.
+/**
+ * As written: names in reports, in lower case, and the categories that they stand for. "1 уровень" and "2 уровень" are
+ * sub-accounts of an exchange.
+ */
 const CAT_ALIASES = new Map([
   ['биткоин', 'Биткоин долгосрок'],
   ['биткоин долгосрок', 'Биткоин долгосрок'],

@@ -20,8 +20,8 @@ export function lowercaseFirstLetter(text: string, language: string): string {
 }
 
 /**
- * Letters and their replacements on other keyboards. Unicode doesn't treat these letters as a base letter with an
- * accent.
+ * As written: letters and their replacements on other keyboards. Unicode doesn't treat these letters as a base letter
+ * with an accent.
  */
 const REPLACEMENT_LETTERS = new Map(
   'ł=l ø=o đ=d ı=i ə=e ß=ss æ=ae œ=oe і=и є=е ґ=г ә=а ғ=г қ=к ң=н ө=о ү=у ұ=у һ=х ҳ=х ҷ=ч և=եվ'

@@ -49,7 +49,7 @@ export function parseNum(typed: string | OptionalNumber): number {
   return Number.isFinite(number) ? number : NaN;
 }
 
-/** The signs and abbreviations of each currency, as they are written beside amounts. USDT counts as dollars. */
+/** As written beside amounts: the signs and abbreviations of each currency. USDT counts as dollars. */
 const CURRENCY_SIGNS = [
   ...Object.entries(CUR),
   ['$', 'USD', 'US$', 'USDT'],

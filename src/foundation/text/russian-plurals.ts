@@ -3,7 +3,7 @@
  * the number needs.
  */
 
-/** The forms of each noun beside the numbers one and two. */
+/** As written: the forms of each noun beside the numbers one and two. */
 const NOUN_FORMS: Readonly<Record<string, { one: string; few: string }>> = {
   дней: { one: 'день', few: 'дня' },
   операций: { one: 'операция', few: 'операции' },
@@ -17,8 +17,8 @@ const NOUN_FORMS: Readonly<Record<string, { one: string; few: string }>> = {
 };
 
 /**
- * Matches a number with its noun, except after a preposition, where the form doesn't depend on the number: "от 2
- * отзывов".
+ * As written: matches a number with its noun, except after a preposition, where the form doesn't depend on the number:
+ * "от 2 отзывов".
  */
 const COUNTED_NOUN = new RegExp(
   `(?<!(?:из|от|больше) )\\{(\\w+)\\} (${Object.keys(NOUN_FORMS).join('|')})(?![а-яё])`,

@@ -67,7 +67,7 @@ export default {
   Купить: 'Buy',
   Продать: 'Sell',
   Поделиться: 'Share',
-  // Not translated, because the list of languages shows each by its own name.
+  // As written: the list of languages shows each by its own name.
   Русский: 'Русский',
 
   '1м': '1m',

@@ -26,7 +26,7 @@ const FALLING = '#FF4D5E';
  */
 const INSIDE_DISTANCE = 7;
 
-// The units exist in three languages only; the others use the English ones.
+// As written: the units exist in three languages only; the others use the English ones.
 const UNIT_NAMES = {
   ru: { day: 'д', hour: 'ч', minute: 'м', bars: 'св.' },
   en: { day: 'd', hour: 'h', minute: 'm', bars: 'bars' },
