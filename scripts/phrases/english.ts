@@ -2,7 +2,7 @@
  * Checks that every Russian phrase in the code has an English text and that this text keeps the rules.
  *
  * Every text with Russian letters in `src` counts as a phrase that is translated with `T`, wherever it stands. A
- * comment that begins with "As written" excludes the statement, property or list entry after it, for example the name
+ * comment that begins with "Not translated" excludes the statement, property or list entry after it, for example the name
  * of a sheet in a workbook.
  */
 import { readFileSync, readdirSync } from 'node:fs';
@@ -63,7 +63,7 @@ function findUses(phrases: ReadonlyMap<string, Phrase>, faults: string[]): void 
       else faults.push(`${file}:${line}  «${text}» has no English text`);
     }
   }
-  // A name that the app writes into the diary is marked "As written", and reaches `T` from the diary.
+  // A name that the app writes into the diary is marked "Not translated", and reaches `T` from the diary.
   const isStored = (russian: string): boolean => sources.some((code) => code.includes(`'${russian}'`));
   for (const { russian, place, uses } of phrases.values()) {
     if (uses.length === 0 && !isStored(russian)) faults.push(`${place}  «${russian}» stands nowhere in the code`);

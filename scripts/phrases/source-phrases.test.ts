@@ -6,14 +6,14 @@ test('finds phrases in calls, tables and keys, and leaves out what is marked as 
   const { phrases, unreachable } = findPhrases(`
     const TYPES = { buy: 'Покупка', Продажа: 1 };
     T(\`Вывод\`); // Комментарий
-    /** Names of the months. As written. */
+    /** Names of the months. Not translated. */
     const a = 'План';
     /**
-     * As written: the sheets of a workbook.
+     * Not translated: the sheets of a workbook.
      */
     export const SHEETS = ['Доллар', { deep: 'Рубль' }];
     const row = [
-      // As written
+      // Not translated
       'Лист',
       'Факт',
     ];

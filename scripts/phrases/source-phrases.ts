@@ -16,7 +16,7 @@ interface Node {
 }
 
 export const RUSSIAN = /[\u0400-\u04ff]/;
-const AS_WRITTEN = /^[\s*]*As written\b/m;
+const NOT_TRANSLATED = /^[\s*]*Not translated\b/m;
 
 function isNode(value: unknown): value is Node {
   return typeof value === 'object' && value !== null && typeof (value as Node).type === 'string';
@@ -29,7 +29,7 @@ function children(node: Node): Node[] {
 interface NodePlace {
   node: Node;
   parent: Node | null;
-  /** Whether a comment "As written" excludes it from translation. */
+  /** Whether a comment "Not translated" excludes it from translation. */
   asWritten: boolean;
 }
 
@@ -37,7 +37,7 @@ interface NodePlace {
 function listNodes(code: string): NodePlace[] {
   const { program, comments, errors } = parseSync('source.ts', code);
   if (errors[0]) throw new Error(errors[0].message);
-  const marks = comments.filter((comment) => AS_WRITTEN.test(comment.value)).map((comment) => comment.end);
+  const marks = comments.filter((comment) => NOT_TRANSLATED.test(comment.value)).map((comment) => comment.end);
   const isMarked = (node: Node): boolean =>
     marks.some((end) => end <= node.start && !code.slice(end, node.start).trim());
   const list: NodePlace[] = [];

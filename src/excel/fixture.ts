@@ -7,7 +7,7 @@ import { createMonthlyWorkbook } from './export/workbook';
 import type { Workbook } from './write/workbook';
 import { Writer } from './zip/writer';
 
-// As written: category names as users enter them.
+// Not translated: category names as users enter them.
 export const CATEGORY_NAMES = { fund: 'Валютный фонд', flat: 'Измайлово', odd: `R&D <"it's">` };
 
 /**

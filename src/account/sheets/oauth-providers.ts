@@ -2,7 +2,7 @@ import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { OAuthProviders } from '../client/server-features';
 
-// As written: a Cyrillic letter used as a logo, which isn't translated.
+// Not translated: a Cyrillic letter used as a logo.
 const YANDEX_MARK = 'Я';
 
 export const OAUTH: readonly (readonly [id: string, name: string, mark: string])[] = [

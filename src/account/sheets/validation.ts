@@ -6,7 +6,7 @@ import { T } from '../../foundation/i18n';
 
 const ADDRESS_PART = String.raw`[^\s@<>"',;:()[\]\\]`;
 const EMAIL_PATTERN = new RegExp(`^${ADDRESS_PART}{1,64}@${ADDRESS_PART}+\\.${ADDRESS_PART}{2,}$`);
-// As written: frequent passwords, which aren't translated.
+// Not translated: frequent passwords.
 const WEAK_PASSWORDS = new Set([
   '12345678',
   '123456789',

@@ -58,7 +58,7 @@ export function pullNative(): void {
     settings.alertWatch2 = false;
     save();
   }
-  // // A report that can't be parsed may be incomplete, because the host is still writing it. It is read again next
+  // A report that can't be parsed may be incomplete, because the host is still writing it. It is read again next
   // time.
   const text = readHostFile(REPORT_FILE);
   const report = parseJson<unknown>(text);

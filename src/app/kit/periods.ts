@@ -29,7 +29,7 @@ export function periodRange(code: string, custom?: DatePeriod): DatePeriod {
 }
 
 const CODES = ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'] as const;
-/** As written: the labels by language. All languages other than Russian and Chinese use the English ones. */
+/** Not translated: the labels by language. All languages other than Russian and Chinese use the English ones. */
 const LABELS = {
   en: ['1D', '1W', '1M', '3M', '6M', '1Y', 'ALL'],
   ru: ['1Д', '1Н', '1М', '3М', '6М', '1Г', 'ВСЁ'],

@@ -8,7 +8,7 @@ export type Saying = readonly [
   roleRu: string,
 ];
 
-// As written: the texts aren't translated like the interface, because each language has its own version.
+// Not translated: each language has its own version of these texts.
 export const SAYINGS: readonly Saying[] = [
   [
     'Beware of little expenses; a small leak will sink a great ship.',

@@ -6,7 +6,7 @@ import { app } from '../app';
 import { loadLastLanguage } from '../look/apply-language';
 import { openStorage } from './open-storage';
 
-// As written: sample text for loading the fonts, with letters of both scripts and a digit.
+// Not translated: sample text for loading the fonts, with letters of both scripts and a digit.
 const SAMPLE_TEXT = 'Jovimar Обзор 1';
 /**
  * How long the first frame waits for fonts and translations. Without them texts would change their width, and the

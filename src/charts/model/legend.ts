@@ -13,7 +13,7 @@ const MAX_SERIES = 6;
 const MAX_MARKS = 3;
 const MARK_SIGNS: Record<MarkSide, string> = { buy: '▲', sell: '▼', in: '⊕', out: '⊖' };
 const MARK_CLASSES: Record<MarkSide, string> = { buy: 'pos', sell: 'neg', in: '', out: '' };
-/** As written: the short names of open, high, low and close. All other languages use the English ones. */
+/** Not translated: the short names of open, high, low and close. All other languages use the English ones. */
 const PRICE_NAMES = { ru: ['Откр', 'Макс', 'Мин', 'Закр'], zh: ['开', '高', '低', '收'], en: ['O', 'H', 'L', 'C'] };
 
 /** Formats with two decimals, or with more if the value is so small that it would be shown as 0. */

@@ -22,7 +22,7 @@ export interface Measurement {
   html: Markup;
 }
 
-/** As written: the word for bars. All other languages use "bars". */
+/** Not translated: the word for bars. All other languages use "bars". */
 const BAR_UNITS: Partial<Record<string, string>> = { ru: 'св.', zh: '根K线' };
 
 function getValuesAtEnds(plotData: PlotData, a: number, b: number): (number | null | undefined)[] {

@@ -1,7 +1,7 @@
 /** Finds out whether a post is about a coin. */
 import type { FeedItem } from './records';
 
-// As written: other names of coins, which users write in posts.
+// Not translated: other names of coins, which users write in posts.
 const COIN_NAMES: ReadonlyMap<string, readonly string[]> = new Map(
   Object.entries({
     BTC: ['Bitcoin', 'биткоин', 'биткойн'],

@@ -15,7 +15,7 @@ import { utf8Encode } from '../../foundation/bytes';
 import { dayNow } from '../../foundation/time/days';
 
 function createBackupFileName(): string {
-  // As written: the file name is Russian or English.
+  // Not translated: the file name is Russian or English.
   const label = i18n.base() === 'ru' ? 'копия' : 'backup';
   return `Jovimar-${label}-${dayNow()}.json`;
 }

@@ -16,7 +16,7 @@ import { TOTALS_COLUMNS } from './totals';
 /** A longer period has a chart of monthly instead of daily income, because the daily one would be too dense to read. */
 const MAX_MONTHS_WITH_DAILY_CHART = 3;
 
-// As written: the texts of workbooks are Russian in every language.
+// Not translated: the texts of workbooks are Russian in every language.
 function createMonthlyIncomeChart(period: ExportPeriod): Pick<WorkbookChart, 'title' | 'cat' | 'series' | 'bars'> {
   const months = calculateMonthlyResults(period);
   const from = getFirstMonthRow(period);
@@ -38,7 +38,7 @@ function createMonthlyIncomeChart(period: ExportPeriod): Pick<WorkbookChart, 'ti
 
 const getDaySerial = ({ d }: DayView): number => isoToExcelSerial(d);
 
-// As written: the texts of workbooks are Russian in every language.
+// Not translated: the texts of workbooks are Russian in every language.
 export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void {
   const { rows, first, last, categories, getCategoryColor } = period;
   const sheet = workbook.sheet(SHEET_NAMES.charts);

@@ -2,7 +2,7 @@ import type { Day } from '../../diary/types';
 import { getCalendarNames } from '../../foundation/text/month-names';
 import { firstOfMonth, lastOfMonth, dayNow } from '../../foundation/time/days';
 
-// As written: workbooks have this name in every language.
+// Not translated: workbooks have this name in every language.
 const WORKBOOK_NAME = 'Инвестиции';
 
 /** Formats a day with dots, because file names can't contain slashes. */

@@ -31,7 +31,7 @@ export interface OperationLabels {
   getPortfolioName(id: string): string | undefined;
 }
 
-// As written: the texts of workbooks are Russian in every language.
+// Not translated: the texts of workbooks are Russian in every language.
 const TEXTS = { outside: 'внешние средства', none: 'За период операций нет', corrected: 'стало' };
 const TEXT_STYLE: CellStyle = Object.freeze({ border: true, valign: 'center' });
 /** Centred, because a text at the left edge would touch the figure in the column before. */
@@ -66,14 +66,14 @@ function createColumns(
         : fund === 'ext'
           ? TEXTS.outside
           : getTicker(fund);
-  // As written: a column header, Russian in every language.
+  // Not translated: a column header, Russian in every language.
   const portfolioColumn: OperationColumn = [
     'Портфель',
     20,
     CENTERED_STYLE,
     ({ pf }) => pf && labels.getPortfolioName(pf),
   ];
-  // As written: column headers, Russian in every language.
+  // Not translated: column headers, Russian in every language.
   return [
     [SHEET_LABELS.date, 12, DATE_STYLE, ({ d }) => isoToExcelSerial(d)],
     ['Время', 8, CENTERED_STYLE, opTime],

@@ -25,7 +25,7 @@ import {
 type Line = [label: string, fmt: string, of: (row: AllocationRow, rate: number) => number, added: boolean];
 
 /**
- * As written: the texts of workbooks are Russian in every language. Deviations have no total, because it is always zero.
+ * Not translated: the texts of workbooks are Russian in every language. Deviations have no total, because it is always zero.
  */
 const LINES: readonly Line[] = [
   [SHEET_LABELS.plan, '0%', ({ plan }) => plan, true],
@@ -39,7 +39,7 @@ const LINES: readonly Line[] = [
   ['Отклонение (руб)', RUBLE_CHANGE_FORMAT, ({ devValue }, rate) => devValue * rate, false],
 ];
 
-// As written: the texts above and below the table are Russian in every language.
+// Not translated: the texts above and below the table are Russian in every language.
 const TEXTS = {
   title: (day: string) => `Соотношение активов на ${day}`,
   rates: (dollar: string, bitcoin: string) => `Курс доллара: ${dollar} ₽ · BTC: ${bitcoin} $`,

@@ -33,9 +33,9 @@ const BOLD_STYLE = { bold: true, align: 'center', border: true } as const;
 /** Each table begins with a row for its title and a row for its headers. */
 const TITLE_ROWS = 2;
 
-// As written: the texts of workbooks are Russian in every language.
+// Not translated: the texts of workbooks are Russian in every language.
 const TEXTS = { years: 'Итоги по годам', year: 'Год', months: 'Итоги по месяцам', month: 'Месяц' };
-// As written: column headers, Russian in every language.
+// Not translated: column headers, Russian in every language.
 const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: PeriodResult) => number | null][] = [
   ['Внесено ($)', 15, DOLLAR_CHANGE_FORMAT, ({ flow }) => flow],
   ['Доход ($)', 15, DOLLAR_CHANGE_FORMAT, ({ pnl }) => pnl],

@@ -38,9 +38,9 @@ export const TOTALS_COLUMNS = {
 const SPACER_COLUMNS = ['A', 'L', 'S'].map(colToIdx);
 const CENT = 0.01;
 
-// As written: the texts of workbooks are Russian in every language.
+// Not translated: the texts of workbooks are Russian in every language.
 const TITLES = { value: 'Стоимость портфеля', sale: 'Продажа', purchase: 'Покупка' };
-// As written: the text below the table is Russian in every language.
+// Not translated: the text below the table is Russian in every language.
 const TEXTS = {
   since: (valued: string, entered: string) => `Стоимость по дням посчитана с ${valued}, операции есть с ${entered}`,
 };

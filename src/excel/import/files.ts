@@ -17,7 +17,7 @@ interface FileError {
   error: string;
 }
 
-// As written: these texts are Russian in every language.
+// Not translated: these texts are Russian in every language.
 const ERROR_TEXTS = {
   rar: 'Архив RAR не поддерживается: распакуйте его и выберите файлы .xlsx (можно все сразу) или упакуйте их в ZIP',
   none: 'Нет файлов .xlsx',

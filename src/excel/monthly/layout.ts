@@ -3,7 +3,7 @@
  * texts and the export writes them, so they are the same in every language.
  */
 
-// As written: the names of the sheets.
+// Not translated: the names of the sheets.
 export const SHEET_NAMES = {
   quantities: 'Активы',
   assetValues: 'Динамика всех активов',
@@ -19,7 +19,7 @@ export const SHEET_NAMES = {
   charts: 'Графики',
 };
 
-// As written: titles and headers.
+// Not translated: titles and headers.
 export const SHEET_LABELS = {
   date: 'Дата',
   quantities: 'Количество активов',
@@ -42,7 +42,7 @@ export const SHEET_LABELS = {
   latest: 'Последние данные',
 };
 
-// As written: patterns that find titles and headers in reports edited by hand.
+// Not translated: patterns that find titles and headers in reports edited by hand.
 export const LABEL_PATTERNS = {
   quantities: /^количество/i,
   dollarBlock: /^активы \$$/i,

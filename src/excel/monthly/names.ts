@@ -9,7 +9,7 @@ const TICKER_ALIASES = new Map([
 ]);
 
 /**
- * As written: names in reports, in lower case, and the categories that they stand for. "1 уровень" and "2 уровень" are
+ * Not translated: names in reports, in lower case, and the categories that they stand for. "1 уровень" and "2 уровень" are
  * sub-accounts of an exchange.
  */
 const CAT_ALIASES = new Map([
@@ -27,13 +27,13 @@ const CAT_ALIASES = new Map([
   ['2 уровень', 'Байбит (2 ур.)'],
 ]);
 
-// As written: the categories whose value the user enters by hand.
+// Not translated: the categories whose value the user enters by hand.
 export const MANUAL_CATS: readonly string[] = ['Трейдинг', 'Торговый бот'];
 
-// As written: the category of unknown tickers.
+// Not translated: the category of unknown tickers.
 export const OTHER_CATEGORY = 'Прочее';
 
-// As written: patterns for the titles of planned shares, and the categories that these shares belong to.
+// Not translated: patterns for the titles of planned shares, and the categories that these shares belong to.
 const CATEGORIES_BY_GROUP_TITLE = [
   [/акци/i, 'Токены акций'],
   [/альт/i, 'Альта'],

@@ -1,7 +1,7 @@
 import type { WorkbookChart } from './chart';
 import { XML_NAMESPACES, type XmlFragment, xml } from './xml';
 
-// As written: the name of a chart inside the workbook.
+// Not translated: the name of a chart inside the workbook.
 const FRAME_NAME = 'Диаграмма';
 
 function buildCorner(column: number, row: number): XmlFragment {

@@ -29,7 +29,7 @@ function involvesAsset(record: JournalRecord, assetId: string): boolean {
 
 export function getAssetRecords(assetId: string): JournalRecord[] {
   const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
-  // // Of several operations with the same time, the one that was added last comes first.
+  // Of several operations with the same time, the one that was added last comes first.
   return records
     .filter((record) => involvesAsset(record, assetId))
     .toReversed()

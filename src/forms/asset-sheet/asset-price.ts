@@ -72,7 +72,7 @@ function describePriceSource(asset: Asset): MarkupPart[] {
 export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
   const [mainSource, ...details] = describePriceSource(asset);
-  // // This is the change of the dollar price, as in the asset's chart. Only the display currency has that of its own
+  // This is the change of the dollar price, as in the asset's chart. Only the display currency has that of its own
   // price.
   const { p = 0, pricePct = null } = (isDisplayCurrency(asset) ? row : row && findAssetRow(asset, null)) ?? {};
   return (price) => {

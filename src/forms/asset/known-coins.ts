@@ -9,7 +9,7 @@ export interface KnownCoin {
   color: Color;
 }
 
-// // As written, without a translation: common coins, and the names of categories that the monthly workbooks use.
+// Not translated: common coins, and the names of categories that the monthly workbooks use.
 export const KNOWN: ReadonlyMap<string, KnownCoin> = new Map([
   ['BTC', { name: 'Bitcoin', sym: 'BTCUSDT', cat: 'Биткоин долгосрок', color: '#F7931A' }],
   ['ETH', { name: 'Ethereum', sym: 'ETHUSDT', cat: 'Альта', color: '#8C8CFF' }],

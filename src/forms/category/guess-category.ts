@@ -24,17 +24,17 @@ const SETUP_CATEGORIES: Partial<Record<string, readonly string[]>> = {
 /** Patterns for the names of suitable categories, the most specific one first. */
 const NAME_PATTERNS = new Map<string, readonly RegExp[]>(
   Object.entries({
-    // // As written, without a translation: parts of the names that users give to their categories.
+    // Not translated: parts of the names that users give to their categories.
     btc: [/биткоин|bitcoin|btc/i, /крипт|crypto/i],
-    // // As written, without a translation: parts of category names.
+    // Not translated: parts of category names.
     crypto: [/альт|alt|крипт|crypto|монет|(?<!bit)coin|token|токен(?!.*акци)/i],
-    // // As written, without a translation: parts of category names.
+    // Not translated: parts of category names.
     stock: [/акци|stock|equit|share|etf|фонд(?!.*валют)|бирж/i],
-    // // As written, without a translation: parts of category names.
+    // Not translated: parts of category names.
     bond: [/облиг|bond|офз/i],
-    // // As written, without a translation: parts of category names.
+    // Not translated: parts of category names.
     gold: [/золот|gold|металл|metal/i],
-    // // As written, without a translation: parts of category names.
+    // Not translated: parts of category names.
     stable: [/валют|резерв|кэш|cash|reserve|стейбл|stable|usd/i],
   } satisfies Record<InstrumentKind, readonly RegExp[]>),
 );

@@ -64,7 +64,7 @@ function createPriceRequest(asset: Asset | null, day: Day): PriceRequest | null 
     const { src, bank, manual } = engine.fiatCfg(currency);
     return { key: [currency, src, bank, manual, day].join(' '), fetchPrice: () => fetchCurrencyPrice(currency, day) };
   }
-  // // TradingView adjusts past prices to later splits, but a past operation needs the price of its own day.
+  // TradingView adjusts past prices to later splits, but a past operation needs the price of its own day.
   if (engine.isTv(asset)) return { key: `${asset.tv} ${day}`, fetchPrice: () => fetchSharePrice(asset, day) };
   const market = isExchangePriced(asset) && !engine.isPriced(asset.id, day) ? engine.mk(asset) : null;
   return market ? { key: `${market} ${day}`, fetchPrice: () => fetchLastHourlyClose(market, day) } : null;

@@ -6,7 +6,7 @@ interface Language {
   server: 'ru' | 'en' | 'zh';
 }
 
-/** As written: the names of the languages aren't translated. */
+/** Not translated: the name of each language in that language. */
 const ROWS = [
   ['ru', { name: 'Русский', locale: 'ru-RU', server: 'ru' }],
   ['en', { name: 'English', locale: 'en-US', server: 'en' }],

@@ -20,7 +20,7 @@ export function lowercaseFirstLetter(text: string, language: string): string {
 }
 
 /**
- * As written: letters and their replacements on other keyboards. Unicode doesn't treat these letters as a base letter
+ * Not translated: letters and their replacements on other keyboards. Unicode doesn't treat these letters as a base letter
  * with an accent.
  */
 const REPLACEMENT_LETTERS = new Map(

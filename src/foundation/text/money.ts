@@ -12,7 +12,7 @@ import {
 
 const NBSP = '\u00a0';
 
-/** As written: the sign of each currency. A currency without one is written with its code. */
+/** Not translated: the sign of each currency. A currency without one is written with its code. */
 export const CUR: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   USD: '$',
   RUB: '₽',

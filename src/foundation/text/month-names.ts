@@ -18,7 +18,7 @@ const EN_FULL = list(
 const EN_SHORT = list('Jan, Feb, Mar, Apr, May, Jun, Jul, Aug, Sep, Oct, Nov, Dec');
 
 /**
- * As written: the names of months (from January) and weekdays (from Sunday) by language. MONTHS and MONTHS_SHORT are the
+ * Not translated: the names of months (from January) and weekdays (from Sunday) by language. MONTHS and MONTHS_SHORT are the
  * forms beside a day of the month. MONTHS_AXIS and MONTHS_NOM are the forms that stand alone. Names for other languages
  * are created with `Intl` and added at their first use.
  */
@@ -50,7 +50,7 @@ export const NAMES: Readonly<Record<CalendarNameKind, Names>> = {
   }),
 };
 
-/** As written: names of months in languages for which `FALLBACK` is needed. */
+/** Not translated: names of months in languages for which `FALLBACK` is needed. */
 const FALLBACK_MONTHS = createNamesTable({
   be: list(
     'студзеня, лютага, сакавіка, красавіка, мая, чэрвеня, ліпеня, жніўня, верасня, кастрычніка, лістапада, снежня',
@@ -68,7 +68,7 @@ const FALLBACK_MONTHS = createNamesTable({
   ),
 });
 
-/** As written: the short forms of `FALLBACK_MONTHS`. */
+/** Not translated: the short forms of `FALLBACK_MONTHS`. */
 const FALLBACK_SHORT = createNamesTable({
   be: list('студ, лют, сак, крас, мая, чэрв, ліп, жн, вер, каст, ліст, снеж'),
   kk: list('қаң, ақп, нау, сәу, мам, мау, шіл, там, қыр, қаз, қар, жел'),
@@ -80,7 +80,7 @@ const FALLBACK_SHORT = createNamesTable({
   ka: list('იან, თებ, მარ, აპრ, მაი, ივნ, ივლ, აგვ, სექ, ოქტ, ნოე, დეკ'),
 });
 
-/** As written: names for languages in which many browsers can't format dates. */
+/** Not translated: names for languages in which many browsers can't format dates. */
 export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
   MONTHS: FALLBACK_MONTHS,
   MONTHS_SHORT: FALLBACK_SHORT,

@@ -49,7 +49,7 @@ export function parseNum(typed: string | OptionalNumber): number {
   return Number.isFinite(number) ? number : NaN;
 }
 
-/** As written beside amounts: the signs and abbreviations of each currency. USDT counts as dollars. */
+/** Not translated: the signs and abbreviations of each currency beside amounts. USDT counts as dollars. */
 const CURRENCY_SIGNS = [
   ...Object.entries(CUR),
   ['$', 'USD', 'US$', 'USDT'],

@@ -3,7 +3,7 @@
  * the number needs.
  */
 
-/** As written: the forms of each noun beside the numbers one and two. */
+/** Not translated: the forms of each noun beside the numbers one and two. */
 const NOUN_FORMS: Readonly<Record<string, { one: string; few: string }>> = {
   дней: { one: 'день', few: 'дня' },
   операций: { one: 'операция', few: 'операции' },
@@ -17,7 +17,7 @@ const NOUN_FORMS: Readonly<Record<string, { one: string; few: string }>> = {
 };
 
 /**
- * As written: matches a number with its noun, except after a preposition, where the form doesn't depend on the number:
+ * Not translated: matches a number with its noun, except after a preposition, where the form doesn't depend on the number:
  * "от 2 отзывов".
  */
 const COUNTED_NOUN = new RegExp(

@@ -67,7 +67,7 @@ export default {
   Купить: 'Buy',
   Продать: 'Sell',
   Поделиться: 'Share',
-  // As written: the list of languages shows each by its own name.
+  // Not translated: the list of languages shows each by its own name.
   Русский: 'Русский',
 
   '1м': '1m',

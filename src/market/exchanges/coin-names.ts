@@ -1,7 +1,7 @@
 /** The common names of coins, because exchanges report only tickers. */
 
 /**
- * As written: the English name first, then the names that people use in the app's languages. Spellings that differ only
+ * Not translated: the English name first, then the names that people use in the app's languages. Spellings that differ only
  * by an accent, or by Ukrainian and Belarusian letters, need no entry of their own.
  */
 const NAMES = {

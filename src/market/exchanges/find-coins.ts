@@ -4,7 +4,7 @@ import { listCoinNames, TICKERS_WITH_NAMES } from './coin-names';
 import { isTokenizedShare } from './exchanges';
 
 /**
- * As written: letters that Russian, Ukrainian and Belarusian write differently for the same sound, as in "Биткойн" and
+ * Not translated: letters that Russian, Ukrainian and Belarusian write differently for the same sound, as in "Биткойн" and
  * "Біткоїн".
  */
 const SIMILAR_LETTERS = new Map(Object.entries({ й: 'и', ы: 'и', э: 'е' }));

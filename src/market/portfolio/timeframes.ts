@@ -26,7 +26,7 @@ export const TF: Readonly<Record<PortfolioTimeframe, PortfolioTimeframeSpec>> = 
 
 export const TF_LIST: readonly PortfolioTimeframe[] = ['1m', '5m', '15m', '1h', '4h', '1D'];
 
-/** As written: short units that follow a number, as in "15m". */
+/** Not translated: short units that follow a number, as in "15m". */
 const UNITS = {
   en: { m: 'm', h: 'h', D: 'D' },
   ru: { m: 'м', h: 'ч', D: 'Д' },

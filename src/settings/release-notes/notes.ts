@@ -13,7 +13,7 @@ export interface ReleaseNote {
   full: Partial<Record<NotesLanguage, readonly Section[]>>;
 }
 
-// As written: the notes aren't translated like other texts.
+// Not translated: the notes aren't translated like other texts.
 export const NOTES: readonly [ReleaseNote, ...ReleaseNote[]] = [
   {
     v: '5.0.0',

@@ -136,7 +136,7 @@ export function executeOrder(
 
   const fee = getTradeFee(record, qty, price);
   record.cash += pnl - fee;
-  // // A loss can't exceed the money in the account.
+  // A loss can't exceed the money in the account.
   const priceOf = getOtherPrice && ((other: string) => (other === key ? price : getOtherPrice(other)));
   const minCash = closedQuantity > 0 ? getMinCashAfterLoss(record, cashBefore, isLossLimited, priceOf) : -Infinity;
   if (record.cash < minCash) {

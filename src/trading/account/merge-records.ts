@@ -110,7 +110,7 @@ class PaperRecordMerge {
     for (const openOrder of getOpenOrders(record))
       if (this.isChangedByUser(current, openOrder.id))
         Object.assign(openOrder, findOrder(current, openOrder.id) ?? { status: 'cancelled' });
-    // // Finished orders are recognised by their fills, because the list of orders only keeps recent ones. An order is
+    // Finished orders are recognised by their fills, because the list of orders only keeps recent ones. An order is
     // also finished if the opposite order of its pair (`oco`) was filled.
     const isUnfilled = createNewEventFilter(record.fills);
     const finishedOrders = current.orders.filter((order) => !isUnfilled(order));

@@ -65,7 +65,7 @@ function createBitcoinSharePlot(rows: readonly DayValue[]): PlotOptions {
 
 function renderHistories({ history = [], dom = [] }: Capitalisation, renderChart: ChartRenderer): Markup {
   const rows = filterByRange(history, historyRange.now());
-  // // The length is part of the version, because the history of earlier years arrives later than the other data.
+  // The length is part of the version, because the history of earlier years arrives later than the other data.
   const plotVersion = `${historyRange.now()} ${history.length}`;
   const capitalisationContent = [
     renderChart('worth', 'lines', plotVersion, () => createCapitalisationPlot(rows)),

@@ -26,7 +26,7 @@ const FALLING = '#FF4D5E';
  */
 const INSIDE_DISTANCE = 7;
 
-// As written: the units exist in three languages only; the others use the English ones.
+// Not translated: the units exist in three languages only; the others use the English ones.
 const UNIT_NAMES = {
   ru: { day: 'д', hour: 'ч', minute: 'м', bars: 'св.' },
   en: { day: 'd', hour: 'h', minute: 'm', bars: 'bars' },

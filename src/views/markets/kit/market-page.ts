@@ -104,7 +104,7 @@ export class MarketPage<Id extends MarketDocumentId> {
     const previousPlot = container && this.drawnPlots.get(container);
     if (!container || previousPlot?.version === version) return;
     const { data, view } = createPlot();
-    // // The dataset's version also changes when the server has only read the same data again, so the content is
+    // The dataset's version also changes when the server has only read the same data again, so the content is
     // compared, too.
     const content = JSON.stringify([choice, data]);
     this.drawnPlots.set(container, { version, content });
