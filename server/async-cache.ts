@@ -48,8 +48,8 @@ export class AsyncCache<T, Key = string> {
         throw error;
       });
     }
-    const work = new SharedWork();
-    const entry: CacheEntry<T> = { value: runInWorkContext(work, load), pendingWork: work, weight: 1 };
+    const task = new SharedWork();
+    const entry: CacheEntry<T> = { value: runInWorkContext(task, load), pendingWork: task, weight: 1 };
     this.remove(key);
     this.entries.set(key, entry);
     this.totalWeight += entry.weight;

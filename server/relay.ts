@@ -108,7 +108,7 @@ export function relayRoutes(
       ({ host }) => (unlimited ? Infinity : HOSTS_THE_SERVER_NEEDS.has(host) ? CLIENTS_SHARE : 1),
       SHARE_PER_CLIENT,
     );
-    const sharePrices = new SharePriceCache(source);
+    const stockPrices = new SharePriceCache(source);
     const fetchFromSource = async (outgoing: SourceRequest): Promise<SourceResponse> => {
       const target = new URL(outgoing.url);
       quotas.check(target);
@@ -148,7 +148,7 @@ export function relayRoutes(
         const requestBody = String(request.body ?? '');
         const pendingAnswer =
           request.method === 'POST'
-            ? (sharePrices.respond(url, requestBody, getClientNetwork(request.ip)) ??
+            ? (stockPrices.respond(url, requestBody, getClientNetwork(request.ip)) ??
               fetchFromSource({ method: 'POST', url, headers, body: requestBody }))
             : (isCandleRequest(url) ? candles : responses).get(
                 JSON.stringify([url, headers]),

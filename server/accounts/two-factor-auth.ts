@@ -40,10 +40,10 @@ export type MarkCodeUsed = () => void;
  * Returns the 30-second step to which a code belongs; null if the code is wrong or isn't from the current or a
  * neighbouring step.
  */
-export function matchTotpStep(secret: string, token: string, timestamp = Date.now()): number | null {
-  if (!/^\d{6}$/.test(token)) return null;
+export function matchTotpStep(secret: string, code: string, timestamp = Date.now()): number | null {
+  if (!/^\d{6}$/.test(code)) return null;
   const totp = new TOTP({ secret: Secret.fromBase32(secret) });
-  const stepOffset = totp.validate({ token, timestamp, window: 1 });
+  const stepOffset = totp.validate({ token: code, timestamp, window: 1 });
   return stepOffset === null ? null : totp.counter({ timestamp }) + stepOffset;
 }
 

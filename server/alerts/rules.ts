@@ -58,12 +58,17 @@ export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: Price
  * Whether a rule whose condition is met may fire now. `isConditionStillMet` means that the condition has been met ever
  * since the rule last fired.
  */
-export function canFireAgain(rule: ServerAlertRule, firedAt: number | null, isStillMet: boolean, now: number): boolean {
+export function canFireAgain(
+  rule: ServerAlertRule,
+  firedAt: number | null,
+  isConditionStillMet: boolean,
+  now: number,
+): boolean {
   if (firedAt === null) return true;
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - firedAt > DAY + MINUTE;
   // One minute is added, so that the movement of the last alert is no longer within the rule's time window.
   return rule.type === 'jump'
     ? now - firedAt > (Math.max(MIN_COOLDOWN_MINUTES, rule.window) + 1) * MINUTE
-    : !isStillMet;
+    : !isConditionStillMet;
 }

@@ -7,17 +7,17 @@ import { ProfileStore } from './profiles/profile-store';
 import { ReactionStore } from './records/reaction-store';
 import { FeedRecordStore } from './records/feed-record-store';
 
-export function openCommunityData(store: DatabaseHandle) {
-  const files = new MediaStore(store);
-  const profiles = new ProfileStore(store, files);
-  const records = new FeedRecordStore(store, files);
+export function openCommunityData(database: DatabaseHandle) {
+  const files = new MediaStore(database);
+  const profiles = new ProfileStore(database, files);
+  const records = new FeedRecordStore(database, files);
   return {
     files,
     profiles,
     records,
-    reactions: new ReactionStore(store),
-    reports: new ReportStore(store, records, profiles),
-    bans: new BanStore(store),
+    reactions: new ReactionStore(database),
+    reports: new ReportStore(database, records, profiles),
+    bans: new BanStore(database),
   };
 }
 

@@ -22,14 +22,14 @@ export const COMMUNITY_FEATURES = {
   newsSource: true,
 };
 
-export function communityRoutes(office: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
-  const services = createCommunityServices(office);
-  office.auth.addUserFields((account) => toAuthorLook(services.profiles.getProfile(account.id), account));
-  office.auth.onBeforeErase((account) => services.files.deleteContents({ account: account.id }));
+export function communityRoutes(accountServices: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
+  const services = createCommunityServices(accountServices);
+  accountServices.auth.addUserFields((account) => toAuthorLook(services.profiles.getProfile(account.id), account));
+  accountServices.auth.onBeforeErase((account) => services.files.deleteContents({ account: account.id }));
   return async (api) => {
     await api.register(feedWriteRoutes(services, tickets));
     await api.register(async (publicApi) => {
-      await limitRequestRate(publicApi, office.settings);
+      await limitRequestRate(publicApi, accountServices.settings);
       await publicApi.register(feedReadRoutes(services));
     });
     for (const createRoutes of [

@@ -63,27 +63,30 @@ export function createFeatureAccess(
   dataDir: string,
   auth: AuthService,
 ): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
-  const readConditions = createConditionsReader(dataDir);
+  const readOwnerSettings = createConditionsReader(dataDir);
   const isFromAdmin = (request: FastifyRequest) => auth.isAdmin(auth.findSignedIn(request)?.account);
   return {
     /** During maintenance, refuses all requests except those of admins and those to `OPEN_PATHS`. */
     guard: async (request) => {
-      const maintenance = getMaintenance(readConditions());
+      const maintenance = getMaintenance(readOwnerSettings());
       if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || isFromAdmin(request)) return;
       const { text, until } = maintenance;
       throw new HttpError(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
       // Reads the file at the start, so that an error in it is reported at once.
-      api.addHook('onListen', async () => void readConditions());
-      api.get('/config', async (request) => createResponses(readConditions(), Date.now(), isFromAdmin(request)).config);
+      api.addHook('onListen', async () => void readOwnerSettings());
+      api.get(
+        '/config',
+        async (request) => createResponses(readOwnerSettings(), Date.now(), isFromAdmin(request)).config,
+      );
       api.get('/service', withQuerySchema({ rev: Type.Optional(Type.String()) }), async (request) => {
-        const { service } = createResponses(readConditions(), Date.now(), isFromAdmin(request));
+        const { service } = createResponses(readOwnerSettings(), Date.now(), isFromAdmin(request));
         return request.query.rev === service.rev ? { same: true } : service;
       });
       api.get('/app/latest', withQuerySchema({ platform: Type.Optional(Type.String()) }), async (request) => {
         const { platform = 'android' } = request.query;
-        const build = (platform === 'android' || platform === 'windows') && readConditions().builds?.[platform];
+        const build = (platform === 'android' || platform === 'windows') && readOwnerSettings().builds?.[platform];
         if (!build) throw new HttpError(404, 'not_found', 'No build is offered for this platform');
         return build;
       });

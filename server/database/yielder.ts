@@ -59,9 +59,9 @@ function pauseForOthers(pausedAt: number, lastTurnAt = pausedAt): void {
  */
 export function createYielder(): Yielder {
   measureWorkedMs();
-  const work = getCurrentWork();
+  const task = getCurrentWork();
   return async () => {
-    if (measureWorkedMs() >= MAX_STEP_MS || queue.countOlderThan(work) > 0) await queue.enqueue(work);
-    else if (!work.hasWaiters) throw new AbandonedError();
+    if (measureWorkedMs() >= MAX_STEP_MS || queue.countOlderThan(task) > 0) await queue.enqueue(task);
+    else if (!task.hasWaiters) throw new AbandonedError();
   };
 }

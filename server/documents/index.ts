@@ -28,8 +28,11 @@ const MAX_WAIT_MS = 2000;
 
 export function marketDocumentRoutes(db: Database, source: FetchSource): FastifyPluginAsyncTypebox {
   return async (api) => {
-    const documents = DOCUMENTS.map((document) => ({ document, keeper: new DocumentCache(db, source, document) }));
-    const refresh = () => documents.map(({ keeper: cache }) => cache.refresh());
+    const datasets = DOCUMENTS.map((dataset) => ({
+      document: dataset,
+      keeper: new DocumentCache(db, source, dataset),
+    }));
+    const refresh = () => datasets.map(({ keeper: cache }) => cache.refresh());
     let timer: ReturnType<typeof setInterval> | undefined;
     api.addHook('onListen', async () => {
       timer = setInterval(refresh, REFRESH_INTERVAL_MS);
@@ -39,9 +42,9 @@ export function marketDocumentRoutes(db: Database, source: FetchSource): Fastify
 
     api.get('/markets', async () => {
       await getResultsWithin(refresh(), MAX_WAIT_MS);
-      const items = documents.map(({ document, keeper: { cached: kept } }) => ({
-        id: document.id,
-        summary: kept.data ? document.summary(kept.data) : undefined,
+      const items = datasets.map(({ document: dataset, keeper: { cached: kept } }) => ({
+        id: dataset.id,
+        summary: kept.data ? dataset.summary(kept.data) : undefined,
         failAt: kept.failAt,
       }));
       return { items };
@@ -49,7 +52,7 @@ export function marketDocumentRoutes(db: Database, source: FetchSource): Fastify
 
     api.get('/markets/:id', withQuerySchema({ have: Type.Optional(Type.String()) }), async ({ params, query }) => {
       const { id } = params as { id: string };
-      const cache = documents.find(({ document }) => document.id === id)?.keeper;
+      const cache = datasets.find(({ document: dataset }) => dataset.id === id)?.keeper;
       if (!cache) throw new HttpError(404, 'not_found', 'There is no such document');
       await getResultsWithin([cache.refresh()], MAX_WAIT_MS);
       const { data, ...state } = cache.cached;

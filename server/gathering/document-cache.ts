@@ -57,7 +57,7 @@ export class DocumentCache<Data> {
     const retryMs = getBackoffDelay(RETRY_MS, Math.max(0, this.refusals - 1), MAX_RETRY_MS);
     if (waited >= (failAt ? retryMs : this.spec.intervalMs)) {
       this.currentLoad ??= runDetached(() => this.load())
-        .then((kept) => this.saveResult(kept))
+        .then((dataset) => this.saveResult(dataset))
         .catch(console.error)
         .finally(() => (this.currentLoad = null));
     }
@@ -76,11 +76,11 @@ export class DocumentCache<Data> {
     }
   }
 
-  private saveResult(kept: CachedDocument<Data>): void {
-    this.cached = kept;
-    this.refusals = kept.failAt && kept.error !== NO_RESPONSE_MESSAGE ? this.refusals + 1 : 0;
+  private saveResult(dataset: CachedDocument<Data>): void {
+    this.cached = dataset;
+    this.refusals = dataset.failAt && dataset.error !== NO_RESPONSE_MESSAGE ? this.refusals + 1 : 0;
     // The database may have been closed during a slow response.
     if (!this.db.open) return;
-    saveDocument(this.db, this.spec.id, kept);
+    saveDocument(this.db, this.spec.id, dataset);
   }
 }

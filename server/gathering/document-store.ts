@@ -58,8 +58,8 @@ export function loadDocument<Data>(db: Database, id: string): CachedDocument<Dat
   return parts.length > 0 ? { ...state, data: joinParts(parts) as Data } : state;
 }
 
-export function saveDocument(db: Database, id: string, document: CachedDocument<unknown>): void {
-  const { data, changedAt = null, okAt = null, failAt = null, error = null } = document;
+export function saveDocument(db: Database, id: string, dataset: CachedDocument<unknown>): void {
+  const { data, changedAt = null, okAt = null, failAt = null, error = null } = dataset;
   const write = db.prepare(
     `INSERT INTO document_parts (document, name, place, json) VALUES (?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET json = excluded.json`,

@@ -21,8 +21,8 @@ export function getFailureMessage(error: unknown): string {
 /** Parses a response. Throws if it doesn't have the expected format. */
 export type ParseBody<T> = (body: Buffer) => T | Promise<T>;
 
-export function parseJsonWith<T>(parse: (answer: unknown) => T): ParseBody<T> {
-  return (body) => parse(JSON.parse(body.toString()));
+export function parseJsonWith<T>(parseJson: (answer: unknown) => T): ParseBody<T> {
+  return (body) => parseJson(JSON.parse(body.toString()));
 }
 
 /** Returns the value. Throws if it is missing, because the data is useless without it. */

@@ -6,12 +6,12 @@ import { articleEditRoutes } from './edit-routes';
 import { libraryReadRoutes } from './read-routes';
 import { createLibraryServices } from './services';
 
-export function libraryRoutes(office: AccountServices): FastifyPluginAsync {
-  const services = createLibraryServices(office);
+export function libraryRoutes(accountServices: AccountServices): FastifyPluginAsync {
+  const services = createLibraryServices(accountServices);
   return async (api) => {
     await api.register(libraryReadRoutes(services));
     await api.register(async (adminApi) => {
-      adminApi.addHook('onRequest', async (request) => void office.auth.requireAdmin(request));
+      adminApi.addHook('onRequest', async (request) => void accountServices.auth.requireAdmin(request));
       for (const createRoutes of [articleEditRoutes, attachmentRoutes]) await adminApi.register(createRoutes(services));
     });
   };

@@ -50,10 +50,10 @@ export async function loadLiquidationBars(
  */
 export async function liquidationBarsToJson(
   bars: readonly LiquidationBar[],
-  since: number | undefined,
+  recordedSince: number | undefined,
 ): Promise<Buffer> {
   const yieldToOthers = createYielder();
-  const parts = [`{"since":${since ?? null},"bars":[`];
+  const parts = [`{"since":${recordedSince ?? null},"bars":[`];
   for (let from = 0; from < bars.length; from += BARS_PER_STEP) {
     parts.push((from ? ',' : '') + JSON.stringify(bars.slice(from, from + BARS_PER_STEP)).slice(1, -1));
     await yieldToOthers();

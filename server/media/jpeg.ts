@@ -71,9 +71,9 @@ function hasManyScans(bytes: Buffer): boolean {
  * Decodes a JPEG and checks it. The size in pixels is checked, too, because a small file can contain a picture that
  * fills a browser's memory.
  */
-export function parseJpeg(base64: string, maxSide = MAX_PICTURE_SIDE): Jpeg {
+export function parseJpeg(base64: string, maxSidePixels = MAX_PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
   const { w = 0, h = 0 } = readSize(bytes) ?? {};
-  if (Math.min(w, h) > 0 && Math.max(w, h) <= maxSide && !hasManyScans(bytes)) return { bytes, w, h };
-  throw new HttpError(400, 'bad_image', `A picture is a JPEG of at most ${maxSide} pixels a side and 1 MB`);
+  if (Math.min(w, h) > 0 && Math.max(w, h) <= maxSidePixels && !hasManyScans(bytes)) return { bytes, w, h };
+  throw new HttpError(400, 'bad_image', `A picture is a JPEG of at most ${maxSidePixels} pixels a side and 1 MB`);
 }

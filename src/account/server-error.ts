@@ -12,8 +12,8 @@ export interface ServerError extends ResponseError {
 }
 
 /** Creates an error found by this device in the form of the server's errors. */
-export function createError(code: ErrorCode, message: string, more: Partial<ServerError> = {}): ServerError {
-  return Object.assign(new Error(message), { code }, more);
+export function createError(code: ErrorCode, message: string, details: Partial<ServerError> = {}): ServerError {
+  return Object.assign(new Error(message), { code }, details);
 }
 
 /** Creates the error for a successful response that lacks necessary data. */

@@ -36,15 +36,15 @@ interface WaitOptions {
  * long it has lasted.
  */
 export function shouldKeepWaitingFor(
-  waitName: string,
-  isMissing: boolean,
-  { timeout: most = MAX_WAIT, hasFailedSince: refused }: WaitOptions = {},
+  waitId: string,
+  isValueMissing: boolean,
+  { timeout: timeout = MAX_WAIT, hasFailedSince: hasFailedSince }: WaitOptions = {},
 ): boolean {
   const now = Date.now();
-  const last = waits.get(waitName);
+  const last = waits.get(waitId);
   const { began, since } = last && !isOlderThan(last.seen, DEVICE_SLEEP_THRESHOLD) ? last : { began: now, since: now };
-  if (isMissing) waits.set(waitName, { began, since, seen: now });
-  else waits.delete(waitName);
-  const limit = refused?.(since) ? Math.min(most, TIMEOUT_AFTER_FAILURE) : most;
-  return isMissing && !isOlderThan(began, MAX_WAIT) && !isOlderThan(since, limit);
+  if (isValueMissing) waits.set(waitId, { began, since, seen: now });
+  else waits.delete(waitId);
+  const limit = hasFailedSince?.(since) ? Math.min(timeout, TIMEOUT_AFTER_FAILURE) : timeout;
+  return isValueMissing && !isOlderThan(began, MAX_WAIT) && !isOlderThan(since, limit);
 }

@@ -30,8 +30,8 @@ export function getManualEntryLockReason(): string {
  * If nothing can be entered by hand, shows the reason and returns true. A change of categories (`cats`) is only refused
  * in a combined portfolio, and not in one that is filled from an account.
  */
-export function refuseManualEntry(subject?: 'cats'): boolean {
-  if (!isManualEntryLocked() || (subject === 'cats' && isLinkedToAccount())) return false;
+export function refuseManualEntry(changedPart?: 'cats'): boolean {
+  if (!isManualEntryLocked() || (changedPart === 'cats' && isLinkedToAccount())) return false;
   if (performance.now() - lastToastAt >= MIN_TOAST_INTERVAL_MS) {
     lastToastAt = performance.now();
     toast(getManualEntryLockReason(), 'err', TOAST_DURATION_MS);

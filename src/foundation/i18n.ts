@@ -48,8 +48,8 @@ export function T(phrase: string, values?: TranslationValues): string {
  * For a Russian word with two meanings. Returns the word itself in Russian. In other languages returns
  * `unambiguousPhrase`, which is translated instead.
  */
-export function translateAmbiguousWord(word: string, meaning: string): string {
-  return state.lang === 'ru' ? word : meaning;
+export function translateAmbiguousWord(russianWord: string, unambiguousPhrase: string): string {
+  return state.lang === 'ru' ? russianWord : unambiguousPhrase;
 }
 
 /**

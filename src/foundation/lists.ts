@@ -37,12 +37,12 @@ export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
  * Binary search. Returns the first index from `from` up to `to` at which `isBeforeTarget` is false, or `to` if it is
  * true everywhere. The list must be sorted.
  */
-export function binarySearch(from: number, to: number, isTrueAt: (index: number) => boolean): number {
+export function binarySearch(from: number, to: number, isBeforeTarget: (index: number) => boolean): number {
   let low = from;
   let high = to;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (isTrueAt(middle)) low = middle + 1;
+    if (isBeforeTarget(middle)) low = middle + 1;
     else high = middle;
   }
   return low;

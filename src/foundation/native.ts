@@ -36,35 +36,35 @@ const TIMEOUTS_MS: Readonly<Record<string, number | undefined>> = {
 const pendingCalls = new Map<string, (result: NativeCallResult) => void>();
 let callCount = 0;
 
-function invoke(operation: string, args: readonly unknown[]): unknown {
+function invoke(functionName: string, args: readonly unknown[]): unknown {
   if (!bridge) throw new Error('no native host');
-  const member = bridge[operation];
-  if (typeof member !== 'function') throw new Error(`the host has no ${operation}`);
+  const member = bridge[functionName];
+  if (typeof member !== 'function') throw new Error(`the host has no ${functionName}`);
   return member.apply(bridge, [...args]);
 }
 
-function has(operation: string): boolean {
-  return typeof bridge?.[operation] === 'function';
+function has(functionName: string): boolean {
+  return typeof bridge?.[functionName] === 'function';
 }
 
 /**
  * Calls a function of the host and returns its value; undefined without a host, without such a function, or when it
  * throws.
  */
-function sync(operation: string, ...args: unknown[]): unknown {
+function sync(functionName: string, ...args: unknown[]): unknown {
   try {
-    return invoke(operation, args);
+    return invoke(functionName, args);
   } catch {
     return undefined;
   }
 }
 
-function startCall(operation: string, args: readonly unknown[]): Promise<NativeCallResult> {
+function startCall(functionName: string, args: readonly unknown[]): Promise<NativeCallResult> {
   return new Promise((finish) => {
     const id = `r${++callCount}_${Date.now()}`;
     pendingCalls.set(id, finish);
     try {
-      invoke(operation, [id, ...args]);
+      invoke(functionName, [id, ...args]);
     } catch (error) {
       pendingCalls.delete(id);
       finish({ status: -1, text: getErrorMessage(error) });
@@ -103,10 +103,10 @@ function withHostTimeout(
 /** Calls the host, and fails when the result takes longer than `timeoutMs`. */
 export function callNativeWithTimeout(
   timeoutMs: number,
-  operation: string,
+  functionName: string,
   ...args: unknown[]
 ): Promise<NativeCallResult> {
-  const answer = startCall(operation, args);
+  const answer = startCall(functionName, args);
   return timeoutMs > 0 ? withHostTimeout(timeoutMs, answer, `timeout ${Math.round(timeoutMs / 1000)} s`) : answer;
 }
 
@@ -114,9 +114,9 @@ export function callNativeWithTimeout(
  * Calls a function of the host asynchronously. The promise never rejects: after a timeout the result has a negative
  * status and no text.
  */
-function call(operation: string, ...args: unknown[]): Promise<NativeCallResult> {
-  const answer = startCall(operation, args);
-  const limit = TIMEOUTS_MS[operation];
+function call(functionName: string, ...args: unknown[]): Promise<NativeCallResult> {
+  const answer = startCall(functionName, args);
+  const limit = TIMEOUTS_MS[functionName];
   return limit ? withHostTimeout(limit, answer, null) : answer;
 }
 

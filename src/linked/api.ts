@@ -33,13 +33,13 @@ import { connected, keyErrText, keyFor, keys, removeKey, saveKey, supported, vau
 /** Explains why nothing can be added to the open portfolio by hand. */
 function handsOffText(): string {
   if (sumpf.isSum()) return sumpf.handsOffText();
-  const accountLink = link();
-  return isWallet(accountLink)
+  const connection = link();
+  return isWallet(connection)
     ? T('Это портфель кошелька {a}: активы и операции приходят из блокчейна сами. Добавить их вручную нельзя.', {
-        a: short(accountLink?.addr),
+        a: short(connection?.addr),
       })
     : T('Это API-портфель {ex}: активы и операции приходят со счёта сами. Добавить их вручную нельзя.', {
-        ex: exName(accountLink?.ex),
+        ex: exName(connection?.ex),
       });
 }
 
@@ -85,9 +85,9 @@ export const api = {
   ...trading,
   okx: { SPAN, okxErr },
   binance: { HOSTS, QUOTES, market, pairs, usd, avgCost, bnErr },
-  assetFor(accountLink: AccountLink, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
+  assetFor(connection: AccountLink, holding: Pick<Holding, 'code'> & Partial<Holding>): Asset | null {
     const doc = engine.get();
-    return doc ? ensureCoinAsset(doc, accountLink, holding) : null;
+    return doc ? ensureCoinAsset(doc, connection, holding) : null;
   },
   recat: (db: Diary | null | undefined = engine.get()): number => recategorize(db),
   locked: isManualEntryLocked,

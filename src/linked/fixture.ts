@@ -11,9 +11,9 @@ export const getNoonOfDay = (n: number): number => new Date(2026, 0, 1, 12).getT
 
 export type LinkedDiary = Diary & { api: AccountLink };
 
-export function createLinkedDiary(ex: string, link: Partial<AccountLink> = {}): LinkedDiary {
+export function createLinkedDiary(ex: string, connection: Partial<AccountLink> = {}): LinkedDiary {
   const doc = newDb();
-  return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...link } };
+  return { ...doc, settings: { ...doc.settings, pfKind: 'api' }, api: { ex, hint: 'ab…cd', ...connection } };
 }
 
 const PRICES: Readonly<Record<string, number>> = { BTC: 100, ETH: 10, OKB: 50 };

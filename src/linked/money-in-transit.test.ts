@@ -94,8 +94,8 @@ class Account {
     const units = is === 'trade' ? (sign * Math.min(worth(paid, this.units[paid] ?? 0), 100)) / 250 : part;
     const waits = is === 'deposit' || is === 'withdrawal' ? takes : 0;
     const ends = this.now + waits;
-    const accountLink = is === 'trade' ? 'BTC' : coin;
-    this.events.push({ is, id, coin: accountLink, units, ts: this.now, ends, refused: refused && is === 'withdrawal' });
+    const connection = is === 'trade' ? 'BTC' : coin;
+    this.events.push({ is, id, coin: connection, units, ts: this.now, ends, refused: refused && is === 'withdrawal' });
   }
 
   private listed(kind: Event['is'], row: (event: Event) => object, kept = Infinity): Reply {
@@ -176,13 +176,18 @@ class Account {
     }).ask;
   }
 
-  async read(link: AccountLink, whole: boolean): Promise<LinkedAccountSnapshot> {
+  async read(connection: AccountLink, whole: boolean): Promise<LinkedAccountSnapshot> {
     this.now += 1000;
     this.readings.push(this.now);
-    const deep = whole || needsHistory(link);
+    const deep = whole || needsHistory(connection);
     if (deep) this.lastWhole = this.now;
-    if (link.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getReadingStart(link));
-    return readBinance({ signedFetch: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) }, link, this.now, deep);
+    if (connection.ex === 'okx') return readOkx(this.asOkx(), this.now, deep, getReadingStart(connection));
+    return readBinance(
+      { signedFetch: this.asBinance(), prices: new Map([['BTCUSDT', 100]]) },
+      connection,
+      this.now,
+      deep,
+    );
   }
 
   /** By day, the money brought in and the result, as far as a reading can tell by now. */
@@ -248,11 +253,11 @@ function kept(doc: LinkedDiary): Days {
 }
 
 async function sync(doc: LinkedDiary, account: Account, history = false): Promise<void> {
-  const { api: link } = doc;
-  const read = await account.read(link, history || mixed(doc, link));
-  applySnapshot(doc, link, read);
-  read.commit?.(link);
-  link.lastOk = account.now;
+  const { api: connection } = doc;
+  const read = await account.read(connection, history || mixed(doc, connection));
+  applySnapshot(doc, connection, read);
+  read.commit?.(connection);
+  connection.lastOk = account.now;
   account.now++;
 }
 

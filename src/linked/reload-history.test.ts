@@ -42,12 +42,12 @@ class Account {
     const { is, coin, share } = event;
     const isSwap = is === 'trade' || is === 'convert';
     const comes = isSwap ? event.comes : is === 'deposit';
-    const [accountLink, paid] = isSwap ? [coin, comes ? 'USDT' : coin] : ['USDT', 'USDT'];
+    const [connection, paid] = isSwap ? [coin, comes ? 'USDT' : coin] : ['USDT', 'USDT'];
     const dollars = share * (this.units[paid] ?? 0) * price(paid);
-    const units = ((comes ? 1 : -1) * dollars) / price(accountLink);
+    const units = ((comes ? 1 : -1) * dollars) / price(connection);
     if (dollars < 1) return;
-    this.units[accountLink] = (this.units[accountLink] ?? 0) + units;
-    if (isSwap) this.units['USDT'] = (this.units['USDT'] ?? 0) - units * price(accountLink);
+    this.units[connection] = (this.units[connection] ?? 0) + units;
+    if (isSwap) this.units['USDT'] = (this.units['USDT'] ?? 0) - units * price(connection);
     this.events.push({ ...event, comes, id: this.events.length, ts: this.now, units });
   }
 
@@ -68,7 +68,7 @@ class Account {
   }
 
   async read(doc: LinkedDiary, anew = false): Promise<void> {
-    const { api: link } = doc;
+    const { api: connection } = doc;
     const { ask: signedFetch } = createFakeExchange({
       'v3/account': () => ({ balances: Object.entries(this.units).map(([asset, free]) => ({ asset, free })) }),
       hisrec: this.listed('deposit'),
@@ -88,12 +88,12 @@ class Account {
           })),
     });
     const prices = new Map(['BTC', 'ETH', 'SOL'].map((coin) => [`${coin}USDT`, price(coin)]));
-    const hasRested = this.now - (link.lastOk ?? 0) > 80 * DAY;
-    const isWhole = anew || hasRested || needsHistory(link) || mixed(doc, link);
-    const read = await fetchBinanceSnapshot({ signedFetch, prices }, link, this.now, isWhole);
-    applySnapshot(doc, link, read);
-    read.commit?.(link);
-    link.lastOk = this.now;
+    const hasRested = this.now - (connection.lastOk ?? 0) > 80 * DAY;
+    const isWhole = anew || hasRested || needsHistory(connection) || mixed(doc, connection);
+    const read = await fetchBinanceSnapshot({ signedFetch, prices }, connection, this.now, isWhole);
+    applySnapshot(doc, connection, read);
+    read.commit?.(connection);
+    connection.lastOk = this.now;
   }
 }
 

@@ -142,22 +142,22 @@ class Account {
 
 /** `failing`: the number of the request that gets no answer. */
 async function sync(doc: LinkedDiary, account: Account, history = false, failing = -1): Promise<void> {
-  const { api: link } = doc;
-  const answer = link.ex === 'okx' ? account.asOkx() : account.asBinance();
+  const { api: connection } = doc;
+  const answer = connection.ex === 'okx' ? account.asOkx() : account.asBinance();
   let asked = 0;
   const signedFetch: SignedFetch = (request) =>
     asked++ === failing ? Promise.reject(new LinkError('', 'timeout')) : answer(request);
-  const deep = history || needsHistory(link) || mixed(doc, link);
+  const deep = history || needsHistory(connection) || mixed(doc, connection);
   const at = ++account.now;
   const reading =
-    link.ex === 'okx'
-      ? readOkx(signedFetch, at, deep, getReadingStart(link))
-      : readBinance({ signedFetch, prices }, link, at, deep);
+    connection.ex === 'okx'
+      ? readOkx(signedFetch, at, deep, getReadingStart(connection))
+      : readBinance({ signedFetch, prices }, connection, at, deep);
   const snapshot = await reading.catch((error: unknown) => (error instanceof LinkError ? null : Promise.reject(error)));
   if (!snapshot) return;
-  applySnapshot(doc, link, snapshot);
-  snapshot.commit?.(link);
-  link.lastOk = at;
+  applySnapshot(doc, connection, snapshot);
+  snapshot.commit?.(connection);
+  connection.lastOk = at;
 }
 
 const share = fc.integer({ min: 1, max: 8 }).map((tenths) => tenths / 10);

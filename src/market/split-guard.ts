@@ -51,9 +51,9 @@ function isLikelySplit(key: string, price: number): boolean {
   return USUAL_RATIOS.some((ratio) => change < ratio * OVERNIGHT_MOVE && change > ratio / OVERNIGHT_MOVE);
 }
 
-export async function syncDailyCandles(key: string): Promise<void> {
+export async function syncDailyCandles(instrumentKey: string): Promise<void> {
   if (candles.syncing()) await candles.sync();
-  await candles.sync({ only: key, force: true });
+  await candles.sync({ only: instrumentKey, force: true });
 }
 
 /** Decides for alerts or demo accounts which prices must wait. */

@@ -13,24 +13,24 @@ export interface DeviceRecord<Value> {
  * and then cached in memory.
  */
 export function createDeviceRecord<Value>(
-  name: string,
+  recordName: string,
   parse: (stored: Record<string, unknown>) => Value,
 ): DeviceRecord<Value> {
   let value: Value | null = null;
   // Another browser tab has changed the record, so it has to be read again.
   QZ.on('aux:changed', (changed) => {
-    if (changed === name) value = null;
+    if (changed === recordName) value = null;
   });
   const get = (): Value => {
     if (value !== null) return value;
-    const stored = store.loadAux(name);
+    const stored = store.loadAux(recordName);
     return (value = parse(recordOrEmpty(stored)));
   };
   return {
     get,
     change(changed) {
       value = { ...get(), ...changed };
-      store.saveAux(name, value);
+      store.saveAux(recordName, value);
     },
   };
 }

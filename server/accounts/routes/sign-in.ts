@@ -52,9 +52,9 @@ export function preloginRoutes({ key, accounts }: AccountServices): FastifyPlugi
 }
 
 /** Returns the hash of the key of a trusted device; null for any other device. */
-export function findKnownDeviceKey({ accounts, sessions }: AccountServices, body: unknown): string | null {
-  return Value.Check(SignIn, body)
-    ? sessions.findTrustedDeviceKey(accounts.findByEmailAddress(getEmailAddress(body))?.id, body.deviceKey)
+export function findKnownDeviceKey({ accounts, sessions }: AccountServices, signInBody: unknown): string | null {
+  return Value.Check(SignIn, signInBody)
+    ? sessions.findTrustedDeviceKey(accounts.findByEmailAddress(getEmailAddress(signInBody))?.id, signInBody.deviceKey)
     : null;
 }
 

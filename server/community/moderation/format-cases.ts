@@ -14,8 +14,8 @@ export function formatTargetId({ profiles }: CommunityData, { record, profile }:
 }
 
 /** Returns the user's name, or the account's id if there is none. */
-export function getDisplayName({ profiles }: CommunityData, account: string): string {
-  return profiles.getProfile(account).nick || account;
+export function getDisplayName({ profiles }: CommunityData, accountId: string): string {
+  return profiles.getProfile(accountId).nick || accountId;
 }
 
 function describeContent(data: CommunityData, target: ReportTarget): { what: string; text: string } {

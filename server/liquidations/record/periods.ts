@@ -6,15 +6,15 @@ export interface TotalsPeriod {
   t: number;
 }
 
-export function getPeriodStart(t: number, span: number): number {
-  return Math.floor(t / span) * span;
+export function getPeriodStart(time: number, periodMs: number): number {
+  return Math.floor(time / periodMs) * periodMs;
 }
 
 /** Returns the smallest number of periods that cover the time between two full hours. None is longer than `longest`. */
-export function splitIntoPeriods(from: number, to: number, longest = WEEK): TotalsPeriod[] {
+export function splitIntoPeriods(from: number, to: number, maxPeriodMs = WEEK): TotalsPeriod[] {
   const found: TotalsPeriod[] = [];
   for (let t = from; t < to;) {
-    const span = [WEEK, DAY].find((long) => long <= longest && t % long === 0 && t + long <= to) ?? HOUR;
+    const span = [WEEK, DAY].find((long) => long <= maxPeriodMs && t % long === 0 && t + long <= to) ?? HOUR;
     found.push({ span, t });
     t += span;
   }

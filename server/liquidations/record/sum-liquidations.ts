@@ -89,7 +89,7 @@ async function* readStoredTotals(
 export async function* sumLiquidations(
   store: LiquidationStore,
   filter: LiquidationFilter,
-  step = WEEK,
+  maxPeriodMs = WEEK,
 ): AsyncGenerator<PartialTotals> {
   const { db } = store;
   const since = store.findFirstHour();
@@ -97,19 +97,19 @@ export async function* sumLiquidations(
   // Liquidations that are recorded during the search aren't included.
   const before = store.getLastId() + 1;
   // The totals don't contain the sizes of single liquidations, so they can't be filtered by size.
-  if (filter.min > 0) return yield* sumSingleLiquidations(db, filter, step, { before });
+  if (filter.min > 0) return yield* sumSingleLiquidations(db, filter, maxPeriodMs, { before });
 
   const [from, end] = [Math.max(filter.from, since), filter.to + 1];
   // For hours of which only the totals are left, the whole hour is included.
   const singlesSince = store.findFirstDetailedHour() ?? Infinity;
   const first = getPeriodStart(from < singlesSince ? from : from + HOUR - 1, HOUR);
   const last = getPeriodStart(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
-  if (first >= last) return yield* sumSingleLiquidations(db, filter, step, { before });
-  yield* sumSingleLiquidations(db, { ...filter, from, to: first - 1 }, step, { before });
-  yield* readStoredTotals(db, filter, [first, last], step);
-  yield* sumSingleLiquidations(db, { ...filter, from: first, to: last - 1 }, step, {
+  if (first >= last) return yield* sumSingleLiquidations(db, filter, maxPeriodMs, { before });
+  yield* sumSingleLiquidations(db, { ...filter, from, to: first - 1 }, maxPeriodMs, { before });
+  yield* readStoredTotals(db, filter, [first, last], maxPeriodMs);
+  yield* sumSingleLiquidations(db, { ...filter, from: first, to: last - 1 }, maxPeriodMs, {
     before,
     after: store.getLastTotalledId(),
   });
-  yield* sumSingleLiquidations(db, { ...filter, from: last }, step, { before });
+  yield* sumSingleLiquidations(db, { ...filter, from: last }, maxPeriodMs, { before });
 }

@@ -58,15 +58,15 @@ export function toNumberOrNaN(value: unknown): number {
  * Returns the side of the liquidated position. Some exchanges report the position, others the order that closed it, so
  * the caller gives the values that the exchange reports for a long and for a short position.
  */
-export function parseSide(reportedSide: unknown, long: string, short: string): Side | undefined {
-  return reportedSide === long ? 'long' : reportedSide === short ? 'short' : undefined;
+export function parseSide(reportedSide: unknown, longValue: string, shortValue: string): Side | undefined {
+  return reportedSide === longValue ? 'long' : reportedSide === shortValue ? 'short' : undefined;
 }
 
 /**
  * Returns the coin of a contract such as "1000PEPEUSDT", "BTCUSDT_260327", "BTC-USD-SWAP" or "BTCPERP", together with
  * the contract's own name. The coin is empty if the price isn't in dollars.
  */
-export function parseContract(contract: unknown): { sym: string; pair: string } {
-  const pair = parseText(contract);
+export function parseContract(contractName: unknown): { sym: string; pair: string } {
+  const pair = parseText(contractName);
   return { sym: /^([\p{L}\d]+?)[-_]?(?:USD[TC]?|PERP)(?:[-_].*)?$/u.exec(pair)?.[1]?.toUpperCase() ?? '', pair };
 }

@@ -11,9 +11,9 @@ const HEADERS = [
 ].join(', ');
 
 /** Allows requests from pages of any origin. That is safe because sessions are sent in a header and not in a cookie. */
-export function allowCrossOrigin(server: FastifyInstance, prefix: string): void {
+export function allowCrossOrigin(server: FastifyInstance, pathPrefix: string): void {
   server.addHook('onRequest', async (request, reply) => {
-    if (!request.url.startsWith(`${prefix}/`)) return;
+    if (!request.url.startsWith(`${pathPrefix}/`)) return;
     reply.headers({
       'Access-Control-Allow-Origin': '*',
       'Cache-Control': 'no-store',

@@ -6,12 +6,12 @@ const INVISIBLE_CHARACTERS = /[\s\p{Cc}\p{Cf}]/gu;
 
 /** Returns the trimmed text. Throws when it is too short or too long. */
 export function validateTextLength(
-  typed: string | null | undefined,
+  typedText: string | null | undefined,
   minLength: number,
   maxLength: number,
   field: 'text' | 'title' = 'text',
 ): string {
-  const text = (typed ?? '').trim();
+  const text = (typedText ?? '').trim();
   if (text.length > maxLength) throw new HttpError(400, `${field}_too_long`, `The ${field} is too long`);
   if (text.length < minLength || (minLength > 0 && !text.replace(INVISIBLE_CHARACTERS, '')))
     throw new HttpError(400, 'text_required', `The ${field} is too short`);

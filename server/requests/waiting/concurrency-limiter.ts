@@ -26,9 +26,9 @@ export class ConcurrencyLimiter {
    * Waits until another job may run, then runs the job. A job is dropped when its client disconnects while it waits.
    */
   async run<Result>(job: () => Promise<Result>): Promise<Result> {
-    const work = getCurrentWork();
-    if (work instanceof SharedWork) work.onJoin = () => this.startNext();
-    const turn = this.queue.enqueue(work);
+    const task = getCurrentWork();
+    if (task instanceof SharedWork) task.onJoin = () => this.startNext();
+    const turn = this.queue.enqueue(task);
     this.startNext();
     const waiter = await turn;
     try {

@@ -30,21 +30,21 @@ export class FairQueue {
    * Returns how many older tasks of the same client are in the queue. If several clients wait for the task, the
    * smallest number counts.
    */
-  countOlderThan(work: Work): number {
+  countOlderThan(task: Work): number {
     if (this.isEmpty) return 0;
     const older = [...this.entries]
-      .filter((entry) => entry.work.number < work.number)
+      .filter((entry) => entry.work.number < task.number)
       .flatMap((entry) => entry.work.getWaiters());
-    return Math.min(...work.getWaiters().map((waiter) => older.filter((other) => other === waiter).length));
+    return Math.min(...task.getWaiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
   /** Waits until it is this task's turn, and returns the client whose turn it is. */
-  async enqueue(work: Work): Promise<Waiter> {
-    if (!work.hasWaiters) throw new AbandonedError();
+  async enqueue(task: Work): Promise<Waiter> {
+    if (!task.hasWaiters) throw new AbandonedError();
     // The size of the queue is checked first, because that is fast and usually enough.
-    const isFull = this.entries.size >= this.maxPerClient && this.countOlderThan(work) >= this.maxPerClient;
-    if (isFull && !work.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
-    return new Promise((start, reject) => this.entries.add({ work, turnsBefore: this.turnCount, start, reject }));
+    const isFull = this.entries.size >= this.maxPerClient && this.countOlderThan(task) >= this.maxPerClient;
+    if (isFull && !task.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
+    return new Promise((start, reject) => this.entries.add({ work: task, turnsBefore: this.turnCount, start, reject }));
   }
 
   /** Starts the next entry and returns its client. Entries whose clients have all disconnected are removed. */

@@ -96,16 +96,16 @@ const turnByWork = new WeakMap<Work, Promise<void>>();
  * process it. A request that waits for several values gets one turn for all of them.
  */
 export async function waitForTurn<T>(value: T): Promise<T> {
-  const work = getCurrentWork();
+  const task = getCurrentWork();
   const turn =
-    turnByWork.get(work) ??
+    turnByWork.get(task) ??
     new Promise<void>((resolve) => {
-      requestQueue.enqueue(work.clientNetwork ?? '', () => {
-        turnByWork.delete(work);
+      requestQueue.enqueue(task.clientNetwork ?? '', () => {
+        turnByWork.delete(task);
         resolve();
       });
     });
-  turnByWork.set(work, turn);
+  turnByWork.set(task, turn);
   await turn;
   return value;
 }

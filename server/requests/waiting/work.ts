@@ -112,8 +112,8 @@ export function getCurrentClientNetwork(): string | undefined {
   return workContext.getStore()?.clientNetwork;
 }
 
-export function runInWorkContext<Result>(work: Work, job: () => Result): Result {
-  return workContext.run(work, job);
+export function runInWorkContext<Result>(task: Work, job: () => Result): Result {
+  return workContext.run(task, job);
 }
 
 /** Runs a job that continues after its client has disconnected, because other clients will need the result, too. */

@@ -55,13 +55,13 @@ function simulateEvent(account: SpotAccount, next: () => number, ts: number): vo
  * Returns a function that returns the account as it is at a given time. Each call needs a time that isn't earlier than
  * that of the last call.
  */
-export function createTradingAccount(ex: DemoExchange): (now: number) => SpotAccount {
-  const account = openAccount(ex);
+export function createTradingAccount(exchange: DemoExchange): (now: number) => SpotAccount {
+  const account = openAccount(exchange);
   let eventIndex = 0;
   return (now) => {
     for (; ; eventIndex++) {
-      const next = createRandom(`${ex}/account/${eventIndex}`);
-      const ts = OPENED_AT + Math.floor((eventIndex + 0.1 + 0.8 * next()) * EVENT_INTERVAL[ex]);
+      const next = createRandom(`${exchange}/account/${eventIndex}`);
+      const ts = OPENED_AT + Math.floor((eventIndex + 0.1 + 0.8 * next()) * EVENT_INTERVAL[exchange]);
       if (ts > now) break;
       account.creditPending(ts);
       simulateEvent(account, next, ts);

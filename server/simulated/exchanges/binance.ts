@@ -43,8 +43,8 @@ export function toBinanceKline({ t, end, o, h, l, c, v }: SimulatedCandle) {
   ];
 }
 
-export function createAggregatedTrades(found: Pair, { query, now }: ServiceRequest) {
-  return generateLatestTrades(found, now, Math.min(1000, parseQueryNumber(query.get('limit')) ?? 500)).map(
+export function createAggregatedTrades(tradedPair: Pair, { query, now }: ServiceRequest) {
+  return generateLatestTrades(tradedPair, now, Math.min(1000, parseQueryNumber(query.get('limit')) ?? 500)).map(
     ({ id, t, p, q, buy }) => ({
       a: id,
       p: formatPrice(p),

@@ -3,8 +3,8 @@ import { HOUR, MINUTE } from '../../../src/foundation/time/durations';
 import type { PriceSeries } from '../coins';
 
 /** The volatility of an hour. 1 is a typical value. */
-export function getHourlyVolatility(path: PriceSeries, start: number): number {
-  const { h, l } = path.bar(start, start + HOUR);
+export function getHourlyVolatility(prices: PriceSeries, hourStart: number): number {
+  const { h, l } = prices.bar(hourStart, hourStart + HOUR);
   return (h / l - 1) / 0.008;
 }
 
@@ -12,11 +12,11 @@ export function getHourlyVolatility(path: PriceSeries, start: number): number {
  * Estimates the price from the open and close of a candle, which is much faster than calculating the price of a second.
  */
 export function estimatePriceAt(
-  path: PriceSeries,
-  at: number,
+  prices: PriceSeries,
+  time: number,
   candleLength = MINUTE,
 ): { price: number; rising: boolean } {
-  const start = Math.floor(at / candleLength) * candleLength;
-  const { o, c } = path.bar(start, start + candleLength);
-  return { price: o + ((c - o) * (at - start)) / candleLength, rising: c >= o };
+  const start = Math.floor(time / candleLength) * candleLength;
+  const { o, c } = prices.bar(start, start + candleLength);
+  return { price: o + ((c - o) * (time - start)) / candleLength, rising: c >= o };
 }

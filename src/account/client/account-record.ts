@@ -126,8 +126,8 @@ export function isAdmin(): boolean {
   return user()?.role === 'admin';
 }
 
-export function replaceAccountRecord(newRecord: AccountRecord): void {
-  writeAccountRecord(newRecord);
+export function replaceAccountRecord(newAccount: AccountRecord): void {
+  writeAccountRecord(newAccount);
   QZ.emit('server:account');
 }
 
@@ -164,10 +164,10 @@ export function handleSessionEnded(): void {
 }
 
 /** Records a portfolio that was created while nobody is signed in. */
-export function portfolioCreated(id: string): void {
+export function portfolioCreated(portfolioId: string): void {
   const { former } = account();
   if (!former) return;
-  former.created = [...(former.created ?? []), id];
+  former.created = [...(former.created ?? []), portfolioId];
   saveAccount();
 }
 
@@ -177,9 +177,9 @@ export function portfolioCreated(id: string): void {
  * a single portfolio was deleted that was also created while nobody was signed in (`deletedPortfolioId`), nothing
  * changes, because the account has never had this portfolio.
  */
-export function resetFormerSyncState(deleted?: string): void {
+export function resetFormerSyncState(deletedPortfolioId?: string): void {
   const { former } = account();
-  if (!former || (deleted !== undefined && former.created?.includes(deleted))) return;
+  if (!former || (deletedPortfolioId !== undefined && former.created?.includes(deletedPortfolioId))) return;
   const { hash, hand, marks } = former.sync;
   former.sync = { hash, hand, marks };
   saveAccount();
@@ -200,7 +200,7 @@ export function forgetFormerAccount(): void {
  */
 export function updateUserFromResponse<Answer extends { user?: User | null }>(
   response: Answer,
-  selectDisplayedFields: (who: User) => unknown = (who) => who,
+  selectDisplayedFields: (storedUser: User) => unknown = (storedUser) => storedUser,
 ): Answer {
   const [before, now] = [account().user, response?.user];
   if (!before || !now || JSON.stringify(before) === JSON.stringify(now)) return response;

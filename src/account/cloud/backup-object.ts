@@ -30,5 +30,5 @@ export function backupObject(): BackupObject {
 
 /** Lists the portfolios that are missing in a backup made now because their files can't be read. */
 export function findUnreadablePortfolios({ portfolios = [] }: BackupData): { id: string; name: string }[] {
-  return pf.list().filter(({ id }) => id !== pf.current() && !portfolios.some((one) => one.id === id));
+  return pf.list().filter(({ id }) => id !== pf.current() && !portfolios.some((portfolio) => portfolio.id === id));
 }

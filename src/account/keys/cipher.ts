@@ -70,10 +70,10 @@ export async function decrypt(key: Bytes, encrypted: Bytes): Promise<Bytes> {
 }
 
 /** Turns any failure into the error "decrypt", because a wrong key and damaged data can't be told apart. */
-export async function rethrowAsDecryptError<Value>(work: () => Promise<Value>): Promise<Value> {
+export async function rethrowAsDecryptError<Value>(decryptData: () => Promise<Value>): Promise<Value> {
   getCrypto();
   try {
-    return await work();
+    return await decryptData();
   } catch {
     throw createError('decrypt', T('Не получилось расшифровать копию — пароль не подходит к ней'));
   }

@@ -52,14 +52,14 @@ function toPortfolioRecord(value: UnknownRecord): PortfolioRecord {
 }
 
 /** Returns all portfolios of a backup, the open one first. */
-export function listPortfolioRecords(copy: Partial<BackupData> | null | undefined): PortfolioRecord[] {
-  const open = copy?.db ? [toPortfolioRecord({ db: copy.db })] : [];
-  return [...open, ...arrayOrEmpty(copy?.portfolios).filter(isRecord).map(toPortfolioRecord)];
+export function listPortfolioRecords(backup: Partial<BackupData> | null | undefined): PortfolioRecord[] {
+  const open = backup?.db ? [toPortfolioRecord({ db: backup.db })] : [];
+  return [...open, ...arrayOrEmpty(backup?.portfolios).filter(isRecord).map(toPortfolioRecord)];
 }
 
 /** Counts the days, operations and portfolios of a backup. */
-export function counts(copy: BackupData): DiaryCounts {
-  const entries = listPortfolioRecords(copy);
+export function counts(backup: BackupData): DiaryCounts {
+  const entries = listPortfolioRecords(backup);
   const total = { days: 0, ops: 0, portfolios: entries.length };
   for (const { db } of entries) {
     total.days += arrayOrEmpty(db['days']).length;
@@ -69,8 +69,8 @@ export function counts(copy: BackupData): DiaryCounts {
 }
 
 /** Whether a backup has no days and no operations. */
-export function isEmpty(copy: BackupData): boolean {
-  const { days, ops } = counts(copy);
+export function isEmpty(backup: BackupData): boolean {
+  const { days, ops } = counts(backup);
   return days + ops === 0;
 }
 
@@ -78,9 +78,9 @@ export function isEmpty(copy: BackupData): boolean {
  * Whether a backup contains anything that would be lost if another copy replaced it: days, operations, assets, stakes,
  * drawings or a second portfolio. Settings alone don't count.
  */
-export function hasDiaryContent(copy: BackupData): boolean {
-  const entries = listPortfolioRecords(copy);
-  const drawings = Object.values(recordOrEmpty(recordOrEmpty(copy.db.settings)['chartDraw']));
+export function hasDiaryContent(backup: BackupData): boolean {
+  const entries = listPortfolioRecords(backup);
+  const drawings = Object.values(recordOrEmpty(recordOrEmpty(backup.db.settings)['chartDraw']));
   return (
     entries.length > 1 ||
     drawings.some((list) => arrayOrEmpty(list).length > 0) ||

@@ -21,14 +21,14 @@ function markNewDays({ db }: PortfolioRecord, localDocument: UnknownRecord | und
 
 /** Returns a copy in which all days that differ from this device's are marked. The given copy isn't changed. */
 export function markDaysForRecheck(
-  copy: BackupData & { closes?: unknown },
+  backup: BackupData & { closes?: unknown },
   getLocalData: () => BackupData,
 ): BackupData {
-  if (copy.closes) return copy;
+  if (backup.closes) return backup;
   const localDocuments = new Map(listPortfolioRecords(getLocalData()).map(({ id, db }) => [id, db]));
-  const entries = listPortfolioRecords(copy);
+  const entries = listPortfolioRecords(backup);
   const [db, ...others] = entries.map((one) => markNewDays(one, localDocuments.get(one.id)));
-  if ([db, ...others].every((one, place) => one === entries[place]?.db)) return copy;
+  if ([db, ...others].every((one, place) => one === entries[place]?.db)) return backup;
   const portfolios = others.map((one, place) => ({ ...entries[place + 1], db: one }));
-  return { ...copy, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as BackupData;
+  return { ...backup, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as BackupData;
 }

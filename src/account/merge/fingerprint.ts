@@ -56,15 +56,15 @@ export function extractComparableData({ id, db }: PortfolioRecord): UnknownRecor
   };
 }
 
-export function sortPortfoliosById(copy: BackupData): PortfolioRecord[] {
-  return listPortfolioRecords(copy).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
+export function sortPortfoliosById(backup: BackupData): PortfolioRecord[] {
+  return listPortfolioRecords(backup).toSorted((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 }
 
 /** Returns the fingerprint of a backup. `extractData` selects the data of each portfolio that count. */
-export function fingerprint(copy: BackupData, extractData = extractComparableData): string {
-  const { settings, ...lists } = pickAppData(recordOrEmpty(copy.db));
+export function fingerprint(backup: BackupData, extractData = extractComparableData): string {
+  const { settings, ...lists } = pickAppData(recordOrEmpty(backup.db));
   return hashCanonicalJson([
-    sortPortfoliosById(copy).map(extractData),
+    sortPortfoliosById(backup).map(extractData),
     omitKeys(settings, VOLATILE_SETTINGS),
     ...Object.values(lists).map((list) => list ?? []),
   ]);

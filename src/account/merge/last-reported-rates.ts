@@ -13,16 +13,16 @@ const getSettings = ({ db }: BackupData): Settings => recordOrEmpty(db.settings)
 
 /** Adds the last quote of a day to the quotes of past days (`heard`), if the day is over and has no quote yet. */
 export function addLastReportedRates(
-  copy: BackupData & { closes?: unknown },
+  backup: BackupData & { closes?: unknown },
   getLocalData: () => BackupData,
 ): BackupData {
-  if (copy.closes) return copy;
-  const settings = getSettings(copy);
+  if (backup.closes) return backup;
+  const settings = getSettings(backup);
   const knownQuotes: ExchangerQuotesByDay = { ...getSettings(getLocalData()).heard, ...settings.heard };
   const newQuotes = Object.entries(listExchangerQuotes(settings)).filter(
     ([day]) => day < dayNow() && !knownQuotes[day],
   );
-  if (newQuotes.length === 0) return copy;
+  if (newQuotes.length === 0) return backup;
   const heard = { ...settings.heard, ...Object.fromEntries(newQuotes) };
-  return { ...copy, db: { ...copy.db, settings: { ...settings, heard } } };
+  return { ...backup, db: { ...backup.db, settings: { ...settings, heard } } };
 }

@@ -96,11 +96,11 @@ const FIELD_RULES = new Map<string, MergeRule>([
 ]);
 
 export function mergeDocuments(
-  agreedDocument: unknown,
+  baseDocument: unknown,
   localDocument: UnknownRecord,
   remoteDocument: UnknownRecord,
 ): UnknownRecord {
-  const [base, local, remote] = unifyCategoryNames([recordOrEmpty(agreedDocument), localDocument, remoteDocument]);
+  const [base, local, remote] = unifyCategoryNames([recordOrEmpty(baseDocument), localDocument, remoteDocument]);
   const isLinked = local['api'] && remote['api'];
   const days = allowDeletion(
     createSortedListRule(

@@ -12,12 +12,12 @@ export type MergeRule<Value = unknown> = (base: Value | undefined, local: Value,
  * Takes the value of the side that changed it. If both sides did, `resolveConflict` decides. Null and a missing value
  * count as equal in the last common copy.
  */
-export function takeChangedSide(both: MergeRule = (_, local) => local): MergeRule {
+export function takeChangedSide(resolveConflict: MergeRule = (_, local) => local): MergeRule {
   return (base, local, remote) => {
     if (isEqualCanonicalJson(local, remote)) return local;
     const before = base ?? null;
     if (isEqualCanonicalJson(before, local)) return remote;
-    return isEqualCanonicalJson(before, remote) ? local : both(base, local, remote);
+    return isEqualCanonicalJson(before, remote) ? local : resolveConflict(base, local, remote);
   };
 }
 
@@ -39,14 +39,14 @@ export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
  */
 export function preferUserChanges(
   extractUserPart: (record: unknown) => unknown,
-  both: MergeRule = (_, local) => local,
+  resolveConflict: MergeRule = (_, local) => local,
   pickAppVersion: (one: unknown, other: unknown) => unknown = pickMoreDetailed,
 ): Pick<ListMergeRule<unknown>, 'both' | 'untouched'> {
   const untouched = (base: unknown, now: unknown): boolean =>
     base !== undefined && isEqualCanonicalJson(extractUserPart(base), extractUserPart(now));
   const decide: MergeRule = (base, local, remote) => {
     const [isLocalChanged, isRemoteChanged] = [!untouched(base, local), !untouched(base, remote)];
-    if (isLocalChanged && isRemoteChanged) return both(base, local, remote);
+    if (isLocalChanged && isRemoteChanged) return resolveConflict(base, local, remote);
     return isLocalChanged ? local : isRemoteChanged ? remote : pickAppVersion(local, remote);
   };
   return { untouched, both: takeChangedSide(decide) };
@@ -55,12 +55,12 @@ export function preferUserChanges(
 /** Removes what one side deleted, unless the other side changed it. */
 export function allowDeletion(
   rule: MergeRule,
-  untouched: ListMergeRule<unknown>['untouched'] = isEqualCanonicalJson,
+  isUnchanged: ListMergeRule<unknown>['untouched'] = isEqualCanonicalJson,
 ): MergeRule {
   return (base, local, remote) => {
     if (local !== undefined && remote !== undefined) return rule(base, local, remote);
     const remaining = preferLocal(base, local, remote);
-    return untouched(base, remaining) ? undefined : remaining;
+    return isUnchanged(base, remaining) ? undefined : remaining;
   };
 }
 
@@ -69,12 +69,12 @@ export function mergeKeys(
   base: unknown,
   local: unknown,
   remote: unknown,
-  ruleOf: (key: string) => MergeRule,
+  getRule: (key: string) => MergeRule,
 ): UnknownRecord {
   const [b, l, r] = [recordOrEmpty(base), recordOrEmpty(local), recordOrEmpty(remote)];
   const keys = [...new Set([...Object.keys(l), ...Object.keys(r)])];
   const merged = keys.map(
-    (key) => [key, ruleOf(key)(getOwnProperty(b, key), getOwnProperty(l, key), getOwnProperty(r, key))] as const,
+    (key) => [key, getRule(key)(getOwnProperty(b, key), getOwnProperty(l, key), getOwnProperty(r, key))] as const,
   );
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }
@@ -122,9 +122,9 @@ export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], ru
 
 type KeyOf = ListMergeRule<unknown>['keyOf'];
 
-export function createKeyGetter(name: string): KeyOf {
+export function createKeyGetter(propertyName: string): KeyOf {
   return (item) => {
-    const key = recordOrEmpty(item)[name];
+    const key = recordOrEmpty(item)[propertyName];
     return key == null || key === '' ? undefined : String(key);
   };
 }
@@ -150,8 +150,8 @@ function sortLike(list: unknown[], merged: unknown[], keyOf: KeyOf): unknown[] {
  * Creates a function that merges lists of records by a key. If only the other side has reordered the list, its order is
  * used.
  */
-export function createListMerger(keyOf: KeyOf, more: Partial<ListMergeRule<unknown>> = {}): ListMerger {
-  const rule = { keyOf, both: mergeAsWhole, untouched: isEqualCanonicalJson, ...more };
+export function createListMerger(keyOf: KeyOf, options: Partial<ListMergeRule<unknown>> = {}): ListMerger {
+  const rule = { keyOf, both: mergeAsWhole, untouched: isEqualCanonicalJson, ...options };
   return (...given) => {
     const [base, local, remote] = given.map(arrayOrEmpty) as [unknown[], unknown[], unknown[]];
     const merged = mergeLists(base, local, remote, rule);
@@ -181,10 +181,10 @@ function findEntryKey(...lists: unknown[][]): KeyOf | undefined {
  * The rule for lists. If both sides changed a list, it is merged item by item; without `getKnownKey`, the id, the name
  * or the hash identifies the items.
  */
-export function mergeListEntries(knownKey?: KeyOf): MergeRule {
+export function mergeListEntries(getKnownKey?: KeyOf): MergeRule {
   return takeChangedSide((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
-    const keyOf = knownKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
+    const keyOf = getKnownKey ?? findEntryKey(arrayOrEmpty(base), local, remote);
     return keyOf ? createListMerger(keyOf)(base, local, remote) : local;
   });
 }
@@ -193,9 +193,9 @@ export function mergeListEntries(knownKey?: KeyOf): MergeRule {
  * The rule for values without a rule of their own. Records that both sides changed are merged key by key down to
  * `maxDepth` levels.
  */
-export function mergeNested(depth: number): MergeRule {
-  if (depth === 0) return mergeAsWhole;
-  const inner = allowDeletion(mergeNested(depth - 1));
+export function mergeNested(maxDepth: number): MergeRule {
+  if (maxDepth === 0) return mergeAsWhole;
+  const inner = allowDeletion(mergeNested(maxDepth - 1));
   return takeChangedSide((base, local, remote) =>
     isRecord(local) && isRecord(remote)
       ? mergeKeys(base, local, remote, () => inner)

@@ -27,7 +27,7 @@ const PORTFOLIO_RULE: ListMergeRule<PortfolioRecord> = {
 };
 
 /** The app's settings and the alerts, which are stored in the document of the open portfolio. */
-const pickSharedData = (side: Side): UnknownRecord => pickAppData(recordOrEmpty(side?.db));
+const pickSharedData = (backup: Side): UnknownRecord => pickAppData(recordOrEmpty(backup?.db));
 
 function applySharedData(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
   const settings = { ...pickPortfolioSettings(recordOrEmpty(db['settings'])), ...recordOrEmpty(shared['settings']) };
@@ -62,8 +62,8 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
  * Adds alerts, favourites and exchanger quotes of `source` to a copy, and the demo account if the copy has none that
  * was used. `source` has no diary of its own.
  */
-export function addNonDiaryData(copy: BackupData, source: BackupData): BackupData {
-  const [sharedData, { settings, ...lists }] = [pickSharedData(copy), pickSharedData(source)];
+export function addNonDiaryData(backup: BackupData, source: BackupData): BackupData {
+  const [sharedData, { settings, ...lists }] = [pickSharedData(backup), pickSharedData(source)];
   const { watchlist, paper, heard } = recordOrEmpty(settings);
   const isTraded = getLastManualActionTime(recordOrEmpty(sharedData['settings'])['paper']) > 0;
   const additions = {
@@ -71,14 +71,14 @@ export function addNonDiaryData(copy: BackupData, source: BackupData): BackupDat
     settings: { watchlist, ...(isRecord(heard) && { heard }), ...(!isTraded && { paper }) },
   };
   return {
-    ...copy,
-    db: applySharedData(copy.db as unknown as UnknownRecord, mergeDocuments(null, sharedData, additions)),
+    ...backup,
+    db: applySharedData(backup.db as unknown as UnknownRecord, mergeDocuments(null, sharedData, additions)),
   } as unknown as BackupData;
 }
 
 /** Returns what a user can create without a diary: alerts, favourites and a demo account. */
-export function extractNonDiaryData(side: Side): UnknownRecord {
-  const { settings, ...lists } = pickSharedData(side);
+export function extractNonDiaryData(backup: Side): UnknownRecord {
+  const { settings, ...lists } = pickSharedData(backup);
   const { watchlist, paper } = recordOrEmpty(settings);
   return { ...lists, settings: { watchlist, paper } };
 }
@@ -92,11 +92,11 @@ export function extractNonDiaryChanges(before: UnknownRecord, now: Side): Unknow
  * Writes the shared settings of the open portfolio into all others, so that no deleted setting returns with an older
  * file.
  */
-export function shareSettingsWithAll(copy: BackupData): BackupData {
-  const shared = pickSharedData(copy);
-  const [, ...others] = listPortfolioRecords(copy);
+export function shareSettingsWithAll(backup: BackupData): BackupData {
+  const shared = pickSharedData(backup);
+  const [, ...others] = listPortfolioRecords(backup);
   return {
-    ...copy,
+    ...backup,
     portfolios: others.map((one) => ({ ...one, db: applySharedData(one.db, shared) })),
   } as unknown as BackupData;
 }

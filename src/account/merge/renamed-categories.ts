@@ -68,9 +68,9 @@ function renameInDocument(doc: Diary, from: string, to: string): void {
 }
 
 /** Returns the three documents with the same name for each category. */
-export function unifyCategoryNames(sides: Sides): Sides {
-  const renames = findCategoryRenames(sides);
-  const docs = sides.map((doc, side) =>
+export function unifyCategoryNames(versions: Sides): Sides {
+  const renames = findCategoryRenames(versions);
+  const docs = versions.map((doc, side) =>
     renames.some(({ from, to }) => from[side] !== to) ? copyDocument(doc) : doc,
   ) as unknown as Diary[];
   for (const { from, to } of renames) {

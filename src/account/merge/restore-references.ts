@@ -12,8 +12,8 @@ const getId = createKeyGetter('id');
 const MAX_RENAMES = 10;
 
 /** Whether an operation or a stake refers to the asset. */
-export function hasAssetReference(value: unknown, assetId: string): boolean {
-  const record = recordOrEmpty(value);
+export function hasAssetReference(entry: unknown, assetId: string): boolean {
+  const record = recordOrEmpty(entry);
   return (
     ASSET_FIELDS.some((field) => record[field] === assetId) ||
     UNIT_FIELDS.some((field) => Object.hasOwn(recordOrEmpty(record[field]), assetId))

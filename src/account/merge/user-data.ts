@@ -13,9 +13,9 @@ import { sortPortfoliosById, extractComparableData } from './fingerprint';
 export const isImportedDayRecord = (day: unknown): boolean => isReportedDay(recordOrEmpty(day));
 
 /** For an operation read from a linked account, the user can change only the categories. */
-export function extractUserOpData(op: unknown): UnknownRecord {
-  const { api, ...fields } = recordOrEmpty(op);
-  return api ? Object.fromEntries(CATEGORY_FIELDS.map((field) => [field, fields[field]])) : recordOrEmpty(op);
+export function extractUserOpData(operation: unknown): UnknownRecord {
+  const { api, ...fields } = recordOrEmpty(operation);
+  return api ? Object.fromEntries(CATEGORY_FIELDS.map((field) => [field, fields[field]])) : recordOrEmpty(operation);
 }
 
 /** Leaves out the logo and the exchange's price, which every device fetches itself. */
@@ -43,10 +43,10 @@ function restoreSetPrice(price: unknown, units: unknown): unknown {
  * Leaves out what changes when an alert fires. An alert that fires only once is switched off by that, which isn't the
  * user's change either. Prices are converted back to the units before a share's split.
  */
-export function extractUserAlertData(rule: unknown): UnknownRecord {
-  const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(rule);
+export function extractUserAlertData(alert: unknown): UnknownRecord {
+  const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(alert);
   const isSwitchedOffByFiring = !enabled && repeat === 'once' && Boolean(firedDay);
-  const own = omitKeys(rule, ['lastFired', 'firedDay', 'fired', 'setAt', 'units', 'asSet']);
+  const own = omitKeys(alert, ['lastFired', 'firedDay', 'fired', 'setAt', 'units', 'asSet']);
   return { ...own, enabled: isSwitchedOffByFiring || enabled, value: kept ?? restoreSetPrice(value, units) };
 }
 
@@ -86,14 +86,14 @@ export function getLastManualActionTime(demoAccount: unknown): number {
 }
 
 /** Returns the fields that identify a linked account. The other fields describe its last reading. */
-export function extractLinkIdentity(link: unknown): UnknownRecord {
-  const { ex, chain, addr, hint } = recordOrEmpty(link);
+export function extractLinkIdentity(accountLink: unknown): UnknownRecord {
+  const { ex, chain, addr, hint } = recordOrEmpty(accountLink);
   return { ex, chain, addr, hint };
 }
 
 /** Returns all data of a portfolio that the user has entered. */
-export function extractUserData(entry: PortfolioRecord): UnknownRecord {
-  const doc = extractComparableData(entry);
+export function extractUserData(portfolio: PortfolioRecord): UnknownRecord {
+  const doc = extractComparableData(portfolio);
   return {
     ...doc,
     settings: omitKeys(doc['settings'], ['closesGraded', 'preloadSeen']),
@@ -148,8 +148,8 @@ export function isUnchangedByUser(before: PortfolioRecord, now: PortfolioRecord)
  * A fingerprint that changes only with the user's entries. Of portfolios with a linked account only the id counts,
  * because they are filled automatically.
  */
-export function fingerprintUserData(copy: BackupData): string {
+export function fingerprintUserData(backup: BackupData): string {
   return hashCanonicalJson(
-    sortPortfoliosById(copy).map((entry) => (entry.db['api'] ? entry.id : extractUserData(entry))),
+    sortPortfoliosById(backup).map((entry) => (entry.db['api'] ? entry.id : extractUserData(entry))),
   );
 }

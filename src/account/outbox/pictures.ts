@@ -32,11 +32,11 @@ export async function addPictures(pictures: Picture[], files: readonly PickedFil
 }
 
 /** Returns the tiles of the pictures with a button to add one, and `extraButton` beside this button. */
-export function pictureTiles(pictures: readonly Picture[], otherSource?: MarkupPart): Markup {
+export function pictureTiles(pictures: readonly Picture[], extraButton?: MarkupPart): Markup {
   const tiles = pictures.map(
     ({ data }, place) =>
       html`<span><img alt="" src="data:image/jpeg;base64,${data}"><button type="button" data-unpin="${place}" aria-label="${T('Убрать')}">${icon('close')}</button></span>`,
   );
-  const add = html`${otherSource}<button type="button" data-pick>${icon('image')}${T('Добавить')}</button>`;
+  const add = html`${extraButton}<button type="button" data-pick>${icon('image')}${T('Добавить')}</button>`;
   return html`<div class="pic-tiles">${tiles}${pictures.length < MAX_PICTURES && add}</div>`;
 }

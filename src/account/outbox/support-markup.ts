@@ -29,8 +29,8 @@ const PROMPTS = new Map([
 ]);
 const PREVIEW = 120;
 
-export function fieldLabel(name: string, remark?: string): Markup {
-  return html`<span class="field-l">${name}${remark && html`<small class="hint">${remark}</small>`}</span>`;
+export function fieldLabel(text: string, hint?: string): Markup {
+  return html`<span class="field-l">${text}${hint && html`<small class="hint">${hint}</small>`}</span>`;
 }
 
 function botSection(bot: string): Markup {
@@ -57,7 +57,7 @@ function waitingMessages(): MarkupPart {
 
 export function supportMarkup(
   { topic, text, contact, withFacts, pictures }: SupportDraft,
-  bot: string | undefined,
+  botName: string | undefined,
 ): Markup {
   const topics = [...TOPICS].map(([key, name]) => [key, T(name)] as const);
   const facts = T('Приложить сведения об устройстве');
@@ -65,7 +65,7 @@ export function supportMarkup(
   const noServer = T(
     'Сервер приложения ещё не подключён: сообщение сохранится на устройстве и уйдёт автоматически, когда он заработает.',
   );
-  return html`<div class="form support">${bot && topic !== 'idea' && botSection(bot)}
+  return html`<div class="form support">${botName && topic !== 'idea' && botSection(botName)}
     <div class="field">${fieldLabel(T(translateAmbiguousWord('Тема', 'Тема обращения')))}${chips(topics, topic, 'topic')}</div>
     <label class="field">${fieldLabel(T('Сообщение'))}<span class="in area"><textarea name="text" rows="5" placeholder="${T(PROMPTS.get(topic) ?? 'Ваш вопрос…')}">${text}</textarea></span></label>
     <label class="field">${fieldLabel(T('Как с вами связаться'), T('необязательно'))}<span class="in"><input name="contact" value="${contact}" placeholder="${T('e-mail или Telegram')}" autocomplete="email"></span></label>

@@ -18,8 +18,8 @@ const BLOCKS_BY_VERSION = [
 const BYTE_MODE = '0100';
 const PADDING_CODEWORDS = [0xec, 0x11];
 
-export function toBinaryDigits(value: number, width: number): string {
-  return value.toString(2).padStart(width, '0');
+export function toBinaryDigits(value: number, digitCount: number): string {
+  return value.toString(2).padStart(digitCount, '0');
 }
 
 /** Multiplies in the finite field GF(256) with the polynomial x⁸ + x⁴ + x³ + x² + 1. */

@@ -17,8 +17,8 @@ const buildSettings = globalThis as { QZ_TELEGRAM_CHANNEL?: unknown; QZ_TELEGRAM
 
 let requestedAt = -Infinity;
 
-export function getOfficialTelegramHandle(which: string): string | undefined {
-  const handle = which === 'bot' ? buildSettings.QZ_TELEGRAM_BOT : buildSettings.QZ_TELEGRAM_CHANNEL;
+export function getOfficialTelegramHandle(contactType: string): string | undefined {
+  const handle = contactType === 'bot' ? buildSettings.QZ_TELEGRAM_BOT : buildSettings.QZ_TELEGRAM_CHANNEL;
   return isTelegramHandle(handle) ? handle : undefined;
 }
 

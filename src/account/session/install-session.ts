@@ -42,8 +42,8 @@ export function getDeviceKey(email = ''): string | undefined {
   return typeof key === 'string' ? key : undefined;
 }
 
-export function saveDeviceKey(mail = '', key?: string): void {
-  const email = mail.trim().toLowerCase();
+export function saveDeviceKey(accountEmail = '', key?: string): void {
+  const email = accountEmail.trim().toLowerCase();
   if (!email || !key) return;
   unsavedDeviceKeys.set(email, key);
   if (store.saveAux(RECORD_NAME, Object.fromEntries(readDeviceKeys()))) unsavedDeviceKeys.clear();

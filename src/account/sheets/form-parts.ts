@@ -52,10 +52,10 @@ function fieldMarkup(label: string, input: Markup, cls = ''): Markup {
   return html`<label class="field"><span class="field-l">${label}</span><span class="in ${cls}">${input}</span></label>`;
 }
 
-export function emailField(label: string, autofill = 'email'): Markup {
+export function emailField(label: string, autocomplete = 'email'): Markup {
   return fieldMarkup(
     label,
-    html`<input data-f="mail" type="email" autocomplete="${autofill}" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="254" placeholder="name@example.com">`,
+    html`<input data-f="mail" type="email" autocomplete="${autocomplete}" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="254" placeholder="name@example.com">`,
   );
 }
 
@@ -68,7 +68,7 @@ interface PasswordFieldOptions {
 }
 
 export function passwordField(
-  name: string,
+  fieldName: string,
   label: string,
   { isNew, isVisible, hasToggle }: PasswordFieldOptions = {},
 ): Markup {
@@ -77,7 +77,7 @@ export function passwordField(
     html`<button type="button" class="icon-btn sm" data-au="show" aria-pressed="${String(Boolean(isVisible))}" aria-label="${T('Показать пароль')}">${icon(isVisible ? 'eyeOff' : 'eye')}</button>`;
   return fieldMarkup(
     label,
-    html`<input data-f="${name}" type="${isVisible ? 'text' : 'password'}" aria-label="${label}" autocomplete="${isNew ? 'new' : 'current'}-password" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="128">${button}`,
+    html`<input data-f="${fieldName}" type="${isVisible ? 'text' : 'password'}" aria-label="${label}" autocomplete="${isNew ? 'new' : 'current'}-password" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="128">${button}`,
   );
 }
 
@@ -90,10 +90,10 @@ export function newPasswordFields(label: string, repeatLabel: string, isVisible:
 }
 
 /** A field that accepts only digits, at most as many as given. */
-export function digitsField(name: string, label: string, digits: 6 | 8): Markup {
+export function digitsField(fieldName: string, label: string, codeLength: 6 | 8): Markup {
   return fieldMarkup(
     label,
-    html`<input id="au-${name}" data-f="${name}" data-digits="${digits}" inputmode="numeric" autocomplete="one-time-code" placeholder="${digits === 8 ? '0000 0000' : '000000'}">`,
+    html`<input id="au-${fieldName}" data-f="${fieldName}" data-digits="${codeLength}" inputmode="numeric" autocomplete="one-time-code" placeholder="${codeLength === 8 ? '0000 0000' : '000000'}">`,
     'au-digits',
   );
 }

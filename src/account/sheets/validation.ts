@@ -37,8 +37,10 @@ export function passwordProblem(password: string, login = ''): string {
 }
 
 /** Checks a new password and its repetition. The password must not contain the name in the email address. */
-export function findNewPasswordProblem(password: string, repeated: string, mail = ''): string {
-  return passwordProblem(password, mail.split('@')[0]) || (password === repeated ? '' : T('Пароли не совпадают'));
+export function findNewPasswordProblem(password: string, repeatedPassword: string, email = ''): string {
+  return (
+    passwordProblem(password, email.split('@')[0]) || (password === repeatedPassword ? '' : T('Пароли не совпадают'))
+  );
 }
 
 export function loginProblem(login: string): string {

@@ -25,7 +25,7 @@ function ensureNoUserChanges(job: SyncJob, before: DiaryFingerprints, remote: Cl
  */
 async function replaceDiary(
   job: SyncJob,
-  copy: BackupData,
+  newDiary: BackupData,
   backgroundReplace?: Pick<PendingReplace, 'rev' | 'copy'>,
 ): Promise<void> {
   const { session, state } = job;
@@ -46,7 +46,7 @@ async function replaceDiary(
   });
   session.runningReplacements++;
   try {
-    const replaced = session.ports.diary.replace(copy, {
+    const replaced = session.ports.diary.replace(newDiary, {
       live: backgroundReplace !== undefined,
       guard: () => job.isActive(),
     });
@@ -103,7 +103,7 @@ export interface DiaryBeforeReplace extends DiaryFingerprints {
  */
 export async function replaceInBackground(
   job: SyncJob,
-  copy: BackupData,
+  newDiary: BackupData,
   remote: CloudRevision,
   before: DiaryBeforeReplace,
 ): Promise<'done' | 'busy' | 'again'> {
@@ -113,7 +113,7 @@ export async function replaceInBackground(
   await saveRecoveryCopies(job, local.createBackup(), remote, false);
   if (local.findWriterSince(before) !== 'nobody') return 'again';
   if (!mayReplace()) return 'busy';
-  await replaceDiary(job, copy, { rev: remote.rev, copy: fingerprintDiary(copy) });
+  await replaceDiary(job, newDiary, { rev: remote.rev, copy: fingerprintDiary(newDiary) });
   return 'done';
 }
 
@@ -124,11 +124,11 @@ export async function replaceByUserChoice(
   job: SyncJob,
   remote: CloudRevision,
   before: DiaryFingerprints,
-  copy = remote.obj,
+  newDiary = remote.obj,
 ): Promise<void> {
   const { session } = job;
   ensureNoUserChanges(job, before, remote);
   await saveRecoveryCopies(job, session.local.createBackup(), remote, true);
   ensureNoUserChanges(job, before, remote);
-  await replaceDiary(job, copy);
+  await replaceDiary(job, newDiary);
 }

@@ -24,19 +24,19 @@ export function readVersionVector(copy: object): string[] | null {
 }
 
 /** Creates the mark of this device's next upload. */
-export function createUploadMark(device: string, earlierMarks: UploadMarks, now: number): string {
+export function createUploadMark(deviceId: string, earlierMarks: UploadMarks, now: number): string {
   const usedMoments = earlierMarks
-    .filter((mark) => getDevice(mark) === device)
+    .filter((mark) => getDevice(mark) === deviceId)
     .map((mark) => parseInt(getMoment(mark), 36) + 1);
-  return `${device}.${Math.max(now, ...usedMoments).toString(36)}${uid().slice(MOMENT_LENGTH)}`;
+  return `${deviceId}.${Math.max(now, ...usedMoments).toString(36)}${uid().slice(MOMENT_LENGTH)}`;
 }
 
 /** Whether the copy includes all uploads in `earlierMarks`. */
-export function hasAllUploads(copy: UploadMarks | null, earlierMarks: UploadMarks): boolean {
-  if (!copy) return true;
-  const moments = new Map(copy.map((mark) => [getDevice(mark), getMoment(mark)]));
+export function hasAllUploads(copyMarks: UploadMarks | null, earlierMarks: UploadMarks): boolean {
+  if (!copyMarks) return true;
+  const moments = new Map(copyMarks.map((mark) => [getDevice(mark), getMoment(mark)]));
   // With very many devices, those with the oldest uploads are left out of the list.
-  const momentIfMissing = copy.length >= MOST_DEVICES ? '~' : '';
+  const momentIfMissing = copyMarks.length >= MOST_DEVICES ? '~' : '';
   return earlierMarks.every((mark) => (moments.get(getDevice(mark)) ?? momentIfMissing) >= getMoment(mark));
 }
 

@@ -40,8 +40,8 @@ export function getFreshPrice(asset: Asset | null): number | null {
  */
 const splitGuard = new SplitGuard(HOUR);
 
-function isShareSplitSuspected(share: string): boolean {
-  const instrument = candles.instrument(TRADINGVIEW, share);
+function isShareSplitSuspected(ticker: string): boolean {
+  const instrument = candles.instrument(TRADINGVIEW, ticker);
   const price = livePrice(instrument);
   return Boolean(price && splitGuard.shouldHoldPrice(instrument.key, price));
 }
@@ -51,8 +51,8 @@ function isShareSplitSuspected(share: string): boolean {
  * stock's daily candles usually show whether it was.
  */
 export function isSplitSuspected(rule: StoredAlertRule): boolean {
-  const share = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedShare(rule) : null;
-  return share !== null && isShareSplitSuspected(share);
+  const ticker = isOlderThan(rule.setAt, MIN_OVERNIGHT_CLOSURE) ? getWatchedShare(rule) : null;
+  return ticker !== null && isShareSplitSuspected(ticker);
 }
 
 /**
@@ -60,16 +60,16 @@ export function isSplitSuspected(rule: StoredAlertRule): boolean {
  * then show a loss that isn't real.
  */
 export function isHoldingSplitSuspected(asset: Asset | null, { p, prevP }: LiveHolding): boolean {
-  const share = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
-  return Boolean(share && isShareSplitSuspected(share));
+  const ticker = engine.isTv(asset) && prevP && isSplitSizedJump(p, prevP) ? asset?.tv : null;
+  return Boolean(ticker && isShareSplitSuspected(ticker));
 }
 
-export function adjustCloseForSplit(rule: StoredAlertRule, close: number): number {
-  const [share, last] = [getWatchedShare(rule), engine.lastClosed()];
-  const units = share && last ? getSplitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${share}`), last.d) : 1;
+export function adjustCloseForSplit(rule: StoredAlertRule, closingPrice: number): number {
+  const [ticker, last] = [getWatchedShare(rule), engine.lastClosed()];
+  const splitFactor = ticker && last ? getSplitFactorSinceDay(candles.splits(`${TRADINGVIEW}:${ticker}`), last.d) : 1;
   const now = getFreshPrice(getRuleAsset(rule));
   // The close is in the new units already if the user has entered the purchase again since the split.
-  return now && isUnadjustedPrice(close, now, units) ? close / units : close;
+  return now && isUnadjustedPrice(closingPrice, now, splitFactor) ? closingPrice / splitFactor : closingPrice;
 }
 
 /** The market's change today as a fraction, for an asset that the portfolio doesn't hold. */

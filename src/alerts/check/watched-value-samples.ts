@@ -54,21 +54,27 @@ export function hasLoadedWatchedValueSamples(): boolean {
 /**
  * Returns no samples that were taken from another source: another exchange's price, or other holdings of the portfolio.
  */
-export function getWatchedValueSamples(seriesKey: string, source: string): readonly WatchedValueSample[] {
-  const storedSource = seriesKey === PORTFOLIO_SERIES_KEY ? samples?.pfSig : (samples?.of[seriesKey] ?? source);
-  return (storedSource === source && samples?.s[seriesKey]) || [];
+export function getWatchedValueSamples(seriesKey: string, sourceSignature: string): readonly WatchedValueSample[] {
+  const storedSource =
+    seriesKey === PORTFOLIO_SERIES_KEY ? samples?.pfSig : (samples?.of[seriesKey] ?? sourceSignature);
+  return (storedSource === sourceSignature && samples?.s[seriesKey]) || [];
 }
 
 export function startOfMinute(time: EpochMilliseconds): EpochMilliseconds {
   return time - (time % MINUTE);
 }
 
-export function addWatchedValueSample(seriesKey: string, source: string, value: number, now: EpochMilliseconds): void {
+export function addWatchedValueSample(
+  seriesKey: string,
+  sourceSignature: string,
+  value: number,
+  now: EpochMilliseconds,
+): void {
   if (!samples || !Number.isFinite(value) || value <= 0) return;
-  const series = getWatchedValueSamples(seriesKey, source) as WatchedValueSample[];
+  const series = getWatchedValueSamples(seriesKey, sourceSignature) as WatchedValueSample[];
   samples.s[seriesKey] = series;
-  if (seriesKey === PORTFOLIO_SERIES_KEY) samples.pfSig = source;
-  else samples.of[seriesKey] = source;
+  if (seriesKey === PORTFOLIO_SERIES_KEY) samples.pfSig = sourceSignature;
+  else samples.of[seriesKey] = sourceSignature;
 
   const start = startOfMinute(now);
   // Removes later samples, because the device's clock was set back.

@@ -54,10 +54,10 @@ function getAdjustmentTime(instrumentKey: string): EpochMilliseconds {
  * A level with `asSet`, its original value, was converted by an older method and is converted again from that value.
  */
 function adjustRuleLevel(rule: StoredAlertRule): boolean {
-  const share = rule.type === 'price' && getWatchedShare(rule);
+  const ticker = rule.type === 'price' && getWatchedShare(rule);
   const level = rule.asSet ?? rule.value;
-  if (!share || !level) return false;
-  const instrumentKey = `${TRADINGVIEW}:${share}`;
+  if (!ticker || !level) return false;
+  const instrumentKey = `${TRADINGVIEW}:${ticker}`;
   const splitFactor = findUnadjustedSplitFactor(rule, instrumentKey, level, () => getFreshPrice(getRuleAsset(rule)));
   if (!splitFactor) return false;
   delete rule.asSet;

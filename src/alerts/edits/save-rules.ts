@@ -115,9 +115,9 @@ export function setAlertRuleEnabled(ruleId: string, isEnabled: boolean): void {
 }
 
 /** Updates the rules of an asset to which the user has given another instrument. The caller saves the rules. */
-export function updateAlertRulesOfAsset(before: Asset, changed: Asset): void {
-  for (const rule of list().filter((one) => one.asset === changed.id && isRuleAboutAsset(one, before))) {
-    writeRuleFields(rule, createRuleAssetFields(changed));
+export function updateAlertRulesOfAsset(previousAsset: Asset, changedAsset: Asset): void {
+  for (const rule of list().filter((one) => one.asset === changedAsset.id && isRuleAboutAsset(one, previousAsset))) {
+    writeRuleFields(rule, createRuleAssetFields(changedAsset));
     writeRuleFields(rule, createLevelUnitFields(rule));
   }
 }

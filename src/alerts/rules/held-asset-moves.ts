@@ -46,8 +46,8 @@ export function expand(): StoredAlertRule[] {
   const { id: parent, dir = 'any', fired } = parentRule;
   const generatedRules: StoredAlertRule[] = [];
   const usedKeys = new Set<string>();
-  for (const asset of listHeldMarketAssetIds()) {
-    const assetKey = createAssetKey(asset, usedKeys);
+  for (const assetId of listHeldMarketAssetIds()) {
+    const assetKey = createAssetKey(assetId, usedKeys);
     for (const { mark: idSuffix, window, threshold } of MOVE_WINDOWS) {
       const [id, value = 0] = [`${parent}_${assetKey}_${idSuffix}`, parentRule[threshold]];
       if (!(value > 0)) continue;
@@ -56,7 +56,7 @@ export function expand(): StoredAlertRule[] {
         id,
         type: 'jump',
         target: 'asset',
-        asset,
+        asset: assetId,
         window,
         value,
         dir,

@@ -12,8 +12,8 @@ import { renderHistoryCard, renderRuleCard } from './alert-cards';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, isoDate } from '../../foundation/time/days';
 
-export function renderActionButton(name: string, text: string, cls: string, iconName?: string): Markup {
-  return html`<button type="button" class="btn ${cls}" data-alert="${name}">${iconName && icon(iconName)}${text}</button>`;
+export function renderActionButton(action: string, text: string, className: string, iconName?: string): Markup {
+  return html`<button type="button" class="btn ${className}" data-alert="${action}">${iconName && icon(iconName)}${text}</button>`;
 }
 
 function renderEmptyList(title: string, text: string | false): Markup {

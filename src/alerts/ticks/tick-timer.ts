@@ -5,11 +5,15 @@ import { native } from '../../foundation/native';
  * that can set another interval. Nothing is checked while the page is hidden, because the background job does that. The
  * Windows program goes on, because it works in the tray.
  */
-export function createTickTimer(tick: () => unknown, intervalGlobalName: string, defaultMs: number): () => void {
+export function createTickTimer(
+  checkAlerts: () => unknown,
+  intervalOverrideName: string,
+  defaultMs: number,
+): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
   return () => {
     clearInterval(timer);
-    const intervalMs = Number(Reflect.get(globalThis, intervalGlobalName)) || defaultMs;
-    timer = setInterval(() => (native.desktop || !document.hidden) && tick(), intervalMs);
+    const intervalMs = Number(Reflect.get(globalThis, intervalOverrideName)) || defaultMs;
+    timer = setInterval(() => (native.desktop || !document.hidden) && checkAlerts(), intervalMs);
   };
 }

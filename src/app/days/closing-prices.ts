@@ -18,7 +18,7 @@ export interface DayPriceLookup {
    * Whether a stock can be valued without a price of this day: from earlier closed days, or because its closing price
    * can still be found.
    */
-  canValueShare(share: Asset): boolean;
+  canValueShare(stock: Asset): boolean;
 }
 
 export function getDayCloseFromHourlyCandles(marketKey: string | null, day: Day): KnownPrice | null {
@@ -51,8 +51,8 @@ export function selectClosingPrices(
   if (!heldUnits) return null;
   const owned = assets.filter(({ id }) => heldUnits[id]);
   if (owned.some((asset) => isExchangePriced(asset) && !prices.isUntraded(asset))) return null;
-  const shares = owned.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
-  return shares.length === 0 || shares.some((share) => closes.has(share.id) || prices.canValueShare(share))
+  const stocks = owned.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
+  return stocks.length === 0 || stocks.some((stock) => closes.has(stock.id) || prices.canValueShare(stock))
     ? closes
     : null;
 }

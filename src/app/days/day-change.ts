@@ -50,8 +50,8 @@ export function dayOpen(key: MarketKey): number | null {
   return getYesterdaysClose(key) ?? (stored?.midnight === getLastMidnight() ? stored.price : null);
 }
 
-export function storeMidnightPrice(key: MarketKey, midnight: EpochMilliseconds, price: number): void {
-  midnightPrices.set(key, { midnight, price });
+export function storeMidnightPrice(marketKey: MarketKey, midnight: EpochMilliseconds, price: number): void {
+  midnightPrices.set(marketKey, { midnight, price });
 }
 
 /**
@@ -63,9 +63,9 @@ export function findPriceAtMoment(
   moment: EpochMilliseconds,
   candleLength: EpochMilliseconds,
 ): number {
-  const before = candles.find((candle) => candle.t === moment - candleLength);
-  const own = candles.find((candle) => candle.t === moment);
-  return positiveOrNull(before?.c) ?? positiveOrNull(own?.o) ?? 0;
+  const candleUntilMoment = candles.find((candle) => candle.t === moment - candleLength);
+  const candleFromMoment = candles.find((candle) => candle.t === moment);
+  return positiveOrNull(candleUntilMoment?.c) ?? positiveOrNull(candleFromMoment?.o) ?? 0;
 }
 
 /** The price at midnight from daily candles; 0 when it is unknown. */

@@ -760,8 +760,8 @@ describe('a share’s missing closes come from the archive’s days', () => {
     // What was traded at those midnights comes from its source, before the archive's days do.
     const first = Date.UTC(2024, 2, 4);
     const quarters = Array.from({ length: 480 }, (_, n) => [first + n * 900_000, 204, 204, 204, 204, null]);
-    vi.mocked(yahoo.history).mockImplementation(async (_, tf) => {
-      if (tf !== '15m') throw new Error('silent');
+    vi.mocked(yahoo.history).mockImplementation(async (_, timeframe) => {
+      if (timeframe !== '15m') throw new Error('silent');
       return quarters as never;
     });
     await app.fillDayPrices();

@@ -30,10 +30,10 @@ function listLastLivePrices(live: LiveRecord | null): Map<Day, Readonly<Amounts>
 
 /** Fetches what the held stocks cost at midnight. Only exchanges that trade at that time make this necessary. */
 async function fetchSharePricesAtMidnight(doc: Diary, days: readonly Day[]): Promise<void> {
-  const shares = doc.assets.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
+  const stocks = doc.assets.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
   const held = days.flatMap((day) => {
-    const units = shares.length > 0 ? engine.qtyForDay(day) : null;
-    return shares.flatMap((share) => (units?.[share.id] ? [{ share, day }] : []));
+    const units = stocks.length > 0 ? engine.qtyForDay(day) : null;
+    return stocks.flatMap((stock) => (units?.[stock.id] ? [{ share: stock, day }] : []));
   });
   await fetchMidnightPrices(held);
 }
@@ -58,7 +58,7 @@ async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
       getMidnightOrLastPrice: (asset) =>
         pickBetterPrice(getShareCloseInDollars(asset, day, rates), getLivePrice(asset.id)),
       isUntraded: (asset) => series.isUntraded(engine.mk(asset), day),
-      canValueShare: (share) => Boolean(engine.lastPrice(share.id) || getMidnightPrice(share, day)),
+      canValueShare: (stock) => Boolean(engine.lastPrice(stock.id) || getMidnightPrice(stock, day)),
     });
   };
   const openDays = engine.missingDays();

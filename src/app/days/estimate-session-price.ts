@@ -23,9 +23,9 @@ export function getElapsedTradingTime({ hours }: ExchangeSession, moment: EpochM
 export function subtractTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,
-  duration: EpochMilliseconds,
+  tradingTime: EpochMilliseconds,
 ): EpochMilliseconds {
-  let left = getElapsedTradingTime(session, moment) - duration;
+  let left = getElapsedTradingTime(session, moment) - tradingTime;
   for (const [from, to, weight] of session.hours) {
     if (left <= (to - from) * weight) return from + Math.max(0, left) / weight;
     left -= (to - from) * weight;
@@ -38,10 +38,12 @@ export function subtractTradingTime(
  * it are, the less certain it is.
  */
 export function estimateInterpolatedPriceAge(
-  sincePrevious: EpochMilliseconds,
-  untilNext: EpochMilliseconds,
+  timeSincePreviousPrice: EpochMilliseconds,
+  timeUntilNextPrice: EpochMilliseconds,
 ): EpochMilliseconds {
-  return untilNext > 0 ? (sincePrevious * untilNext) / (sincePrevious + untilNext) : 0;
+  return timeUntilNextPrice > 0
+    ? (timeSincePreviousPrice * timeUntilNextPrice) / (timeSincePreviousPrice + timeUntilNextPrice)
+    : 0;
 }
 
 /** An estimated price. `at` is the moment as of which it counts: the less certain the estimate, the earlier. */

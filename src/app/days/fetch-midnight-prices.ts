@@ -54,16 +54,16 @@ const lastRequests = new Map<string, { at: EpochMilliseconds; failed: number }>(
 QZ.on('net:online', () => lastRequests.clear());
 const getPriceKey = ({ tv }: Asset, midnight: EpochMilliseconds): string => `${tv} ${midnight}`;
 
-export function getShareCandlesKey(share: Asset): string {
-  return `${TRADINGVIEW}:${share.tv}`;
+export function getShareCandlesKey(stock: Asset): string {
+  return `${TRADINGVIEW}:${stock.tv}`;
 }
 
 /** Returns the fetched price in today's units, because the stock may have been split since. */
-export function getFetchedMidnightPrice(share: Asset, midnight: EpochMilliseconds): KnownPrice | null {
-  const known = fetchedPrices.get(getPriceKey(share, midnight));
+export function getFetchedMidnightPrice(stock: Asset, midnight: EpochMilliseconds): KnownPrice | null {
+  const known = fetchedPrices.get(getPriceKey(stock, midnight));
   if (!known) return null;
   const { p, final, at, on } = known;
-  return { p: p / getSplitFactorSinceDay(candles.splits(getShareCandlesKey(share)), on), final, at };
+  return { p: p / getSplitFactorSinceDay(candles.splits(getShareCandlesKey(stock)), on), final, at };
 }
 
 const chooseCandleLength = (midnight: EpochMilliseconds): (typeof CANDLE_RETENTION)[number] =>
@@ -87,49 +87,49 @@ function isWithinSession(ticker: string, midnight: EpochMilliseconds): boolean {
   );
 }
 
-function isFetchable(share: Asset, midnight: EpochMilliseconds): boolean {
-  if (getFuturesSymbol(share)) return getRecentQuotePrice(share) !== null;
-  return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(share.tv ?? '', midnight);
+function isFetchable(stock: Asset, midnight: EpochMilliseconds): boolean {
+  if (getFuturesSymbol(stock)) return getRecentQuotePrice(stock) !== null;
+  return !isTooOldFor15MinuteCandles(midnight) && isWithinSession(stock.tv ?? '', midnight);
 }
 
 /** Whether only a data source has the price, and it hasn't been fetched yet. */
-export const isMidnightPriceMissing = (share: Asset, midnight: EpochMilliseconds): boolean =>
-  isFetchable(share, midnight) && !fetchedPrices.has(getPriceKey(share, midnight));
+export const isMidnightPriceMissing = (stock: Asset, midnight: EpochMilliseconds): boolean =>
+  isFetchable(stock, midnight) && !fetchedPrices.has(getPriceKey(stock, midnight));
 
 /**
  * Whether the current quote is recent enough. A metal's price at midnight is calculated from it, and the first quote
  * after a start may be an old one.
  */
-const hasRecentQuote = (share: Asset): boolean =>
-  !getFuturesSymbol(share) || isPriceMoving(share.tv ?? '') || !isExchangeOpen(share.tv ?? '', Date.now());
+const hasRecentQuote = (stock: Asset): boolean =>
+  !getFuturesSymbol(stock) || isPriceMoving(stock.tv ?? '') || !isExchangeOpen(stock.tv ?? '', Date.now());
 
 function canRetry(name: string): boolean {
   const { at = 0, failed = 0 } = lastRequests.get(name) ?? {};
   return isOlderThan(at, failed > 0 ? getBackoffDelay(FIRST_RETRY_DELAY, failed - 1, RETRY_INTERVAL) : RETRY_INTERVAL);
 }
 
-function shouldFetch(share: Asset, midnight: EpochMilliseconds): boolean {
-  if (!isFetchable(share, midnight)) return false;
-  const name = getPriceKey(share, midnight);
+function shouldFetch(stock: Asset, midnight: EpochMilliseconds): boolean {
+  if (!isFetchable(stock, midnight)) return false;
+  const name = getPriceKey(stock, midnight);
   const known = fetchedPrices.get(name);
-  return !known?.final && (canRetry(name) || (known?.sure === false && hasRecentQuote(share)));
+  return !known?.final && (canRetry(name) || (known?.sure === false && hasRecentQuote(stock)));
 }
 
 type Rows = StoredCandleRow[] & { partial?: true };
 
 async function fetchCandles(
-  share: Asset,
-  tf: (typeof CANDLE_RETENTION)[number][0],
+  stock: Asset,
+  timeframe: (typeof CANDLE_RETENTION)[number][0],
   from: EpochMilliseconds,
   to: EpochMilliseconds,
 ): Promise<Rows> {
-  if (getFuturesSymbol(share)) return fetchCandlesFromFutures(share, tf, from);
+  if (getFuturesSymbol(stock)) return fetchCandlesFromFutures(stock, timeframe, from);
   try {
-    const found = await candles.direct(candles.instrument(TRADINGVIEW, share.tv ?? ''), tf, from, to);
+    const found = await candles.direct(candles.instrument(TRADINGVIEW, stock.tv ?? ''), timeframe, from, to);
     return copyPartialFlag<Rows>(found.map(toCandleRow), found);
   } catch (error) {
-    if (!switchToFutures(share)) throw error;
-    return fetchCandlesFromFutures(share, tf, from);
+    if (!switchToFutures(stock)) throw error;
+    return fetchCandlesFromFutures(stock, timeframe, from);
   }
 }
 
@@ -158,19 +158,24 @@ function getPriceFromCandles(
 }
 
 /** Fetches the prices at several midnights with one request. All of them need candles of the same length. */
-async function fetchSharePrices(share: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
-  for (const name of midnights.map((midnight) => getPriceKey(share, midnight)))
+async function fetchSharePrices(stock: Asset, midnights: readonly EpochMilliseconds[]): Promise<void> {
+  for (const name of midnights.map((midnight) => getPriceKey(stock, midnight)))
     lastRequests.set(name, { at: Date.now(), failed: (lastRequests.get(name)?.failed ?? 0) + 1 });
   const [first, last] = [Math.min(...midnights), Math.max(...midnights)];
-  const [tf, length] = chooseCandleLength(first);
-  const rows = await fetchCandles(share, tf, first - MAX_MARKET_CLOSURE / 2, Math.min(Date.now(), last + HOUR) + 1);
+  const [timeframe, length] = chooseCandleLength(first);
+  const rows = await fetchCandles(
+    stock,
+    timeframe,
+    first - MAX_MARKET_CLOSURE / 2,
+    Math.min(Date.now(), last + HOUR) + 1,
+  );
   for (const midnight of midnights) {
-    lastRequests.set(getPriceKey(share, midnight), { at: Date.now(), failed: 0 });
-    const known = getPriceFromCandles(share, rows, length, midnight);
+    lastRequests.set(getPriceKey(stock, midnight), { at: Date.now(), failed: 0 });
+    const known = getPriceFromCandles(stock, rows, length, midnight);
     const isOver = isOlderThan(midnight, HOUR) || rows.some(([t]) => t >= midnight);
-    const sure = hasRecentQuote(share);
+    const sure = hasRecentQuote(stock);
     const final = isOver && !rows.partial && sure;
-    if (known?.p) fetchedPrices.set(getPriceKey(share, midnight), { ...known, final, sure, on: dayNow() });
+    if (known?.p) fetchedPrices.set(getPriceKey(stock, midnight), { ...known, final, sure, on: dayNow() });
   }
 }
 
@@ -180,17 +185,19 @@ interface ShareDay {
   day: Day;
 }
 
-async function fetchAllPrices(shareDays: readonly ShareDay[]): Promise<void> {
+async function fetchAllPrices(stockDays: readonly ShareDay[]): Promise<void> {
   const due = new Map<string, { share: Asset; midnights: EpochMilliseconds[] }>();
-  for (const { share, day } of shareDays) {
+  for (const { share: stock, day } of stockDays) {
     const midnight = dayEndMs(day);
-    if (!shouldFetch(share, midnight)) continue;
-    const name = `${share.tv} ${chooseCandleLength(midnight)[0]}`;
-    const group = due.get(name) ?? { share, midnights: [] };
+    if (!shouldFetch(stock, midnight)) continue;
+    const name = `${stock.tv} ${chooseCandleLength(midnight)[0]}`;
+    const group = due.get(name) ?? { share: stock, midnights: [] };
     group.midnights.push(midnight);
     due.set(name, group);
   }
-  await pool([...due.values()], MAX_PARALLEL_REQUESTS, ({ share, midnights }) => fetchSharePrices(share, midnights));
+  await pool([...due.values()], MAX_PARALLEL_REQUESTS, ({ share: stock, midnights }) =>
+    fetchSharePrices(stock, midnights),
+  );
 }
 
 let runningRequests: Promise<void> = Promise.resolve();
@@ -199,7 +206,7 @@ let runningRequests: Promise<void> = Promise.resolve();
  * Fetches the midnight prices that only a data source has. `getStockPriceAtDayEnd` returns them afterwards. Calls at
  * the same time share their requests. This never fails, and waits no longer than the timeout.
  */
-export async function fetchMidnightPrices(shareDays: readonly ShareDay[]): Promise<void> {
-  runningRequests = runningRequests.then(() => fetchAllPrices(shareDays));
+export async function fetchMidnightPrices(stockDays: readonly ShareDay[]): Promise<void> {
+  runningRequests = runningRequests.then(() => fetchAllPrices(stockDays));
   await waitAtMost(TIMEOUT, runningRequests);
 }

@@ -43,12 +43,12 @@ export function getRecentQuotePrice({ tv = '' }: Asset): number | null {
 }
 
 /** The price of the future at the moment when the metal's own price was received. */
-function getFuturePriceAt(rows: YahooCandleRows, tf: Timeframe, receivedAt: EpochMilliseconds): number {
+function getFuturePriceAt(rows: YahooCandleRows, timeframe: Timeframe, receivedAt: EpochMilliseconds): number {
   const [t = 0, openPrice = NaN, , , closePrice = NaN] = rows.findLast((row) => row[0] <= receivedAt) ?? [];
   return interpolateLinear(
     openPrice,
     closePrice,
-    (receivedAt - t) / (Math.min(t + getTimeframeLength(tf), Date.now()) - t),
+    (receivedAt - t) / (Math.min(t + getTimeframeLength(timeframe), Date.now()) - t),
   );
 }
 

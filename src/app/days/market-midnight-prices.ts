@@ -39,14 +39,14 @@ const unanswered = new Set<MarketKey>();
 /** The price at midnight from stored candles; 0 when there is none. */
 function findStoredPrice({ key }: Instrument, midnight: EpochMilliseconds): number {
   try {
-    for (const [tf, length] of [
+    for (const [timeframe, length] of [
       ['1D', DAY],
       ['1h', HOUR],
       ['1m', MINUTE],
     ] as const) {
       // A candle that was stored while it was still open has no close.
-      const from = candles.settledTo(key, tf) >= midnight ? midnight - length : midnight;
-      const rows = candles.rows(key, tf, from, midnight + length);
+      const from = candles.settledTo(key, timeframe) >= midnight ? midnight - length : midnight;
+      const rows = candles.rows(key, timeframe, from, midnight + length);
       const base = findPriceAtMoment(
         rows.map(([t, o, , , c]) => ({ t, o, c })),
         midnight,
@@ -69,9 +69,9 @@ async function fetchMidnightPriceOfMarket(key: MarketKey, midnight: EpochMillise
   requestedAt.set(key, Date.now());
   unanswered.add(key);
   await candles.calm();
-  const [tf, length] = CANDLE_LENGTHS.find((one) => midnight % one[1] === 0) ?? CANDLE_LENGTHS[2];
+  const [timeframe, length] = CANDLE_LENGTHS.find((one) => midnight % one[1] === 0) ?? CANDLE_LENGTHS[2];
   const end = Math.min(Date.now() + 1, midnight + length);
-  const rows = await candles.direct(getInstrument(key), tf, midnight - length, end);
+  const rows = await candles.direct(getInstrument(key), timeframe, midnight - length, end);
   unanswered.delete(key);
   const base = findPriceAtMoment(rows, midnight, length);
   if (base) storeMidnightPrice(key, midnight, base);
@@ -114,11 +114,11 @@ export function listAssetsWithoutMidnightPrice(): Asset[] {
 export async function fetchMidnightPricesOfHoldings(): Promise<void> {
   const unknown = listAssetsWithoutMidnightPrice();
   if (unknown.length === 0) return;
-  const [shares, coins] = [unknown.filter(engine.isTv), unknown.filter(isExchangePriced)];
+  const [stocks, coins] = [unknown.filter(engine.isTv), unknown.filter(isExchangePriced)];
   const day = addDays(dayNow(), -1);
   await Promise.all([
     pullDayOpens(coins.flatMap((coin) => engine.mk(coin) ?? [])),
-    fetchMidnightPrices(shares.map((share) => ({ share, day }))),
+    fetchMidnightPrices(stocks.map((stock) => ({ share: stock, day }))),
   ]);
   if (listAssetsWithoutMidnightPrice().length < unknown.length) QZ.emit('quotes:heard');
 }

@@ -80,7 +80,8 @@ it.each([
   candleArchive.mergeRows(KEY, '1D', [[Date.parse('2024-03-05'), 100, 170, 95, 165]]);
   const [o = 0, c = 0] = hour;
   if (o) candleArchive.mergeRows(KEY, '1h', [[Date.parse('2024-03-05T18:00Z'), o, o, c, c]]);
-  for (const tf of ['1D', '1h'] as const) Object.assign(candleArchive.getSeries(KEY, tf), { sync: Date.now() });
+  for (const timeframe of ['1D', '1h'] as const)
+    Object.assign(candleArchive.getSeries(KEY, timeframe), { sync: Date.now() });
   expect(getMidnightPrice(SHARE, '2024-03-05')).toMatchObject({ p: expect.closeTo(expected), final: true });
 });
 
@@ -99,8 +100,8 @@ it('a metal has come the way of its future, from days on which nobody looked', a
     '1h': ['2023-11-03T20:00Z', 1200],
     '15m': ['2024-03-04T23:45Z', 1500],
   };
-  vi.mocked(yahoo.history).mockImplementation(async (_symbol, tf) =>
-    [told[tf] ?? ['', 0], ['2024-03-05T11:45Z', 2000] as const].map(([t, p]) => {
+  vi.mocked(yahoo.history).mockImplementation(async (_symbol, timeframe) =>
+    [told[timeframe] ?? ['', 0], ['2024-03-05T11:45Z', 2000] as const].map(([t, p]) => {
       return [Date.parse(t), 2 * p, 2 * p, 2 * p, 2 * p, null];
     }),
   );
@@ -164,8 +165,8 @@ it('where New York trades at midnight, a day ends at the price of that quarter o
   const { app, market } = await startTestApp(doc);
   const { yahoo } = await import('../../market/shares/yahoo');
   const first = Date.parse('2024-03-05T14:30Z');
-  vi.mocked(yahoo.history).mockImplementation(async (_symbol, tf) => {
-    if (tf !== '15m') throw new Error('silent');
+  vi.mocked(yahoo.history).mockImplementation(async (_symbol, timeframe) => {
+    if (timeframe !== '15m') throw new Error('silent');
     return Array.from({ length: 17 }, (_, n) => [first + n * 900_000, 0, 0, 0, 200 + n, null]);
   });
   market.sharePrice = 250;

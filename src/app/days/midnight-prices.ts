@@ -42,9 +42,9 @@ function getEffectiveTime(reportedAt: EpochMilliseconds, end: EpochMilliseconds)
 }
 
 /** The daily candle of a date, else the last one before. */
-function findDailyCandle(share: Asset, date: Day): StoredCandleRow | undefined {
+function findDailyCandle(stock: Asset, date: Day): StoredCandleRow | undefined {
   const start = Date.parse(date);
-  const days = candles.tail(getShareCandlesKey(share), '1D');
+  const days = candles.tail(getShareCandlesKey(stock), '1D');
   const day = days[findFirstRowIndexFrom(days, start + DAY) - 1];
   return day && day[0] > start - MAX_MARKET_CLOSURE ? day : undefined;
 }
@@ -54,13 +54,13 @@ function findDailyCandle(share: Asset, date: Day): StoredCandleRow | undefined {
  * price range is ignored, because it is in units from before a split.
  */
 function estimateFromHourlyCandle(
-  share: Asset,
+  stock: Asset,
   end: EpochMilliseconds,
   dailyCandle: StoredCandleRow,
   since: EpochMilliseconds,
 ): EstimatedPrice | null {
   const [t = 0, opened = 0, , , closed = 0] =
-    candles.rows(getShareCandlesKey(share), '1h', end - MAX_MARKET_CLOSURE, end).at(-1) ?? [];
+    candles.rows(getShareCandlesKey(stock), '1h', end - MAX_MARKET_CLOSURE, end).at(-1) ?? [];
   if (t < since || isSplitSizedJump(closed, dailyCandle[3], dailyCandle[2])) return null;
   return {
     p: interpolateLinear(opened, closed, (end - t) / HOUR),
@@ -69,27 +69,27 @@ function estimateFromHourlyCandle(
 }
 
 /** The price from the device's own candles. Until a session has settled, the last price that they contain is used. */
-function getPriceFromStoredCandles(share: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
-  const settled = candles.settledTo(getShareCandlesKey(share), '1D');
-  const session = findLastSession(share.tv ?? '', end);
+function getPriceFromStoredCandles(stock: Asset, day: Day, end: EpochMilliseconds): KnownPrice | null {
+  const settled = candles.settledTo(getShareCandlesKey(stock), '1D');
+  const session = findLastSession(stock.tv ?? '', end);
   if (!session) {
     // The trading hours of this exchange aren't known, so the candle's date has to be enough.
-    const p = settled >= Date.parse(day) && findDailyCandle(share, day)?.[4];
+    const p = settled >= Date.parse(day) && findDailyCandle(stock, day)?.[4];
     return p ? { p, final: settled >= Date.parse(day) + DAY, at: getEffectiveTime(settled, end) } : null;
   }
   // A price from before the session began belongs to another day.
   if (settled < session.start) return null;
-  const dailyCandle = findDailyCandle(share, session.date);
+  const dailyCandle = findDailyCandle(stock, session.date);
   if (!dailyCandle) return null;
   const isOver = settled >= session.end + MAX_REPORT_DELAY;
   const known = estimatePriceFromCandle(dailyCandle, session, end);
   if (session.end <= end) return { ...known, final: isOver, at: getEffectiveTime(settled, end) };
   if (!isOver) return null;
-  const hasHours = candles.settledTo(getShareCandlesKey(share), '1h') >= end + HOUR;
-  const hour = estimateFromHourlyCandle(share, end, dailyCandle, Math.min(dailyCandle[0], session.start));
+  const hasHours = candles.settledTo(getShareCandlesKey(stock), '1h') >= end + HOUR;
+  const hour = estimateFromHourlyCandle(stock, end, dailyCandle, Math.min(dailyCandle[0], session.start));
   // The last hourly candle is final if no source has a better one, or if the exchange had closed by then, as at a
   // weekend whose trading belongs to Monday's session.
-  const isLast = isTooOldFor15MinuteCandles(end) || (hour !== null && !isExchangeOpen(share.tv ?? '', end));
+  const isLast = isTooOldFor15MinuteCandles(end) || (hour !== null && !isExchangeOpen(stock.tv ?? '', end));
   return { ...(hour ?? known), final: hasHours && isLast };
 }
 
@@ -136,17 +136,17 @@ function getPriceFromQuote({ tv = '' }: Asset, day: Day, end: EpochMilliseconds)
  * be fetched before with `fetchMidnightPrices`. Among prices that aren't the market's close, the one that was reported
  * last counts.
  */
-export function getMidnightPrice(share: Asset, day: Day): KnownPrice | null {
+export function getMidnightPrice(stock: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
-  const fetched = getFetchedMidnightPrice(share, end);
-  const known = fetched?.final ? fetched : pickBetterPrice(fetched, getPriceFromStoredCandles(share, day, end));
-  return known?.final ? known : pickBetterPrice(known, getPriceFromQuote(share, day, end));
+  const fetched = getFetchedMidnightPrice(stock, end);
+  const known = fetched?.final ? fetched : pickBetterPrice(fetched, getPriceFromStoredCandles(stock, day, end));
+  return known?.final ? known : pickBetterPrice(known, getPriceFromQuote(stock, day, end));
 }
 
 /** The change as a fraction; null until it is known. */
-export function getShareDayChange(share: Asset): number | null {
-  const { p, ch = null } = state.tvq[share.tv ?? ''] ?? {};
-  const midnightPrice = p ? getMidnightPrice(share, addDays(dayNow(), -1))?.p : null;
+export function getShareDayChange(stock: Asset): number | null {
+  const { p, ch = null } = state.tvq[stock.tv ?? ''] ?? {};
+  const midnightPrice = p ? getMidnightPrice(stock, addDays(dayNow(), -1))?.p : null;
   if (!p || !midnightPrice) return null;
   // On the day of a split the two prices may be in different units, so the exchange's own figure is used.
   return isSplitSizedJump(p, midnightPrice) ? ch : p / midnightPrice - 1;

@@ -88,10 +88,10 @@ const isQuoted = (id: string): boolean => Boolean(state.prices[id]?.p);
  * traded.
  */
 function isFirstDayChangeUnknown(): boolean {
-  const untold = listAssetsWithoutMidnightPrice();
+  const assetsWithoutMidnightPrice = listAssetsWithoutMidnightPrice();
   return (
-    untold.some((asset) => isExchangePriced(asset) && isQuoted(asset.id)) ||
-    (untold.length > 0 && ![...engine.idsNow()].some(isQuoted))
+    assetsWithoutMidnightPrice.some((asset) => isExchangePriced(asset) && isQuoted(asset.id)) ||
+    (assetsWithoutMidnightPrice.length > 0 && ![...engine.idsNow()].some(isQuoted))
   );
 }
 

@@ -16,10 +16,12 @@ function findBetterCloses(): KnownClose[] {
   const day = engine.get()?.days.at(-1);
   if (!day || day.d !== addDays(dayNow(), -1)) return [];
   return listMissingLastCloses().flatMap(({ id }) => {
-    const [share, known] = [engine.asset(id), getKnownPrice(day, id)];
-    const told =
-      share && engine.isTv(share) && !getHeldFiatCode(share) ? getShareCloseInDollars(share, day.d, day) : null;
-    return told && !(known && !isBetterPrice(told, known)) ? [{ ...told, d: day.d, id }] : [];
+    const [stock, known] = [engine.asset(id), getKnownPrice(day, id)];
+    const midnightPrice =
+      stock && engine.isTv(stock) && !getHeldFiatCode(stock) ? getShareCloseInDollars(stock, day.d, day) : null;
+    return midnightPrice && !(known && !isBetterPrice(midnightPrice, known))
+      ? [{ ...midnightPrice, d: day.d, id }]
+      : [];
   });
 }
 

@@ -41,9 +41,9 @@ QZ.on('net:online', () => ratesFailedAt.clear());
  * Whether a past price may be in other units than the diary's: the stock's splits haven't been fetched yet, and the
  * price is far from what the diary knows.
  */
-function mayHaveOtherUnits(share: Asset, day: Day, p: number): boolean {
-  if (candles.knowsSplits(getShareCandlesKey(share)) || day >= addDays(dayNow(), -1)) return false;
-  const known = engine.worthOn(share.id, day);
+function mayHaveOtherUnits(stock: Asset, day: Day, p: number): boolean {
+  if (candles.knowsSplits(getShareCandlesKey(stock)) || day >= addDays(dayNow(), -1)) return false;
+  const known = engine.worthOn(stock.id, day);
   return known > 0 && isSplitSizedJump(p, known);
 }
 
@@ -52,26 +52,28 @@ function mayHaveOtherUnits(share: Asset, day: Day, p: number): boolean {
  * are uncertain.
  */
 function convertToDiaryUnits(
-  share: Asset,
+  stock: Asset,
   day: Day,
-  { p, ...told }: KnownPrice,
-  { enteredFactor: counted, hasAllEnteredSplits: isTold }: SplitAdjustment,
+  { p, ...close }: KnownPrice,
+  { enteredFactor: enteredFactor, hasAllEnteredSplits: hasAllEnteredSplits }: SplitAdjustment,
 ): KnownPrice | null {
   // A quote may not take the split into account yet.
-  const own =
-    told.final && isTold ? p * counted : adjustPriceForSplits(requireComputedDiary(), share.id, p * counted, day);
-  return mayHaveOtherUnits(share, day, own) ? null : { ...told, p: own };
+  const priceInDiaryUnits =
+    close.final && hasAllEnteredSplits
+      ? p * enteredFactor
+      : adjustPriceForSplits(requireComputedDiary(), stock.id, p * enteredFactor, day);
+  return mayHaveOtherUnits(stock, day, priceInDiaryUnits) ? null : { ...close, p: priceInDiaryUnits };
 }
 
 /** The stock's price at the end of a day in dollars, at the exchange rates of that day; null when it is unknown. */
-export function getShareCloseInDollars(share: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
-  const units = getShareSplitAdjustment(share.id, day);
+export function getShareCloseInDollars(stock: Asset, day: Day, rates: DayExchangeRates): KnownPrice | null {
+  const units = getShareSplitAdjustment(stock.id, day);
   // If a split hasn't been entered, it takes longer to find out in which units the diary counts.
-  const known = units.missingFactor === 1 ? getMidnightPrice(share, day) : null;
+  const known = units.missingFactor === 1 ? getMidnightPrice(stock, day) : null;
   if (!known) return null;
-  const { p, cur } = tv.inWhole(known.p, share.cur);
+  const { p, cur } = tv.inWhole(known.p, stock.cur);
   const rate = cur === 'USD' ? 1 : getExchangeRate(rates, cur);
-  return rate ? convertToDiaryUnits(share, day, { ...known, p: p / rate }, units) : null;
+  return rate ? convertToDiaryUnits(stock, day, { ...known, p: p / rate }, units) : null;
 }
 
 function isNewShare({ src, key, assetId }: Instrument): boolean {
@@ -80,11 +82,11 @@ function isNewShare({ src, key, assetId }: Instrument): boolean {
 
 /** Fetches the candles of a stock that has none yet, without waiting for the next regular update. */
 export function syncNewShareCandles(): void {
-  const share = candles.instruments().find(isNewShare);
-  if (!share) return;
+  const stock = candles.instruments().find(isNewShare);
+  if (!stock) return;
   // An update that has already started doesn't include the new stock.
-  const free = candles.syncing() ? candles.sync() : Promise.resolve();
-  ignoreFailure(free.then(() => candles.sync({ only: share.key })));
+  const currentRun = candles.syncing() ? candles.sync() : Promise.resolve();
+  ignoreFailure(currentRun.then(() => candles.sync({ only: stock.key })));
 }
 
 /**
@@ -104,8 +106,8 @@ async function fetchRatesOnDays(code: string, days: readonly Day[]): Promise<(da
   };
   const isOpen = (day: Day): boolean => recordOf(day) !== null && engine.fiatCodes().includes(code);
   const unknown = [...new Set(days)].filter((day) => !ownRate(day) && !isOpen(day)).toSorted();
-  const mayAsk = unknown.length > 0 && isOlderThan(ratesFailedAt.get(code), RETRY_INTERVAL);
-  const past = mayAsk ? await fetchPastExchangeRates(code, unknown) : null;
+  const canRequest = unknown.length > 0 && isOlderThan(ratesFailedAt.get(code), RETRY_INTERVAL);
+  const past = canRequest ? await fetchPastExchangeRates(code, unknown) : null;
   if (past && past.size < unknown.length) ratesFailedAt.set(code, Date.now());
   return (day) => ownRate(day) ?? past?.get(day)?.rate ?? null;
 }
@@ -116,14 +118,14 @@ interface ShareClose extends KnownClose {
 }
 
 function findShareClose(id: string, d: Day): ShareClose[] {
-  const share = engine.asset(id);
-  const known = share && getMidnightPrice(share, d);
-  return known ? [{ ...known, d, id, ...tv.inWhole(known.p, share.cur) }] : [];
+  const stock = engine.asset(id);
+  const known = stock && getMidnightPrice(stock, d);
+  return known ? [{ ...known, d, id, ...tv.inWhole(known.p, stock.cur) }] : [];
 }
 
 function getShareSplitAdjustment(id: string, day: Day): SplitAdjustment {
-  const share = engine.asset(id);
-  return getSplitAdjustment(id, share ? candles.splits(getShareCandlesKey(share)) : [], day);
+  const stock = engine.asset(id);
+  return getSplitAdjustment(id, stock ? candles.splits(getShareCandlesKey(stock)) : [], day);
 }
 
 /**
@@ -141,15 +143,15 @@ interface SplitCheck {
  * isn't known.
  */
 async function getSplitCheck({ id, d }: ShareClose): Promise<SplitCheck | null | undefined> {
-  const share = engine.asset(id);
+  const stock = engine.asset(id);
   const op = getShareSplitAdjustment(id, d).missingFactor === 1 ? null : findReferencePrice(id, d);
-  if (!share || !op) return null;
+  if (!stock || !op) return null;
   const [thatDay] = findShareClose(id, op.d);
   if (thatDay)
     return { purchasePrice: op.price, closeOnPurchaseDay: thatDay, adjustment: getShareSplitAdjustment(id, op.d) };
-  const older = await fetchCloseBeforeStoredCandles(share, op.d);
+  const older = await fetchCloseBeforeStoredCandles(stock, op.d);
   if (!older) return older;
-  const close: ShareClose = { d: op.d, id, final: true, ...tv.inWhole(older.p, share.cur) };
+  const close: ShareClose = { d: op.d, id, final: true, ...tv.inWhole(older.p, stock.cur) };
   return { purchasePrice: op.price, closeOnPurchaseDay: close, adjustment: getSplitAdjustment(id, older.splits, op.d) };
 }
 
@@ -175,8 +177,8 @@ async function prepareDollarCloses(missing: readonly MissingClose[]): Promise<()
   return () =>
     closes.flatMap(({ close, doubt: splitCheck }) => {
       const { d, id, final, at } = close;
-      const share = engine.asset(id);
-      if (!share || !rates.get(close.cur)?.(d)) return [];
+      const stock = engine.asset(id);
+      if (!stock || !rates.get(close.cur)?.(d)) return [];
       const units = getShareSplitAdjustment(id, d);
       const isUnadjusted = (): boolean =>
         splitCheck
@@ -187,7 +189,7 @@ async function prepareDollarCloses(missing: readonly MissingClose[]): Promise<()
             )
           : units.enteredFactor !== 1;
       const p = toDollars(close) * (units.missingFactor !== 1 && isUnadjusted() ? units.missingFactor : 1);
-      const known = convertToDiaryUnits(share, d, { p, final, at }, units);
+      const known = convertToDiaryUnits(stock, d, { p, final, at }, units);
       return known ? [{ d, id, ...known }] : [];
     });
 }
@@ -196,21 +198,21 @@ async function prepareDollarCloses(missing: readonly MissingClose[]): Promise<()
 export async function fetchShareCloses(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   await fetchMidnightPrices(
     missing.flatMap(({ d, id }) => {
-      const share = engine.asset(id);
-      return share ? [{ share, day: d }] : [];
+      const stock = engine.asset(id);
+      return stock ? [{ share: stock, day: d }] : [];
     }),
   );
   return prepareDollarCloses(missing);
 }
 
 /** What a stock cost at the end of a day, in its own currency and in units of that day: later splits aren't applied. */
-export async function fetchUnadjustedClose(share: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
-  await fetchMidnightPrices([{ share, day }]);
-  const stored = getMidnightPrice(share, day);
+export async function fetchUnadjustedClose(stock: Asset, day: Day): Promise<{ p: number; cur: string } | null> {
+  await fetchMidnightPrices([{ share: stock, day }]);
+  const stored = getMidnightPrice(stock, day);
   const close = stored
-    ? { p: stored.p, splits: candles.splits(getShareCandlesKey(share)) }
-    : await fetchCloseBeforeStoredCandles(share, day);
-  return close ? tv.inWhole(close.p * getSplitFactorSinceDay(close.splits, day), share.cur) : null;
+    ? { p: stored.p, splits: candles.splits(getShareCandlesKey(stock)) }
+    : await fetchCloseBeforeStoredCandles(stock, day);
+  return close ? tv.inWhole(close.p * getSplitFactorSinceDay(close.splits, day), stock.cur) : null;
 }
 
 /** The state of the diary and its splits at the last check, and when an exchange rate was missing. */
@@ -225,8 +227,8 @@ function listClosesBeforeSplits(): KnownClose[] {
   const split = (doc?.assets ?? []).flatMap((asset) => {
     const last = engine.isTv(asset) ? candles.splits(getShareCandlesKey(asset)).at(-1) : null;
     if (!last) return [];
-    const putIn = requireComputedDiary().index.splits.getSplits(asset.id);
-    const days = [new Date(last[0]).toISOString().slice(0, 10), ...putIn.map(({ d }) => d)];
+    const enteredSplits = requireComputedDiary().index.splits.getSplits(asset.id);
+    const days = [new Date(last[0]).toISOString().slice(0, 10), ...enteredSplits.map(({ d }) => d)];
     return [{ id: asset.id, until: days.toSorted().at(-1) ?? '' }];
   });
   const now = `${engine.rev()} ${JSON.stringify(split)}`;

@@ -81,7 +81,7 @@ export function findReferencePrice(assetId: string, day: Day): DatedPrice | null
  * Whether a price fits the units of its own day better than today's. `adjustedClose` is the market's closing price of
  * that day in today's units.
  */
-export function isUnadjustedPrice(price: number, close: number, splitFactor: number): boolean {
+export function isUnadjustedPrice(price: number, adjustedClose: number, splitFactor: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));
-  return distance(close * splitFactor) < distance(close);
+  return distance(adjustedClose * splitFactor) < distance(adjustedClose);
 }

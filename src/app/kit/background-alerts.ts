@@ -11,8 +11,8 @@ export function describeBrowserAlertLimit(): string | false {
 }
 
 export function getDesktopSettings(): { tray: boolean; autostart: boolean } {
-  const told = parseJson<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
-  return { tray: told?.closeToTray !== false, autostart: told?.autostart === true };
+  const stored = parseJson<{ closeToTray?: unknown; autostart?: unknown }>(String(native.sync('desktop')));
+  return { tray: stored?.closeToTray !== false, autostart: stored?.autostart === true };
 }
 
 export function describeTrayMode(): string {

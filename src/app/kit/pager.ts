@@ -17,19 +17,19 @@ function listPageNumbers(current: number, count: number, endless: boolean): (num
  * given name. `endless`: the last page isn't known.
  */
 export function pageButtons(
-  page: number,
-  pages: number,
-  attribute: string,
+  pageIndex: number,
+  pageCount: number,
+  dataAttribute: string,
   { next = T('Дальше'), endless: isEndless = false } = {},
 ): Markup {
   const step = (to: number, name: string, label: string): Markup =>
-    html`<button type="button" data-${attribute}="${to}" aria-label="${label}" ${(to < 0 || to >= pages) && html`disabled`}>${icon(name)}</button>`;
-  const numbers = listPageNumbers(page, pages, isEndless).map((i) =>
+    html`<button type="button" data-${dataAttribute}="${to}" aria-label="${label}" ${(to < 0 || to >= pageCount) && html`disabled`}>${icon(name)}</button>`;
+  const numbers = listPageNumbers(pageIndex, pageCount, isEndless).map((i) =>
     i === null
       ? html`<span>…</span>`
-      : html`<button type="button" data-${attribute}="${i}" ${i === page && html`class="on" aria-current="page"`}>${i + 1}</button>`,
+      : html`<button type="button" data-${dataAttribute}="${i}" ${i === pageIndex && html`class="on" aria-current="page"`}>${i + 1}</button>`,
   );
-  return html`<nav class="pager">${step(page - 1, 'chevL', T('Назад'))}${numbers}${step(page + 1, 'chevR', next)}</nav>`;
+  return html`<nav class="pager">${step(pageIndex - 1, 'chevL', T('Назад'))}${numbers}${step(pageIndex + 1, 'chevR', next)}</nav>`;
 }
 
 /** Page buttons with the text "1–20 of 95" below them; empty for a single page. */

@@ -27,13 +27,13 @@ export function settingRow(row: SettingRow, control?: MarkupPart): Markup {
 }
 
 /** `dataAttribute` is the name of the switch's data attribute without "data-". */
-export function settingSwitch(row: SettingRow & { title: string }, on: boolean, attr: string): Markup {
-  return settingRow(row, toggle(on, attr, row.title));
+export function settingSwitch(row: SettingRow & { title: string }, isOn: boolean, dataAttribute: string): Markup {
+  return settingRow(row, toggle(isOn, dataAttribute, row.title));
 }
 
 /** A clickable row that opens something. `actionAttribute` tells what, for example html`data-s="tour"`. */
-export function settingLink(row: SettingRow, action: Markup): Markup {
-  return html`<button type="button" class="setting" ${keyed(row.key)} ${action}>${words(row)}${icon('chevR', 'setting-go')}</button>`;
+export function settingLink(row: SettingRow, actionAttribute: Markup): Markup {
+  return html`<button type="button" class="setting" ${keyed(row.key)} ${actionAttribute}>${words(row)}${icon('chevR', 'setting-go')}</button>`;
 }
 
 /** A row of any content in full width. */
@@ -42,13 +42,13 @@ export function settingContentRow(content: MarkupPart, key?: string): Markup {
 }
 
 /** An icon with a background, for the start of a row. */
-export function settingIcon(name: string, lit = false): Markup {
-  return html`<span class="setting-sign${lit && ' lit'}">${icon(name)}</span>`;
+export function settingIcon(name: string, isHighlighted = false): Markup {
+  return html`<span class="setting-sign${isHighlighted && ' lit'}">${icon(name)}</span>`;
 }
 
 /** A card with rows. `beside` stands after its title, for example a "?" button. */
-export function settingCard(head: { title?: string; key?: string; beside?: MarkupPart }, rows: MarkupPart): Markup {
-  const { title, key, beside } = head;
+export function settingCard(header: { title?: string; key?: string; beside?: MarkupPart }, rows: MarkupPart): Markup {
+  const { title, key, beside } = header;
   return html`<section class="card settings" ${keyed(key)}>${title && html`<div class="card-head"><h2 class="title">${title}</h2>${beside}</div>`}${rows}</section>`;
 }
 

@@ -12,10 +12,13 @@ export function findFirstOperationDay(): Day {
 /**
  * Explains that operations are older than the first valued day; null when they aren't, or when the period begins later.
  */
-export function describeValuationStart(from?: Day | null): string | null {
-  const valued = engine.firstDate();
-  if (state.catchingUp || (from && from > valued)) return null;
-  const entered = findFirstOperationDay();
-  if (entered >= valued) return null;
-  return T('Операции есть с {a}, а стоимость по дням посчитана с {b}.', { a: fmtDate(entered), b: fmtDate(valued) });
+export function describeValuationStart(periodStart?: Day | null): string | null {
+  const firstValuedDay = engine.firstDate();
+  if (state.catchingUp || (periodStart && periodStart > firstValuedDay)) return null;
+  const firstOperationDay = findFirstOperationDay();
+  if (firstOperationDay >= firstValuedDay) return null;
+  return T('Операции есть с {a}, а стоимость по дням посчитана с {b}.', {
+    a: fmtDate(firstOperationDay),
+    b: fmtDate(firstValuedDay),
+  });
 }

@@ -54,9 +54,9 @@ function getAccountPrice({ apiPx }: Asset, known: PriceEntry | undefined): Price
   return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
 }
 
-export function getAssetPrice(asset: Asset, knownPrice?: PriceEntry): PriceEntry | null {
+export function getAssetPrice(asset: Asset, previousPrice?: PriceEntry): PriceEntry | null {
   if (engine.isTv(asset)) return getSharePrice(asset);
-  return asset.kind === 'market' ? (getCoinPrice(asset) ?? getAccountPrice(asset, knownPrice)) : null;
+  return asset.kind === 'market' ? (getCoinPrice(asset) ?? getAccountPrice(asset, previousPrice)) : null;
 }
 
 function removePrices(): void {

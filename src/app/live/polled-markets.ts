@@ -6,6 +6,10 @@ import { state } from '../state';
  * Is called after each run of a price loop. If no market answered, there is no connection, and the run doesn't count as
  * a poll.
  */
-export function recordPolledMarkets(markets: Iterable<string>, at: EpochMilliseconds, hasAnyAnswered: boolean): void {
-  for (const market of markets) state.asked.set(market, hasAnyAnswered ? at : (state.asked.get(market) ?? 0));
+export function recordPolledMarkets(
+  markets: Iterable<string>,
+  polledAt: EpochMilliseconds,
+  hasAnyAnswered: boolean,
+): void {
+  for (const market of markets) state.asked.set(market, hasAnyAnswered ? polledAt : (state.asked.get(market) ?? 0));
 }

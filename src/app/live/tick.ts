@@ -95,20 +95,20 @@ interface PriceResponses {
 }
 
 async function fetchPrices(keys: readonly MarketKey[]): Promise<PriceResponses> {
-  const answers: PriceResponses = { askedAt: Date.now(), prices: new Map(), failures: new Map() };
-  const asking = async (): Promise<void> => {
+  const responses: PriceResponses = { askedAt: Date.now(), prices: new Map(), failures: new Map() };
+  const requestPrices = async (): Promise<void> => {
     await ex.prefetch(keys);
     await pool(keys, MAX_PARALLEL_REQUESTS, async (key) => {
       try {
         const price = await ex.price(key);
-        if (Number.isFinite(price) && price > 0) answers.prices.set(key, price);
+        if (Number.isFinite(price) && price > 0) responses.prices.set(key, price);
       } catch (error) {
-        answers.failures.set(key, error);
+        responses.failures.set(key, error);
       }
     });
   };
-  await waitAtMost(PRICES_TIMEOUT, asking());
-  return answers;
+  await waitAtMost(PRICES_TIMEOUT, requestPrices());
+  return responses;
 }
 
 /** Stores how the average price was calculated. Values that are missing stay as they were. */
@@ -135,20 +135,20 @@ function storePrices({ askedAt, prices }: PriceResponses): void {
 }
 
 /** Fetches one market's price at once, for a trade in an instrument that isn't polled. */
-export async function fetchPriceNow(key: MarketKey): Promise<void> {
-  storePrices(await fetchPrices([key]));
+export async function fetchPriceNow(marketKey: MarketKey): Promise<void> {
+  storePrices(await fetchPrices([marketKey]));
   mapPrices();
   runOrLogError('price', refreshLive);
 }
 
-function applyResponses(keys: readonly MarketKey[], answers: PriceResponses): void {
+function applyResponses(keys: readonly MarketKey[], responses: PriceResponses): void {
   const now = Date.now();
-  const { askedAt, prices, failures } = answers;
-  storePrices(answers);
+  const { askedAt, prices, failures } = responses;
+  storePrices(responses);
   // If no exchange is polled, the quotes of stocks show whether there is a connection.
-  const answered = keys.length > 0 ? prices.size > 0 : hasRecentShareQuotes();
-  recordPolledMarkets(keys, askedAt, answered);
-  if (answered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
+  const hasAnyAnswered = keys.length > 0 ? prices.size > 0 : hasRecentShareQuotes();
+  recordPolledMarkets(keys, askedAt, hasAnyAnswered);
+  if (hasAnyAnswered) Object.assign(state, { online: true, lastOk: now, lastErr: null });
   else if (keys.length > 0 || state.online) {
     const error = failures.get(keys[0] ?? '');
     state.online = false;
@@ -162,14 +162,14 @@ async function updatePrices(): Promise<void> {
   if (engine.get() && (engine.stakesStale() || engine.closedTooEarly())) engine.rebuild();
   const keys = symbolsToPoll();
   updateChartPairs();
-  const shares = refreshStaleShareQuotes();
-  const closing = waitAtMost(hasShareHoldings() ? HELD_SHARES_TIMEOUT : SHARES_TIMEOUT, shares).then(closeDays);
-  const [answers] = await Promise.all([fetchPrices(keys), waitAtMost(SHARES_TIMEOUT, shares)]);
-  const wasDead = state.online === false;
-  applyResponses(keys, answers);
+  const stockQuotes = refreshStaleShareQuotes();
+  const closing = waitAtMost(hasShareHoldings() ? HELD_SHARES_TIMEOUT : SHARES_TIMEOUT, stockQuotes).then(closeDays);
+  const [responses] = await Promise.all([fetchPrices(keys), waitAtMost(SHARES_TIMEOUT, stockQuotes)]);
+  const wasOffline = state.online === false;
+  applyResponses(keys, responses);
   // After the connection has come back, the old change is hidden until the days are closed. It doesn't fit the new
   // prices.
-  if (wasDead && state.online) runOrLogError('tick', refreshLive);
+  if (wasOffline && state.online) runOrLogError('tick', refreshLive);
   requestMissingMidnightPrices(keys);
   await waitAtMost(CLOSING_TIMEOUT, closing);
 }

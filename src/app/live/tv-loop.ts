@@ -45,8 +45,8 @@ function hasPrice(ticker: string): boolean {
 
 /** Alternative tickers of an instrument are requested only while its main one has no price. */
 function listTickersOfQuote({ sym, alt = [] }: QuoteItem): string[] {
-  const silent = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
-  return silent ? [sym, ...alt] : [sym];
+  const needsAlternatives = !hasPrice(sym) && (tv.notFound[sym] !== undefined || alt.some(hasPrice));
+  return needsAlternatives ? [sym, ...alt] : [sym];
 }
 
 function listShares() {

@@ -9,7 +9,7 @@ export interface AnimatedTheme {
   apply?(): void;
   splash?(host: HTMLElement): void;
   /** How much of the splash has passed, from 0 to 1. */
-  splashProgress?(share: number): void;
+  splashProgress?(progress: number): void;
   splashEnd?(): void;
   /** Is called when another page is shown. */
   onView?(id: string): void;

@@ -17,8 +17,8 @@ export function loadLastLanguage(): Promise<boolean> {
   return i18n.load(getLocalItem(LAST_LANGUAGE_KEY) ?? 'ru');
 }
 
-export function applyLanguage(code: string): void {
-  i18n.set(code);
+export function applyLanguage(languageCode: string): void {
+  i18n.set(languageCode);
   setLocalItem(LAST_LANGUAGE_KEY, i18n.lang);
   if (i18n.lang === 'zh') chineseLoading ??= loadChinese();
 }

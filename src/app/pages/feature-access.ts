@@ -38,8 +38,8 @@ export function getFeatureSignature(): string {
     .join(',');
 }
 
-export function showFeatureUnavailable(name: string): void {
-  toast(T('Раздел «{n}» сейчас недоступен', { n: T(name) }), '', 3000);
+export function showFeatureUnavailable(featureName: string): void {
+  toast(T('Раздел «{n}» сейчас недоступен', { n: T(featureName) }), '', 3000);
 }
 
 /** Whether the tool's button is shown. */

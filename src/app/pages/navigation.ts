@@ -147,8 +147,8 @@ function redrawNow(): void {
 }
 
 /** Redraws the page, and first the frame if given. The scroll position and the focus stay. */
-export function redrawPage(drawFrame?: () => void): void {
-  frameToDraw = drawFrame ?? frameToDraw;
+export function redrawPage(redrawFrameFirst?: () => void): void {
+  frameToDraw = redrawFrameFirst ?? frameToDraw;
   afterPointerUp(redrawNow);
 }
 

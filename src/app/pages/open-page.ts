@@ -15,8 +15,8 @@ export function openFeature(id: string, options?: NavigationOptions): boolean {
 }
 
 /** Opens a page that the user has chosen, and leaves a chart tab that would cover it. */
-export function openPage(id: string, options?: NavigationOptions): void {
+export function openPage(pageId: string, options?: NavigationOptions): void {
   QZ.term?.home();
-  if (id in FEATURES) openFeature(id, options);
-  else go(id, options);
+  if (pageId in FEATURES) openFeature(pageId, options);
+  else go(pageId, options);
 }

@@ -65,13 +65,13 @@ export function parentView(id: string): string | null {
 }
 
 /** The top-level page above a page. Its tab or menu item is highlighted. */
-export function getTopLevelPage(id: string): string {
-  const parent = parentView(id);
-  return parent === null ? id : getTopLevelPage(parent);
+export function getTopLevelPage(pageId: string): string {
+  const parent = parentView(pageId);
+  return parent === null ? pageId : getTopLevelPage(parent);
 }
 
 /** Title and subtitle, as phrases to translate. */
-export function getPageHeading(id: string): Heading {
-  const [, ...heading] = pages.get(id) ?? PAGES.overview;
+export function getPageHeading(pageId: string): Heading {
+  const [, ...heading] = pages.get(pageId) ?? PAGES.overview;
   return heading;
 }

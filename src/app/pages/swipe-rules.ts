@@ -24,9 +24,9 @@ export function findAdjacentPage({ view, lastMain, order }: SwipeContext, direct
  * Whether a swipe was long or quick enough to change the page. `dx` is its distance in px, `duration` is in
  * milliseconds.
  */
-export function isSwipeComplete(dx: number, duration: number, windowWidth: number): boolean {
+export function isSwipeComplete(dx: number, durationMs: number, windowWidth: number): boolean {
   const distance = Math.abs(dx);
-  return distance > 0.22 * windowWidth || (distance > 40 && distance / Math.max(1, duration) > 0.45);
+  return distance > 0.22 * windowWidth || (distance > 40 && distance / Math.max(1, durationMs) > 0.45);
 }
 
 /** The direction of a touch; null until the finger has moved 10 px. */

@@ -50,17 +50,17 @@ function matchingPairs(pairs: readonly MarketPair[], query: string): MarketPair[
 }
 
 /** Creates a search that fetches each exchange's pairs only once. */
-export function createInstrumentSearch(): (source: string, query: string) => Promise<FoundInstrument[]> {
+export function createInstrumentSearch(): (dataSource: string, query: string) => Promise<FoundInstrument[]> {
   const lists = new Map<string, MarketPair[]>();
-  return async (source, query) => {
-    if (source === 'tv') return searchTradingView(query);
-    const pairs = lists.get(source) ?? (await ex.symbols(source));
-    lists.set(source, pairs);
-    const exchange = ex.name(source);
+  return async (dataSource, query) => {
+    if (dataSource === 'tv') return searchTradingView(query);
+    const pairs = lists.get(dataSource) ?? (await ex.symbols(dataSource));
+    lists.set(dataSource, pairs);
+    const exchange = ex.name(dataSource);
     return matchingPairs(pairs, query).map(({ sym, base }) => {
       const coin = base.toUpperCase();
       return {
-        item: { src: source, sym, name: coin, sub: `${coin} / USDT · ${exchange}` },
+        item: { src: dataSource, sym, name: coin, sub: `${coin} / USDT · ${exchange}` },
         title: `${coin} / USDT`,
         sub: sym,
         badge: exchange,
@@ -72,9 +72,9 @@ export function createInstrumentSearch(): (source: string, query: string) => Pro
   };
 }
 
-export function describeSearchError(source: string, error: unknown): string {
+export function describeSearchError(dataSource: string, error: unknown): string {
   const e = getErrorMessage(error);
-  return source === 'tv'
+  return dataSource === 'tv'
     ? T('TradingView недоступен: {e}', { e })
-    : T('{ex} недоступен: {e}', { ex: ex.name(source), e });
+    : T('{ex} недоступен: {e}', { ex: ex.name(dataSource), e });
 }

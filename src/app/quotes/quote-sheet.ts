@@ -42,12 +42,12 @@ export function renderDayPriceRange(item: QuoteItem): Markup | null {
   const quote = getTradingViewQuote(item);
   if (quote?.open == null && quote?.hi == null) return null;
   const { open, hi, lo } = quote;
-  const told = [
+  const prices = [
     [T('Откр'), open],
     [T('Макс'), hi],
     [T('Мин'), lo],
   ] as const;
-  return html`<p class="sub">${renderDotSeparatedList(told.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
+  return html`<p class="sub">${renderDotSeparatedList(prices.map(([name, p]) => html`${name} <b class="num">${formatQuotePrice(item, p)}</b>`))}</p>`;
 }
 
 /** The time at which the price was received, in milliseconds. */

@@ -7,17 +7,17 @@ const subscriberCounts = new Map<string, number>();
  * Polls a market (by its key) or a TradingView ticker until the returned function is called. Polling stops when the
  * last subscriber has called it.
  */
-export function subscribeToMarket(key: string, kind: 'ex' | 'tv' = 'ex'): () => void {
-  subscriberCounts.set(key, (subscriberCounts.get(key) ?? 0) + 1);
-  state.watch[key] = kind;
-  let watching = true;
+export function subscribeToMarket(marketKeyOrTicker: string, kind: 'ex' | 'tv' = 'ex'): () => void {
+  subscriberCounts.set(marketKeyOrTicker, (subscriberCounts.get(marketKeyOrTicker) ?? 0) + 1);
+  state.watch[marketKeyOrTicker] = kind;
+  let isSubscribed = true;
   return () => {
-    if (!watching) return;
-    watching = false;
-    const left = (subscriberCounts.get(key) ?? 1) - 1;
-    subscriberCounts.set(key, left);
-    if (left > 0) return;
-    subscriberCounts.delete(key);
-    delete state.watch[key];
+    if (!isSubscribed) return;
+    isSubscribed = false;
+    const remainingSubscribers = (subscriberCounts.get(marketKeyOrTicker) ?? 1) - 1;
+    subscriberCounts.set(marketKeyOrTicker, remainingSubscribers);
+    if (remainingSubscribers > 0) return;
+    subscriberCounts.delete(marketKeyOrTicker);
+    delete state.watch[marketKeyOrTicker];
   };
 }

@@ -26,12 +26,12 @@ export function describeRateError(error: unknown): string {
   return (error instanceof Error && error.message) || 'error';
 }
 
-export function recordFxError(code: string, kind: RateKind, error: unknown): void {
+export function recordFxError(currency: string, kind: RateKind, error: unknown): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   const msg = describeRateError(error);
-  getRateErrors(settings)[`${code}:${kind}`] = { msg, ts: Date.now() };
-  if (code !== 'RUB' || kind !== 'best') return;
+  getRateErrors(settings)[`${currency}:${kind}`] = { msg, ts: Date.now() };
+  if (currency !== 'RUB' || kind !== 'best') return;
   if (settings.fxBest) Object.assign(settings.fxBest, { err: msg });
   else settings.fxBestErr = msg;
 }

@@ -25,7 +25,7 @@ import { createRateUpdateCheck, isAwaitingExchangerQuotes, fetchPastExchangeRate
 import { sum } from '../../foundation/lists';
 
 /** The delay before the same days are requested again. It grows while there is nothing new. */
-const [TRY_AGAIN, LONGEST_REST] = [10 * MINUTE, 6 * HOUR];
+const [FIRST_REPEAT_DELAY, LONGEST_REPEAT_DELAY] = [10 * MINUTE, 6 * HOUR];
 /** The delay after a failed request. It is short because today's change waits a minute for these rates. */
 const FIRST_RETRY_DELAY = 5 * SECOND;
 
@@ -58,9 +58,9 @@ function findFirstHeldDay(doc: Diary, code: string): Day {
  * The first day for which a currency's exchange rate is needed. If no amounts are shown in the currency, that is the
  * day on which an asset quoted in it was first held.
  */
-export function findFirstDayNeedingRate(doc: Diary, currency: string): Day {
-  if (listShownFiatCodes(doc.settings).includes(currency)) return '';
-  return getOrCompute(requireComputedDiary(), `${currency} held since`, () => findFirstHeldDay(doc, currency));
+export function findFirstDayNeedingRate(diary: Diary, currency: string): Day {
+  if (listShownFiatCodes(diary.settings).includes(currency)) return '';
+  return getOrCompute(requireComputedDiary(), `${currency} held since`, () => findFirstHeldDay(diary, currency));
 }
 
 function applyFilledRates(): void {
@@ -98,8 +98,8 @@ async function fillRates(
   // Until the rate is known, today's change is based on an estimate, so failed requests are repeated sooner.
   const retryDelay =
     failed > 0
-      ? getBackoffDelay(FIRST_RETRY_DELAY, failed - 1, TRY_AGAIN)
-      : getBackoffDelay(TRY_AGAIN, times, LONGEST_REST);
+      ? getBackoffDelay(FIRST_RETRY_DELAY, failed - 1, FIRST_REPEAT_DELAY)
+      : getBackoffDelay(FIRST_REPEAT_DELAY, times, LONGEST_REPEAT_DELAY);
   const canRequest = force || (isOlderThan(at, retryDelay) && !pendingRequests.has(requestKey));
   if (days.length === 0 || isAwaitingExchangerQuotes(currency) || !canRequest) return 0;
   lastRequests.set(requestKey, { at: Date.now(), times, failed: failed + 1 });
@@ -114,8 +114,8 @@ async function fillRates(
     lastRequests.delete(requestKey);
     return 0;
   }
-  const shares = groupAssetsByCurrency(doc);
-  const filled = change((day) => withBetterRate(day, currency, rates.get(day.d) ?? { rate: 0 }, shares));
+  const getAssetsInCurrency = groupAssetsByCurrency(doc);
+  const filled = change((day) => withBetterRate(day, currency, rates.get(day.d) ?? { rate: 0 }, getAssetsInCurrency));
   // The same days may be requested again at once, unless a source is missing: its substitute would report nothing new.
   if (filled > 0 && rates.size === days.length) lastRequests.delete(requestKey);
   // The days are recalculated for each currency at once, because another source may take a minute to answer.

@@ -145,9 +145,8 @@ async function refreshRate(code: string, force: boolean): Promise<boolean> {
 }
 
 /** Fetches the rate of a currency that the diary hasn't used before, or not for a long time. Never fails. */
-export async function ensureExchangeRate(currencyCode: string): Promise<void> {
-  if (engine.isFiat(currencyCode) && (!engine.rate(currencyCode) || isRateStale(currencyCode)))
-    await refreshRate(currencyCode, true);
+export async function ensureExchangeRate(currency: string): Promise<void> {
+  if (engine.isFiat(currency) && (!engine.rate(currency) || isRateStale(currency))) await refreshRate(currency, true);
 }
 
 /** Updates all exchange rates. Returns true when any has changed, else null. Never fails. */

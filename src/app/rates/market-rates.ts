@@ -43,8 +43,8 @@ async function fetchRatesAt(
     const [t, , , , rate] = rows[place] ?? [];
     if (!t || !rate || moment - t > LONGEST_CLOSURE) continue;
     // A day that was closed on a device farther east may not be over here yet.
-    const isRest = moment <= Date.now() && isWeekend(moment);
-    const isSettled = place + 1 < rows.length || t + 2 * length > moment || isRest;
+    const isClosedAtWeekend = moment <= Date.now() && isWeekend(moment);
+    const isSettled = place + 1 < rows.length || t + 2 * length > moment || isClosedAtWeekend;
     rates.set(moment, { rate, away: isSettled ? 0 : DAYS_AWAY_OF_UNFINISHED_DAY });
   }
   return rates;

@@ -19,9 +19,9 @@ export function getOfficialDollarRate(): OfficialDollarRate | null {
   return state.cbrq;
 }
 
-export function storeOfficialDollarRate(quote: OfficialRubleRate): void {
-  state.cbrq = quote;
-  store.saveAux(FILE, quote);
+export function storeOfficialDollarRate(rate: OfficialRubleRate): void {
+  state.cbrq = rate;
+  store.saveAux(FILE, rate);
 }
 
 export function recordDollarRateError(reason: string): void {

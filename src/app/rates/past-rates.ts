@@ -136,16 +136,19 @@ async function fetchRatesOfBank(code: string, days: readonly Day[]): Promise<Map
  */
 async function fetchOfficialRates(code: string, days: readonly Day[]): Promise<Rates> {
   if (getRateSource(code) === MARKET_RATE_SOURCE) return fetchMarketExchangeRates(code, days);
-  const isSilent = isMarketRateUsed(code);
-  const asked = fetchRatesOfBank(code, days);
-  const rates = await (isSilent ? withTimeout(asked, SLOW_BANK_TIMEOUT).catch(() => new Map<Day, KnownRate>()) : asked);
-  const left = days.filter((day) => !rates.has(day));
-  const standIn =
-    left.length > MAX_DAILY_RATE_REQUESTS || isSilent
-      ? await fetchMarketExchangeRates(code, left)
+  const hasBankFailed = isMarketRateUsed(code);
+  const bankRequest = fetchRatesOfBank(code, days);
+  const rates = await (hasBankFailed
+    ? withTimeout(bankRequest, SLOW_BANK_TIMEOUT).catch(() => new Map<Day, KnownRate>())
+    : bankRequest);
+  const daysWithoutRate = days.filter((day) => !rates.has(day));
+  const marketRates =
+    daysWithoutRate.length > MAX_DAILY_RATE_REQUESTS || hasBankFailed
+      ? await fetchMarketExchangeRates(code, daysWithoutRate)
       : new Map<Day, KnownRate>();
   const since = addDays(dayNow(), -MAX_BANK_DAYS);
-  for (const [day, { rate }] of standIn) rates.set(day, { rate, away: day >= since ? DAYS_AWAY_OF_UNFINISHED_DAY : 0 });
+  for (const [day, { rate }] of marketRates)
+    rates.set(day, { rate, away: day >= since ? DAYS_AWAY_OF_UNFINISHED_DAY : 0 });
   return rates;
 }
 

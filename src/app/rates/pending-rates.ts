@@ -71,17 +71,17 @@ function hasBetterMidnightRate({ days }: Diary, currency: string): boolean {
 }
 
 /** Whether a rate for today's change is missing that may arrive in a moment. */
-export function isRatePending(doc: Diary, currency: string): boolean {
-  const refused = (since: EpochMilliseconds): boolean =>
+export function isRatePending(diary: Diary, currency: string): boolean {
+  const hasFailedSince = (since: EpochMilliseconds): boolean =>
     [fxError(currency, 'cb', since), engine.fiatCfg(currency).src === 'cbr' || fxError(currency, 'best', since)].every(
       Boolean,
     );
-  const isMissing = !isRateFromToday(doc, currency) || !isMidnightRateKnown(doc, currency);
+  const isMissing = !isRateFromToday(diary, currency) || !isMidnightRateKnown(diary, currency);
   return [
-    shouldKeepWaitingFor(currency, isMissing, { hasFailedSince: refused }),
-    shouldKeepWaitingFor(`${currency} now`, isRateHoursOld(doc, currency), {
+    shouldKeepWaitingFor(currency, isMissing, { hasFailedSince: hasFailedSince }),
+    shouldKeepWaitingFor(`${currency} now`, isRateHoursOld(diary, currency), {
       timeout: BETTER_RATE_TIMEOUT,
-      hasFailedSince: refused,
+      hasFailedSince: hasFailedSince,
     }),
   ].includes(true);
 }

@@ -19,21 +19,21 @@ const DIGITS = 8;
  * The days with operations before the first closed day. Days that will still be closed are left out, because they get
  * exchange rates of their own. Stakes that were paid in money count as operations.
  */
-function findDaysBeforeFirstClose({ doc, views, ledger: walk, index }: ComputedDiary): readonly Day[] {
+function findDaysBeforeFirstClose({ doc, views, ledger: ledger, index }: ComputedDiary): readonly Day[] {
   const [end, open] = [views[0]?.d ?? dayNow(), new Set(engine.missingDays())];
-  const paid = walk.steps.filter(({ entries }) => entries.some(({ op }) => index.isCash(op.asset ?? '')));
+  const paid = ledger.steps.filter(({ entries }) => entries.some(({ op }) => index.isCash(op.asset ?? '')));
   const days = [...doc.ops.filter(({ type }) => type !== 'note'), ...paid].map(({ d }) => d);
   return [...new Set(days)].filter((d) => d < end && !open.has(d)).toSorted();
 }
 
-const getDaysBeforeFirstClose = (book: ComputedDiary): readonly Day[] =>
-  getOrCompute(book, 'days before the first', () => findDaysBeforeFirstClose(book));
+const getDaysBeforeFirstClose = (computed: ComputedDiary): readonly Day[] =>
+  getOrCompute(computed, 'days before the first', () => findDaysBeforeFirstClose(computed));
 
 /** The days whose rate of a currency is missing or can be improved, in order. */
 export function listDaysBeforeFirstClose(currency: string): DayRecord[] {
-  const book = requireComputedDiary();
-  const { ratesBefore = {} } = book.doc.settings;
-  return getDaysBeforeFirstClose(book).flatMap((d) => {
+  const computed = requireComputedDiary();
+  const { ratesBefore = {} } = computed.doc.settings;
+  return getDaysBeforeFirstClose(computed).flatMap((d) => {
     const known = ratesBefore[d]?.[currency];
     const day: DayRecord = { d, src: 'auto' };
     if (!known) return day;
@@ -42,17 +42,17 @@ export function listDaysBeforeFirstClose(currency: string): DayRecord[] {
 }
 
 /** Changes the exchange rates of these days. Returns how many have changed. The caller has to recalculate the diary. */
-export function updateRatesBeforeFirstClose(currency: string, change: (day: DayRecord) => DayRecord): number {
-  const book = requireComputedDiary();
-  const { settings } = book.doc;
+export function updateRatesBeforeFirstClose(currency: string, updateDay: (day: DayRecord) => DayRecord): number {
+  const computed = requireComputedDiary();
+  const { settings } = computed.doc;
   const better = listDaysBeforeFirstClose(currency).flatMap((day) => {
-    const now = change(day);
+    const now = updateDay(day);
     const newRate = now === day ? null : getKnownRate(now, currency);
     return newRate ? { d: day.d, told: newRate } : [];
   });
   if (better.length === 0) return 0;
   // Days without operations are removed, unless other portfolios may need them.
-  const needed = new Set(getDaysBeforeFirstClose(book));
+  const needed = new Set(getDaysBeforeFirstClose(computed));
   const known = Object.entries(settings.ratesBefore ?? {}).filter(([d]) => needed.has(d) || list().length > 1);
   const rates = Object.fromEntries(known);
   for (const { d, told: newRate } of better) {

@@ -14,29 +14,30 @@ const isCategoryAsset = (id: string): boolean => id.startsWith('M:');
 function restoreBalances(day: DayRecord): DayRecord {
   const { assets } = day;
   if (!assets) return day;
-  const worth = (ids: readonly string[]): number =>
+  const getValue = (ids: readonly string[]): number =>
     ids.reduce((sum, id) => sum + (assets[id]?.q ?? 0) * (assets[id]?.p || 1), 0);
-  const booked = worth(Object.keys(assets).filter(isCategoryAsset));
-  const stable = worth(STABLECOINS);
-  const raw = booked > 0 && stable > 0 ? (stable + booked) / stable : 1;
+  const categoryValue = getValue(Object.keys(assets).filter(isCategoryAsset));
+  const stablecoinValue = getValue(STABLECOINS);
+  const balanceFactor =
+    categoryValue > 0 && stablecoinValue > 0 ? (stablecoinValue + categoryValue) / stablecoinValue : 1;
   const held: StoredPrices = Object.create(null);
   for (const [id, one] of Object.entries(assets)) {
-    if (!isCategoryAsset(id)) held[id] = one.q && STABLECOINS.includes(id) ? { ...one, q: one.q * raw } : one;
+    if (!isCategoryAsset(id)) held[id] = one.q && STABLECOINS.includes(id) ? { ...one, q: one.q * balanceFactor } : one;
   }
   return { ...day, assets: held };
 }
 
-export function migrateFirstVersion(doc: Diary): void {
-  updateDayRecords(doc.days, restoreBalances);
+export function migrateFirstVersion(diary: Diary): void {
+  updateDayRecords(diary.days, restoreBalances);
   const result: ImportResult = {
-    days: doc.days.filter(({ src }) => src === 'excel'),
-    assets: doc.assets.filter(({ id }) => !isCategoryAsset(id)),
+    days: diary.days.filter(({ src }) => src === 'excel'),
+    assets: diary.assets.filter(({ id }) => !isCategoryAsset(id)),
     plan: null,
     subPlans: null,
     notes: [],
     report: [],
   };
-  const before = doc.importInfo;
+  const before = diary.importInfo;
   engine.applyImport(result);
-  if (before) doc.importInfo = before;
+  if (before) diary.importInfo = before;
 }

@@ -34,21 +34,23 @@ function confirmationMarkup(): Markup {
     <button type="button" class="btn danger">${T('Начать заново')}</button>`;
 }
 
-function showMessage(splash: Element, what: Markup, ...presses: (() => void)[]): void {
+function showMessage(splash: Element, what: Markup, ...clickHandlers: (() => void)[]): void {
   setInnerHtml(splash, html`<div class="splash-center" role="alert">${what}</div>`);
-  $$('button', splash).forEach((button, i) => button.addEventListener('click', () => presses[i]?.()));
+  $$('button', splash).forEach((button, i) => button.addEventListener('click', () => clickHandlers[i]?.()));
 }
 
-function showHelp(splash: Element, goOn: () => void): void {
+function showHelp(splash: Element, continueWithoutFile: () => void): void {
   if (!native.available) return showMessage(splash, browserHelp());
-  showMessage(splash, hostHelp(), () => showMessage(splash, confirmationMarkup(), () => showHelp(splash, goOn), goOn));
+  showMessage(splash, hostHelp(), () =>
+    showMessage(splash, confirmationMarkup(), () => showHelp(splash, continueWithoutFile), continueWithoutFile),
+  );
 }
 
 export async function openStorage(): Promise<void> {
   const splash = $('#splash');
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const givenUp = new Promise<void>((goOn) => {
-    timer = setTimeout(() => splash && showHelp(splash, goOn), TIMEOUT_MS);
+  const givenUp = new Promise<void>((continueWithoutFile) => {
+    timer = setTimeout(() => splash && showHelp(splash, continueWithoutFile), TIMEOUT_MS);
   });
   try {
     await Promise.race([store.open(), givenUp]);

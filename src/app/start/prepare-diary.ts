@@ -28,18 +28,18 @@ function formatSpan(days: ImportResult['days']): { a: string; b: string } {
   return { a: fmtDate(days[0]?.d, 'num'), b: fmtDate(days.at(-1)?.d, 'num') };
 }
 
-function importHistory(shipped: ImportResult): void {
-  engine.applyImport(shipped);
+function importHistory(bundledHistory: ImportResult): void {
+  engine.applyImport(bundledHistory);
   markPreloadedHistoryImported();
 }
 
 /** The imported days that are older than the diary, with their notes and reports; null when there are none. */
-function selectOlderPart(doc: Diary, shipped: ImportResult): ImportResult | null {
+function selectOlderPart(doc: Diary, bundledHistory: ImportResult): ImportResult | null {
   const first = doc.days
     .filter(({ src }) => !src || src === 'excel')
     .map(({ d }) => d)
     .toSorted()[0];
-  const days = first ? shipped.days.filter(({ d }) => d < first) : [];
+  const days = first ? bundledHistory.days.filter(({ d }) => d < first) : [];
   if (!first || days.length === 0) return null;
   const months = new Set(days.map(({ d }) => d.slice(0, 7)));
   return {
@@ -47,23 +47,23 @@ function selectOlderPart(doc: Diary, shipped: ImportResult): ImportResult | null
     assets: [],
     plan: null,
     subPlans: null,
-    notes: shipped.notes?.filter(({ d }) => d < first) ?? [],
-    report: shipped.report?.filter(({ month }) => months.has(String(month))) ?? [],
+    notes: bundledHistory.notes?.filter(({ d }) => d < first) ?? [],
+    report: bundledHistory.report?.filter(({ month }) => months.has(String(month))) ?? [],
   };
 }
 
 /** Runs once for each version of the app. If the file couldn't be read, the next start tries again. */
 async function importOlderDays(doc: Diary): Promise<void> {
   if (doc.days.length === 0 || doc.settings.preloadSeen === state.version) return;
-  let shipped: ImportResult | null;
+  let bundledHistory: ImportResult | null;
   try {
-    shipped = await readPreloadedHistory();
+    bundledHistory = await readPreloadedHistory();
   } catch {
     return;
   }
   if (engine.get() !== doc) return;
   doc.settings.preloadSeen = state.version;
-  const older = shipped && selectOlderPart(doc, shipped);
+  const older = bundledHistory && selectOlderPart(doc, bundledHistory);
   if (older) {
     engine.applyImport(older);
     state.firstRunToast = T('Добавлена прошлая отчётность: {a} — {b} ({n} дн.)', {
@@ -81,32 +81,32 @@ export async function prepareDiaryAtStart(): Promise<void> {
     await importOlderDays(doc);
     return;
   }
-  const shipped = await checkPreload();
+  const bundledHistory = await checkPreload();
   if (engine.get() !== doc) return;
   const reimport = doc.needsReimport;
-  if (shipped) importHistory(shipped);
+  if (bundledHistory) importHistory(bundledHistory);
   else if (reimport) migrateFirstVersion(doc);
   else return;
-  if (shipped && !reimport) {
+  if (bundledHistory && !reimport) {
     doc.settings.preloadSeen = state.version;
     doc.settings.setup = 'done';
-    state.firstRunToast = T(IMPORTED_MESSAGE, formatSpan(shipped.days));
+    state.firstRunToast = T(IMPORTED_MESSAGE, formatSpan(bundledHistory.days));
   }
   save();
 }
 
 /** Imports the included history after a click on the button of an empty overview. */
 export async function applyPreload(): Promise<boolean> {
-  const shipped = await checkPreload();
-  if (!shipped) {
+  const bundledHistory = await checkPreload();
+  if (!bundledHistory) {
     toast(T('В приложении нет встроенных данных'), 'err');
     return false;
   }
-  importHistory(shipped);
+  importHistory(bundledHistory);
   for (const id of Object.keys(state.prices)) delete state.prices[id];
   const written = loop.afterDataChange();
   go('overview');
   if (!(await written)) return false;
-  toast(T(IMPORTED_MESSAGE, formatSpan(shipped.days)), 'ok', 4200);
+  toast(T(IMPORTED_MESSAGE, formatSpan(bundledHistory.days)), 'ok', 4200);
   return true;
 }

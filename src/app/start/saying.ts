@@ -38,9 +38,9 @@ export function getSaying(index: number, language: string): DisplayedSaying | nu
     : { text: en, author: authorEn, role: roleEn };
 }
 
-function getCityLine(share: number): DisplayedSaying | null {
+function getCityLine(randomFraction: number): DisplayedSaying | null {
   const lines = skin().id === 'spb' ? (QZ.spb?.LINES ?? []) : [];
-  const line = lines[Math.floor(share * lines.length)];
+  const line = lines[Math.floor(randomFraction * lines.length)];
   return line
     ? { text: T(line[0]).replaceAll(' / ', '\n'), author: T(line[1]), role: T(line[2]), isAboutCity: true }
     : null;
@@ -51,6 +51,6 @@ export function chooseSaying(): () => DisplayedSaying | null {
   const stored = getLocalItem(LAST_INDEX_KEY);
   const index = pickRandomIndex(SAYINGS.length, stored === null ? null : Number(stored));
   setLocalItem(LAST_INDEX_KEY, String(index));
-  const share = Math.random();
-  return () => getCityLine(share) ?? getSaying(index, i18n.base());
+  const randomFraction = Math.random();
+  return () => getCityLine(randomFraction) ?? getSaying(index, i18n.base());
 }

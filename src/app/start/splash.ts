@@ -43,10 +43,10 @@ function animateSplash(host: HTMLElement): void {
   const scene = theme === QZ.spb || theme === QZ.fb ? theme : undefined;
   const start = performance.now();
   const frame = (): void => {
-    const share = Math.min(1, (performance.now() - start) / state.SPLASH_MS);
-    if (bar) bar.style.width = `${(100 * share).toFixed(1)}%`;
-    runOrLogError('splash', () => scene?.splashProgress?.(share));
-    if (share < 1) requestAnimationFrame(frame);
+    const progress = Math.min(1, (performance.now() - start) / state.SPLASH_MS);
+    if (bar) bar.style.width = `${(100 * progress).toFixed(1)}%`;
+    runOrLogError('splash', () => scene?.splashProgress?.(progress));
+    if (progress < 1) requestAnimationFrame(frame);
   };
   requestAnimationFrame(frame);
   runOrLogError('splash', () => theme?.splash?.(host));

@@ -80,10 +80,10 @@ export class DrawingLayer extends DrawingBoard {
   drawAxis(
     ctx: CanvasRenderingContext2D,
     layout: ChartLayout,
-    label: ValueFormatter,
-    studies: readonly ScaleTag[],
+    formatValue: ValueFormatter,
+    studyLabels: readonly ScaleTag[],
   ): number[] {
-    return paintScaleTags(ctx, layout, label, [...studies, ...getDrawingScaleTags(this, layout)]);
+    return paintScaleTags(ctx, layout, formatValue, [...studyLabels, ...getDrawingScaleTags(this, layout)]);
   }
 
   onDown = (point: Point, how?: { touch?: boolean }): boolean => handlePointerDown(this, point, how?.touch === true);

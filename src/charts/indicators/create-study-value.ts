@@ -13,38 +13,38 @@ function createLineValue(main: ValueColumn): StudyValue {
   return { form: 'line', main };
 }
 
-function createColumns(id: string, calculator: ColumnCalculator, candles: readonly Candle[]): StudyValue | null {
+function createColumns(id: string, table: ColumnCalculator, candles: readonly Candle[]): StudyValue | null {
   const { source, period, mult, maType, ma, maPeriod, fast, slow, signal, smooth } = studyParams(id);
-  const prices = (): ValueColumn => createPriceColumn(calculator, candles, source);
+  const prices = (): ValueColumn => createPriceColumn(table, candles, source);
   switch (findStudyDefinition(id)?.family ?? id) {
     case 'SMA':
-      return createLineValue(sma(calculator, prices(), period));
+      return createLineValue(sma(table, prices(), period));
     case 'EMA':
-      return createLineValue(ema(calculator, prices(), period));
+      return createLineValue(ema(table, prices(), period));
     case 'ATR':
-      return createLineValue(atr(calculator, candles, period));
+      return createLineValue(atr(table, candles, period));
     case 'obv':
-      return createLineValue(obv(calculator, candles));
+      return createLineValue(obv(table, candles));
     case 'vwap':
-      return createLineValue(vwap(calculator, candles));
+      return createLineValue(vwap(table, candles));
     case 'Bollinger': {
-      const bands = bollinger(calculator, prices(), period, mult, maType);
+      const bands = bollinger(table, prices(), period, mult, maType);
       return { form: 'band', main: bands.mid, ...bands };
     }
     case 'RSI': {
-      const main = rsi(calculator, prices(), period);
-      return { form: 'rsi', main, ma: ma ? (maType === 'ema' ? ema : smaWithGaps)(calculator, main, maPeriod) : null };
+      const main = rsi(table, prices(), period);
+      return { form: 'rsi', main, ma: ma ? (maType === 'ema' ? ema : smaWithGaps)(table, main, maPeriod) : null };
     }
     case 'MACD': {
-      const lines = macd(calculator, prices(), fast, slow, signal);
+      const lines = macd(table, prices(), fast, slow, signal);
       return { form: 'macd', main: lines.macd, ...lines };
     }
     case 'Stochastic': {
-      const lines = stochastic(calculator, candles, period, smooth);
+      const lines = stochastic(table, candles, period, smooth);
       return { form: 'stoch', main: lines.k, ...lines };
     }
     case 'volume': {
-      const volumes = volumeWithAverage(calculator, candles, period, maType);
+      const volumes = volumeWithAverage(table, candles, period, maType);
       return { form: 'volume', main: volumes.volume, ...volumes };
     }
     default:
@@ -64,7 +64,7 @@ function createHeatMapValue(candles: readonly Candle[]): UpdatableStudyValue {
  */
 export function createStudyValue(id: string, candles: readonly Candle[]): UpdatableStudyValue | null {
   if (id === 'liqheat') return createHeatMapValue(candles);
-  const calculator = new ColumnCalculator();
-  const value = createColumns(id, calculator, candles);
-  return value && { value, update: () => calculator.updateRows(candles.length) };
+  const table = new ColumnCalculator();
+  const value = createColumns(id, table, candles);
+  return value && { value, update: () => table.updateRows(candles.length) };
 }

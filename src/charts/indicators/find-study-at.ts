@@ -43,6 +43,6 @@ export function findStudyAt(host: StudyHost, { x, y }: Point): string | null {
       if (difference < distance) [nearest, distance] = [id, difference];
     }
   }
-  const share = getVolumeHeightShare(key);
-  return nearest ?? (share > 0 && y >= padT + plotH * (1 - share) ? 'volume' : null);
+  const volumeHeightFraction = getVolumeHeightShare(key);
+  return nearest ?? (volumeHeightFraction > 0 && y >= padT + plotH * (1 - volumeHeightFraction) ? 'volume' : null);
 }

@@ -10,10 +10,10 @@ export function frameStart(): void {
 }
 
 /** Returns the cached value, or reads it. Outside of a frame the value is always read. */
-export function cachePerFrame<Value>(name: string, read: () => Value): Value {
+export function cachePerFrame<Value>(cacheKey: string, read: () => Value): Value {
   if (!frameValues) return read();
-  if (!frameValues.has(name)) frameValues.set(name, read());
-  return frameValues.get(name) as Value;
+  if (!frameValues.has(cacheKey)) frameValues.set(cacheKey, read());
+  return frameValues.get(cacheKey) as Value;
 }
 
 /** Empties the cache after the settings have changed, because the same script may still paint. */

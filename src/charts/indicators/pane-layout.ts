@@ -52,10 +52,10 @@ export function computePanesHeight(instrumentKey: string, chartHeight: number, p
   if (count === 0) return 0;
   const available = Math.max(0, chartHeight - padT - padB);
   const { ratio } = getPaneLayout(instrumentKey);
-  const share = isPositive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
+  const paneFraction = isPositive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
   const minPlotHeight = Math.min(110, available * 0.55);
   const minHeight = Math.min(count * 48, available * 0.28);
-  return Math.round(clamp(available * share, minHeight, available - minPlotHeight));
+  return Math.round(clamp(available * paneFraction, minHeight, available - minPlotHeight));
 }
 
 /** Returns the part of a pane's height that doesn't depend on its weight. */

@@ -4,9 +4,9 @@ import { QZ } from '../../foundation/qz';
 const listeners = new Set<() => void>();
 
 /** Registers a listener and returns a function that removes it. */
-export function onStudiesRefresh(refresh: () => void): () => void {
-  listeners.add(refresh);
-  return () => listeners.delete(refresh);
+export function onStudiesRefresh(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
 }
 
 /** Updates the indicators on all charts. */

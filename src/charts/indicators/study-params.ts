@@ -46,9 +46,13 @@ let saveTimer: ReturnType<typeof setTimeout> | undefined;
  * Replaces the stored parameters. With `shouldSaveLater` the diary is saved only after the last of several quick
  * changes.
  */
-export function replaceStoredStudyParams(id: string, patch: Readonly<SettingsRecord>, shouldSaveLater = false): void {
+export function replaceStoredStudyParams(
+  id: string,
+  newParams: Readonly<SettingsRecord>,
+  shouldSaveLater = false,
+): void {
   const patches = ensureSettingsRecord('chartStudyParams');
-  if (Object.keys(patch).length > 0) patches[id] = patch;
+  if (Object.keys(newParams).length > 0) patches[id] = newParams;
   else delete patches[id];
   clearFrameCache();
   clearTimeout(saveTimer);

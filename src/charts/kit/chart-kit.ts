@@ -147,8 +147,8 @@ export class ChartKit implements ChartKitHooks, StudyHost {
   syncStudies(list: HTMLElement, focus: number, points: Candle[], top: number): void {
     updateStudyChips(this, list, focus, points, top);
   }
-  drawAxis(ctx: Canvas, layout: ChartLayout, label: ValueFormatter): number[] {
-    return this.drawings.drawAxis(ctx, layout, label, getLastValueTags(this, layout));
+  drawAxis(ctx: Canvas, layout: ChartLayout, formatValue: ValueFormatter): number[] {
+    return this.drawings.drawAxis(ctx, layout, formatValue, getLastValueTags(this, layout));
   }
 
   paneHeight(h: number, padT?: number, padB?: number): number {

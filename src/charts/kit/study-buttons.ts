@@ -47,8 +47,8 @@ export function stopEvent(event: Event): void {
 }
 
 /** Returns the attribute's value from the nearest element around the click that has it. */
-export function findClickedAttribute(event: Event, attribute: string): string | null {
-  return findClosestTarget(event, `[${attribute}]`)?.getAttribute(attribute) || null;
+export function findClickedAttribute(event: Event, attributeName: string): string | null {
+  return findClosestTarget(event, `[${attributeName}]`)?.getAttribute(attributeName) || null;
 }
 
 function handleButtonClick(event: Event): void {

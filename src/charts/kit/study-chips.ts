@@ -47,19 +47,19 @@ export function updateStudyChips(
   const all = studies();
   const hidden = flag('hideStudies') ? all : hiddenStudies();
   // Indicators with a pane have their name there, unless they are hidden.
-  const visibleChips = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
+  const listedStudies = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
   const set = [
     i18n.wording,
     hidden,
-    ...visibleChips.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`),
+    ...listedStudies.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`),
   ].join('|');
   if (builtKeys.get(list) !== set)
-    setInnerHtml(list, html`${visibleChips.map((id) => renderStudyChip(id, hidden.includes(id)))}`);
+    setInnerHtml(list, html`${listedStudies.map((id) => renderStudyChip(id, hidden.includes(id)))}`);
   builtKeys.set(list, set);
   const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
   list.style.top = `${Math.round(top + 4)}px`;
   list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
   const studyValues = getStudyValues(host, points);
   const figures = list.querySelectorAll('b');
-  visibleChips.forEach((id, at) => setText(figures[at], formatStudyValue(id, studyValues.get(id), candleIndex)));
+  listedStudies.forEach((id, at) => setText(figures[at], formatStudyValue(id, studyValues.get(id), candleIndex)));
 }

@@ -4,9 +4,9 @@
  */
 export function computeChangeWithoutFlow(
   valueBefore: number,
-  flow: number,
+  netDeposits: number,
   valueNow: number,
 ): { change: number; capital: number } {
   // Money that was paid out had been invested until then, so it isn't subtracted.
-  return { change: valueNow - (valueBefore + flow), capital: valueBefore + Math.max(0, flow) };
+  return { change: valueNow - (valueBefore + netDeposits), capital: valueBefore + Math.max(0, netDeposits) };
 }

@@ -33,8 +33,12 @@ const MAX_INSTRUMENTS = 120;
  * Sets an instrument's value without saving the diary. If there are too many instruments, the one that was stored first
  * is removed.
  */
-export function storeForInstrument(key: 'chartDraw' | 'chartPaneLayout', instrumentKey: string, value: unknown): void {
-  const valuesByInstrument = ensureSettingsRecord(key);
+export function storeForInstrument(
+  settingName: 'chartDraw' | 'chartPaneLayout',
+  instrumentKey: string,
+  value: unknown,
+): void {
+  const valuesByInstrument = ensureSettingsRecord(settingName);
   valuesByInstrument[instrumentKey] = value;
   const instruments = Object.keys(valuesByInstrument);
   const oldest = instruments.find((other) => other !== instrumentKey);

@@ -62,17 +62,17 @@ export function createFramePlan(chart: ChartState, { w, h, padT, fontPx, textWid
   const Y = (value: number): number => padT + ((hi - value) / (hi - lo)) * plotH;
 
   const step = niceStep(hi - lo, clamp(Math.floor(plotH / MIN_TICK_DISTANCE), 3, 8));
-  const last = getLastValue(plotData);
+  const lastValue = getLastValue(plotData);
   const wholePrices = data.priceAxis && chart.kind === 'price' && data.mode !== 'pct';
   const hostFormatters = data.scaleFmt && { tick: data.scaleFmt, value: data.scaleFmt };
   const formatters =
-    hostFormatters ?? getScaleFormatters(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
+    hostFormatters ?? getScaleFormatters(step, data.mode ?? 'abs', wholePrices ? (lastValue ?? (lo + hi) / 2) : null);
   const ticks = getScaleTicks(lo, hi, step).map((tick) => ({ y: Y(tick), text: formatters.tick(tick) }));
-  const hasValueTag = last !== null && data.lastBadge !== false;
+  const hasLastValueLabel = lastValue !== null && data.lastBadge !== false;
   // The crosshair's label can show any value of the range, with one more decimal than the ticks.
   const widest = [...ticks.map(({ text }) => text), formatters.value(lo), formatters.value(hi)];
   const widths = widest.map((text) => textWidth(maskDigits(text)));
-  if (hasValueTag) widths.push(textWidth(maskDigits(formatters.value(last))) + 10);
+  if (hasLastValueLabel) widths.push(textWidth(maskDigits(formatters.value(lastValue))) + 10);
 
   const padR = Math.ceil(Math.max(0, ...widths)) + 14;
   const plotW = Math.max(1, w - LEFT_PADDING - padR);
@@ -87,7 +87,7 @@ export function createFramePlan(chart: ChartState, { w, h, padT, fontPx, textWid
     ticks,
     times: computeTimeLabels({ i0, i1, points, tfMs: data.tfMs, x: X, slot, left: LEFT_PADDING, width: plotW, fontPx }),
     label: formatters.value,
-    last,
-    tagY: hasValueTag ? getPriceTagY({ Y, padT, plotH }, last) : null,
+    last: lastValue,
+    tagY: hasLastValueLabel ? getPriceTagY({ Y, padT, plotH }, lastValue) : null,
   };
 }

@@ -89,8 +89,8 @@ export function renderBarLegend(
   return renderPriceLegend(candle, plotData.points[barIndex - 1], fmt, plotData.shape === 'candles');
 }
 
-export function renderMarksLegend(plotData: PlotData, index: number): Markup {
-  const ofBar = markIndex(plotData, plotData.points).get(index);
+export function renderMarksLegend(plotData: PlotData, barIndex: number): Markup {
+  const ofBar = markIndex(plotData, plotData.points).get(barIndex);
   const all = MARK_SIDES.flatMap((side) =>
     (ofBar?.[side] ?? []).map(
       ({ text }) => html`<span class="lg-mark ${MARK_CLASSES[side]}">${MARK_SIGNS[side]} ${text}</span>`,

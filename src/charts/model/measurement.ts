@@ -45,10 +45,10 @@ function sumFlowsAfter(plotData: PlotData, a: number, b: number): number {
   return sum(plotData.points.slice(a + 1, b + 1), ({ flow }) => flow);
 }
 
-export function measureBars(plotData: PlotData, i1: number, i2: number): Measurement | null {
+export function measureBars(plotData: PlotData, firstIndex: number, secondIndex: number): Measurement | null {
   const { data, points } = plotData;
   const clampIndex = (index: number): number => clamp(index, 0, points.length - 1);
-  const [a, b] = [clampIndex(Math.min(i1, i2)), clampIndex(Math.max(i1, i2))];
+  const [a, b] = [clampIndex(Math.min(firstIndex, secondIndex)), clampIndex(Math.max(firstIndex, secondIndex))];
   const [va, vb] = getValuesAtEnds(plotData, a, b);
   if (!isKnownValue(va) || !isKnownValue(vb)) return null;
   const fmt = getValueFormatter(plotData);

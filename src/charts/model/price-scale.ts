@@ -68,14 +68,14 @@ export function priceLabel(value: number, like: number = value): string {
 export function getScaleFormatters(
   step: number,
   mode: ScaleMode,
-  price: number | null,
+  referencePrice: number | null,
 ): Record<'tick' | 'value', (v: number) => string> {
-  if (price === null) {
+  if (referencePrice === null) {
     // A label in thousands has one more decimal, because "152K" would hide the change of a day.
     const finer = (v: number): number => (Math.abs(v) < 1e6 ? Math.min(100, step / 10) : step / 10);
     return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
   }
-  const decimals = Math.max(priceDec(price), getStepDecimals(step));
+  const decimals = Math.max(priceDec(referencePrice), getStepDecimals(step));
   const format = (v: number): string => num(v, decimals);
   return { tick: format, value: format };
 }

@@ -19,6 +19,7 @@ export function getPriceTagY({ Y, padT, plotH }: Pick<ChartLayout, 'Y' | 'padT' 
 export function createTagShifter(points: readonly Candle[], layout: ChartLayout): (y: number) => number {
   const last = points.at(-1)?.c;
   if (last === undefined) return (y) => y;
-  const price = getPriceTagY(layout, last);
-  return (y) => (y < price ? Math.min(y, price - MIN_TAG_DISTANCE) : Math.max(y, price + MIN_TAG_DISTANCE));
+  const priceLabelY = getPriceTagY(layout, last);
+  return (y) =>
+    y < priceLabelY ? Math.min(y, priceLabelY - MIN_TAG_DISTANCE) : Math.max(y, priceLabelY + MIN_TAG_DISTANCE);
 }

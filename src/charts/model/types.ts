@@ -256,7 +256,7 @@ export interface ChartKitHooks {
   /**
    * Paints labels on the price scale and returns their vertical centres. `formatValue` formats a value like the scale.
    */
-  drawAxis?(ctx: CanvasRenderingContext2D, layout: ChartLayout, label: ValueFormatter): number[];
+  drawAxis?(ctx: CanvasRenderingContext2D, layout: ChartLayout, formatValue: ValueFormatter): number[];
   paneCross?(y: number): { id: string; v: number; text: string } | null;
 
   // The hooks for mouse and touch input.

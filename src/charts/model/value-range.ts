@@ -63,12 +63,12 @@ function includeNearLines(range: ValueRange, lines: readonly (ReferenceLine | nu
  * Returns the automatic range. `volumeHeightFraction` is the part of the plot's height that is kept free at the bottom
  * for the volume.
  */
-export function computeAutoRange(plotData: PlotData, i0: number, i1: number, volumeHeightShare: number): ValueRange {
+export function computeAutoRange(plotData: PlotData, i0: number, i1: number, volumeHeightFraction: number): ValueRange {
   const range = findValueExtremes(plotData, i0, i1);
   includeNearLines(range, plotData.data.refLines ?? []);
   const extension = isFlatRange(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;
   const [lo, hi] = [range.lo - extension, range.hi + extension];
-  const below = RANGE_MARGIN + volumeHeightShare / Math.max(0.2, 1 - volumeHeightShare);
+  const below = RANGE_MARGIN + volumeHeightFraction / Math.max(0.2, 1 - volumeHeightFraction);
   return { lo: lo - (hi - lo) * below, hi: hi + (hi - lo) * RANGE_MARGIN };
 }
 

@@ -11,8 +11,8 @@ export interface StrokeStyle {
 }
 
 /** Returns the centre of the nearest pixel, where a thin line is sharp. */
-export function alignToPixel(place: number): number {
-  return Math.round(place) + 0.5;
+export function alignToPixel(coordinate: number): number {
+  return Math.round(coordinate) + 0.5;
 }
 
 function strokeLine(
@@ -95,18 +95,33 @@ export function paintText(ctx: Context, text: string, x: number, y: number, colo
 }
 
 /** Paints a text on a coloured background, with its left edge at `x` and its vertical centre at `y`. */
-function paintTag(ctx: Context, text: string, x: number, y: number, bg: string, fg: string, maxW: number): void {
+function paintTag(
+  ctx: Context,
+  text: string,
+  x: number,
+  y: number,
+  backgroundColor: string,
+  textColor: string,
+  maxW: number,
+): void {
   ctx.font = getChartFont(600);
   const height = Math.round(fontPx() * 1.72);
   traceRoundRect(ctx, x, y - height / 2, Math.min(ctx.measureText(text).width, maxW - 8) + 10, height, 4);
-  ctx.fillStyle = bg;
+  ctx.fillStyle = backgroundColor;
   ctx.fill();
-  paintText(ctx, text, x + 5, y + 0.5, fg, maxW - 8);
+  paintText(ctx, text, x + 5, y + 0.5, textColor, maxW - 8);
   ctx.font = getChartFont(500);
 }
 
-export function drawScaleTag(ctx: Context, layout: ChartLayout, text: string, y: number, bg: string, fg: string): void {
-  paintTag(ctx, text, layout.padL + layout.plotW + 2, y, bg, fg, layout.padR - 4);
+export function drawScaleTag(
+  ctx: Context,
+  layout: ChartLayout,
+  text: string,
+  y: number,
+  backgroundColor: string,
+  textColor: string,
+): void {
+  paintTag(ctx, text, layout.padL + layout.plotW + 2, y, backgroundColor, textColor, layout.padR - 4);
 }
 
 /** Paints clipped to the width of the plot and restores the canvas's state afterwards. */

@@ -72,29 +72,29 @@ export class ChartPainter {
    * valid.
    */
   private paintPicture(w: number, h: number, padT: number, kit: ChartKitHooks | null): PaintFrame | null {
-    const { chart, surface, frame: last } = this;
+    const { chart, surface: canvas, frame: last } = this;
     const th = theme();
     if (
       last?.th === th &&
       last.layout.padT === padT &&
       last.layout.n === chart.points().length &&
-      surface.hasSize(w, h)
+      canvas.hasSize(w, h)
     ) {
-      surface.restorePicture();
+      canvas.restorePicture();
       return last;
     }
-    const ctx = surface.clearAndResize(w, h);
+    const ctx = canvas.clearAndResize(w, h);
     if (!ctx) return null;
     ctx.font = getChartFont(500);
-    const plan = createFramePlan(chart, {
+    const preparedFrame = createFramePlan(chart, {
       w,
       h,
       padT,
       fontPx: fontPx(),
       textWidth: (text) => ctx.measureText(text).width,
     });
-    const frame = (this.frame = { ...plan, ctx, th });
-    chart.layout = plan.layout;
+    const frame = (this.frame = { ...preparedFrame, ctx, th });
+    chart.layout = preparedFrame.layout;
     paintChart(frame, kit, chart.yManual !== null);
     return frame;
   }

@@ -23,6 +23,6 @@ export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManua
   if (layout.paneH > 0) runOrLogOnce(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
   paintLastValueTag(frame);
   paintReferenceLines(frame);
-  const kitTags = kit?.drawAxis?.(ctx, layout, frame.label) ?? [];
-  paintScaleTexts(frame, kitTags);
+  const kitLabelYs = kit?.drawAxis?.(ctx, layout, frame.label) ?? [];
+  paintScaleTexts(frame, kitLabelYs);
 }

@@ -49,7 +49,7 @@ export function shadeBarsAfter({ ctx, layout, th }: PaintFrame, index: number): 
  * pane's value.
  */
 function getCrosshairLevel(
-  { layout, label }: PaintFrame,
+  { layout, label: formatValue }: PaintFrame,
   y: number,
   kit: ChartKitHooks | null,
 ): { y: number; text: string } | null {
@@ -59,7 +59,7 @@ function getCrosshairLevel(
     return pane ? { y, text: pane.text } : null;
   }
   const held = clamp(y, padT, padT + plotH);
-  return { y: held, text: label(hi - ((held - padT) / plotH) * (hi - lo)) };
+  return { y: held, text: formatValue(hi - ((held - padT) / plotH) * (hi - lo)) };
 }
 
 function paintTimeTag({ ctx, layout: { padL, plotW, padB, h }, th }: PaintFrame, text: string, middle: number): void {

@@ -32,15 +32,15 @@ export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
  * Paints the texts of both scales, except those that a label would partly cover. `kitLabelYs` are the vertical centres
  * of the labels of indicators and drawings.
  */
-export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): void {
-  const { ctx, layout, plotData, ticks, times, tagY, th } = frame;
+export function paintScaleTexts(frame: PaintFrame, kitLabelYs: readonly number[]): void {
+  const { ctx, layout, plotData, ticks, times, tagY: lastValueLabelY, th } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
   const levels = (plotData.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
-  const lineTags = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => clampToPlot(layout, y));
-  const tags = [tagY ?? NaN, ...lineTags, ...kitTags];
+  const lineLabelYs = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => clampToPlot(layout, y));
+  const labelYs = [lastValueLabelY ?? NaN, ...lineLabelYs, ...kitLabelYs];
   ctx.font = getChartFont(500);
   for (const { y, text } of ticks)
-    if (!tags.some((tag) => Math.abs(y - tag) <= 15)) paintText(ctx, text, padL + plotW + 8, y, th.axis);
+    if (!labelYs.some((labelY) => Math.abs(y - labelY) <= 15)) paintText(ctx, text, padL + plotW + 8, y, th.axis);
   ctx.fillStyle = th.axis;
   ctx.textAlign = 'center';
   ctx.textBaseline = 'alphabetic';
@@ -50,14 +50,22 @@ export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): 
   }
 }
 
-export function paintLastValueTag({ ctx, layout, plotData, last, tagY, label, th }: PaintFrame): void {
+export function paintLastValueTag({
+  ctx,
+  layout,
+  plotData,
+  last: lastValue,
+  tagY: lastValueLabelY,
+  label: formatValue,
+  th,
+}: PaintFrame): void {
   const point = plotData.points.at(-1);
-  if (!point || last === null || tagY === null) return;
-  const [color, ink] = last >= ('o' in point ? point.o : 0) ? [th.pos, th.onPos] : [th.neg, th.onNeg];
-  const y = layout.Y(last);
+  if (!point || lastValue === null || lastValueLabelY === null) return;
+  const [color, ink] = lastValue >= ('o' in point ? point.o : 0) ? [th.pos, th.onPos] : [th.neg, th.onNeg];
+  const y = layout.Y(lastValue);
   if (y >= layout.padT && y <= layout.padT + layout.plotH)
     drawHorizontalLine(ctx, layout, y, { color: hexA(color, 0.7), dash: [2, 3] });
-  drawScaleTag(ctx, layout, label(last), tagY, color, ink);
+  drawScaleTag(ctx, layout, formatValue(lastValue), lastValueLabelY, color, ink);
 }
 
 function paintLineTag({ ctx, layout }: PaintFrame, arrow: string, label: string, y: number, color: string): void {
@@ -76,8 +84,8 @@ function paintLineTag({ ctx, layout }: PaintFrame, arrow: string, label: string,
   paintText(ctx, words, padL + 12 + indent, y + 0.5, LINE_TAG_TEXT_COLOR, width - 12 - indent);
 }
 
-function getLineLabel({ label = '' }: ReferenceLine, last: number | null): string {
-  return typeof label === 'function' ? label(last) : label;
+function getLineLabel({ label = '' }: ReferenceLine, lastValue: number | null): string {
+  return typeof label === 'function' ? label(lastValue) : label;
 }
 
 type VisibleLine = ReferenceLine & { v: number };
@@ -105,11 +113,11 @@ export function getTopTagsHeight(frame: PaintFrame): number {
 }
 
 function paintLineInView(frame: PaintFrame, line: VisibleLine): void {
-  const { ctx, layout, tagY } = frame;
+  const { ctx, layout, tagY: lastValueLabelY } = frame;
   const y = layout.Y(line.v);
   const clampedY = clampToPlot(layout, y);
   drawHorizontalLine(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
-  if (tagY === null || Math.abs(clampedY - tagY) > 17)
+  if (lastValueLabelY === null || Math.abs(clampedY - lastValueLabelY) > 17)
     drawScaleTag(ctx, layout, frame.label(line.v), clampedY, line.color, LINE_TAG_TEXT_COLOR);
   const label = line.noLabel ? '' : getLineLabel(line, frame.last);
   if (label) paintLineTag(frame, '', label, clampedY, line.color);

@@ -38,39 +38,39 @@ export function tfButtons(tf: string, attribute: string, list: readonly Timefram
   return html`<div class="seg quiet tv-tf" role="group">${buttons}</div>`;
 }
 
-export function renderChartTypeButtons(type: PriceType, attribute: string): Markup {
+export function renderChartTypeButtons(type: PriceType, dataAttribute: string): Markup {
   const buttons = [
-    renderChoiceButton(attribute, 'candles', type, icon('candles'), T('Свечи')),
-    renderChoiceButton(attribute, 'line', type, icon('line'), T('Линия')),
+    renderChoiceButton(dataAttribute, 'candles', type, icon('candles'), T('Свечи')),
+    renderChoiceButton(dataAttribute, 'line', type, icon('line'), T('Линия')),
   ];
   return html`<div class="seg quiet tv-type" role="group">${buttons}</div>`;
 }
 
 export function renderChartToolButton(
-  attribute: string,
+  dataAttribute: string,
   label: string,
   picture: Markup | string,
   pressed?: boolean,
 ): Markup {
   const state = pressed !== undefined && html`aria-pressed="${String(pressed)}"`;
-  return html`<button type="button" class="icon-btn sm" data-${attribute} aria-label="${label}" title="${label}" ${state}>${picture}</button>`;
+  return html`<button type="button" class="icon-btn sm" data-${dataAttribute} aria-label="${label}" title="${label}" ${state}>${picture}</button>`;
 }
 
-export function renderMarksButton(attribute: string): Markup {
-  return renderChartToolButton(attribute, T('Мои сделки на графике'), ICON_MARKS, marksOn());
+export function renderMarksButton(dataAttribute: string): Markup {
+  return renderChartToolButton(dataAttribute, T('Мои сделки на графике'), ICON_MARKS, marksOn());
 }
 
-export function renderFullscreenButton(attribute: string): Markup {
-  return renderChartToolButton(attribute, T('Во весь экран'), icon('expand'));
+export function renderFullscreenButton(dataAttribute: string): Markup {
+  return renderChartToolButton(dataAttribute, T('Во весь экран'), icon('expand'));
 }
 
 export function parsePriceType(code: unknown): PriceType {
   return code === 'line' ? 'line' : 'candles';
 }
 
-export function markSelectedButton(host: Element, attribute: string, value: string): void {
-  for (const button of $$(`[data-${attribute}]`, host)) {
-    const on = button.dataset[attribute] === value;
+export function markSelectedButton(host: Element, dataAttribute: string, value: string): void {
+  for (const button of $$(`[data-${dataAttribute}]`, host)) {
+    const on = button.dataset[dataAttribute] === value;
     button.classList.toggle('active', on);
     button.setAttribute('aria-pressed', String(on));
     if (on) scrollToCenter(button);

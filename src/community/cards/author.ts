@@ -26,21 +26,21 @@ export function renderXAuthor({ author, handle }: FeedItem): Markup {
 }
 
 /** The time in milliseconds, or null if the text holds no valid date. */
-export function parseTimestamp(at: string | number | undefined): number | null {
-  return (at && new Date(at).getTime()) || null;
+export function parseTimestamp(date: string | number | undefined): number | null {
+  return (date && new Date(date).getTime()) || null;
 }
 
-export function renderAge(at: string | number | undefined): MarkupPart {
-  const timestamp = parseTimestamp(at);
+export function renderAge(date: string | number | undefined): MarkupPart {
+  const timestamp = parseTimestamp(date);
   return timestamp && html`<span class="v-time">${relTime(timestamp)}</span>`;
 }
 
 /** Updates the age of a post whose card is already on the page. */
-export function updateAgeText(card: Element | null, at: string | number | undefined): void {
-  const timestamp = card && parseTimestamp(at);
+export function updateAgeText(card: Element | null, date: string | number | undefined): void {
+  const timestamp = card && parseTimestamp(date);
   if (timestamp) setText($('.v-head > .v-time', card), relTime(timestamp));
 }
 
-export function renderMenuButton(attribute: string, id: string): Markup {
-  return html`<button type="button" class="icon-btn sm v-menu" data-${attribute}="${id}" aria-label="${T('Ещё')}">${icon('more')}</button>`;
+export function renderMenuButton(dataAttribute: string, id: string): Markup {
+  return html`<button type="button" class="icon-btn sm v-menu" data-${dataAttribute}="${id}" aria-label="${T('Ещё')}">${icon('more')}</button>`;
 }

@@ -210,8 +210,8 @@ function openComposerSheet(feed: FeedKind, draftKey: string, { onPublished, arti
 }
 
 /** Calls `onReady` if the user is signed in and has a name; otherwise asks for them first. */
-export function runWithAuthorName(write: () => void): void {
+export function runWithAuthorName(onReady: () => void): void {
   if (askGuestToSignIn(getAccountReason())) return;
-  if (server.user()?.nick) write();
-  else QZ.profile?.editSheet({ reason: getNameReason(), done: write });
+  if (server.user()?.nick) onReady();
+  else QZ.profile?.editSheet({ reason: getNameReason(), done: onReady });
 }

@@ -31,8 +31,8 @@ const MAX_MISSED_PAGES = 5;
 
 const feedLists = new Set<FeedList>();
 
-export function renderEmptyFeed(feed: FeedKind, heading: string, rest?: MarkupPart): Markup {
-  return html`<div class="v-note">${renderEmptyState(FEED_SECTIONS[feed].icon, { title: heading, more: rest })}</div>`;
+export function renderEmptyFeed(feed: FeedKind, heading: string, details?: MarkupPart): Markup {
+  return html`<div class="v-note">${renderEmptyState(FEED_SECTIONS[feed].icon, { title: heading, more: details })}</div>`;
 }
 
 export function renderFeedError(error: unknown, retryAttribute: string): Markup {

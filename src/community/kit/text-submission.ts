@@ -30,17 +30,20 @@ export interface SubmissionResult<Row> {
 /** The running requests by draft id. */
 const pendingRequests = new Map<string, Promise<unknown>>();
 
-export function createTextSubmission<Typed>(field = uid()): TextSubmission<Typed> {
-  return { field, unheard: null };
+export function createTextSubmission<Typed>(fieldId = uid()): TextSubmission<Typed> {
+  return { field: fieldId, unheard: null };
 }
 
 /** `stored` comes from the device's storage. Older versions of the app stored only the field's id. */
-export function restoreTextSubmission<Typed>(stored: unknown, read: (typed: unknown) => Typed): TextSubmission<Typed> {
+export function restoreTextSubmission<Typed>(
+  stored: unknown,
+  parseInput: (typed: unknown) => Typed,
+): TextSubmission<Typed> {
   if (typeof stored === 'string') return createTextSubmission(stored);
   const { field, unheard } = recordOrEmpty(stored);
   const { draft, typed } = recordOrEmpty(unheard);
   if (typeof field !== 'string') return createTextSubmission();
-  return { field, unheard: typeof draft === 'string' ? { draft, typed: read(typed) } : null };
+  return { field, unheard: typeof draft === 'string' ? { draft, typed: parseInput(typed) } : null };
 }
 
 export function isSameJson<Typed>(one: Typed, other: Typed): boolean {
@@ -80,7 +83,7 @@ async function sendAndRecover<Row extends { id: string }>(
 export async function submitOnce<Typed, Row extends { id: string }>(
   submission: TextSubmission<Typed>,
   input: Typed,
-  sendText: (draft: string) => Promise<Row>,
+  sendText: (draftId: string) => Promise<Row>,
 ): Promise<SubmissionResult<Row>> {
   const earlier = submission.unheard;
   const current =

@@ -17,8 +17,8 @@ export interface ArticleListOptions {
 
 export type TaskAction = 'update' | 'delete';
 
-export function getArticlePath(id: string): string {
-  return `/library/${encodeURIComponent(id)}`;
+export function getArticlePath(articleId: string): string {
+  return `/library/${encodeURIComponent(articleId)}`;
 }
 
 /** Fetches one page of the list of articles. */

@@ -31,8 +31,8 @@ const PAIRED_MARKS = [
   { sign: '_', pattern: /(?<!\w)_[^_\s][^_]*_(?!\w)/g, write: renderItalic },
 ];
 
-export function renderPicture(source: string, alt: string): Markup {
-  return html`<img class="lib-img" src="${source}" alt="${alt}" loading="lazy">`;
+export function renderPicture(url: string, alt: string): Markup {
+  return html`<img class="lib-img" src="${url}" alt="${alt}" loading="lazy">`;
 }
 
 function renderLink(url: string, content: MarkupPart): Markup {

@@ -45,8 +45,8 @@ export function levelSticker(key: string, emoji = '', size?: number, cls = ''): 
 }
 
 /** A picture beside a user's name, with its meaning as a tooltip. */
-export function renderNameBadge(picture: Markup, name: string, cls = ''): Markup {
-  return html`<span class="pf-bdg ${cls}" role="img" title="${T(name)}" aria-label="${T(name)}">${picture}</span>`;
+export function renderNameBadge(picture: Markup, tooltip: string, cls = ''): Markup {
+  return html`<span class="pf-bdg ${cls}" role="img" title="${T(tooltip)}" aria-label="${T(tooltip)}">${picture}</span>`;
 }
 
 /** Renders the sticker that stands beside a user's name. */

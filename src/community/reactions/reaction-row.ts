@@ -42,16 +42,16 @@ function renderChips(key: string, record: Reactions): Markup {
  * `buttons` follow the button that adds a reaction. With `hasLabel`, that button shows a text while there are no
  * reactions.
  */
-export function renderReactions(key: string, record: Reactions, buttons: MarkupPart, hasLabel = false): Markup {
+export function renderReactions(targetKey: string, record: Reactions, buttons: MarkupPart, hasLabel = false): Markup {
   const name = T('Реакция');
-  return html`<span class="rx-chips" data-vrx="${key}">${renderChips(key, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${hasLabel && html`<span>${name}</span>`}</button>${buttons}</span>`;
+  return html`<span class="rx-chips" data-vrx="${targetKey}">${renderChips(targetKey, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${targetKey}" aria-label="${name}">${icon('smile')}${hasLabel && html`<span>${name}</span>`}</button>${buttons}</span>`;
 }
 
 /** Updates the reactions wherever the post or reply is shown. The rest of its card isn't drawn again. */
-export function updateReactionChips(key: string, record: Reactions): void {
-  for (const row of $$(`[data-vrx="${CSS.escape(key)}"]`)) {
+export function updateReactionChips(targetKey: string, record: Reactions): void {
+  for (const row of $$(`[data-vrx="${CSS.escape(targetKey)}"]`)) {
     const focused = row.contains(document.activeElement);
-    renew(row, renderChips(key, record));
+    renew(row, renderChips(targetKey, record));
     if (focused && !row.contains(document.activeElement))
       row.parentElement?.querySelector<HTMLElement>('.rx-add')?.focus({ preventScroll: true });
   }

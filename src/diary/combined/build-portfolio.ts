@@ -16,8 +16,8 @@ import { describeMember, type PortfolioLoader, loadMembers, type MappedMember } 
 import type { Diary } from '../types';
 
 /** Builds the document of a combined portfolio from its members. The stored document `combined` isn't changed. */
-export function build(combined: Diary, load?: PortfolioLoader): Diary {
-  const { members: found, missing, lastReportDay } = loadMembers(combined, load);
+export function build(combined: Diary, loadPortfolio?: PortfolioLoader): Diary {
+  const { members: found, missing, lastReportDay } = loadMembers(combined, loadPortfolio);
   const { categories, catAlias, getCategoryNameMapping } = mergeMemberCategories(found);
   const { assets, getAssetIdMapping } = mergeMemberAssets(found, getCategoryNameMapping);
   const members = found.map((member): MappedMember => ({
@@ -28,9 +28,9 @@ export function build(combined: Diary, load?: PortfolioLoader): Diary {
   // Members' figures from outdated closing rules are marked for a recheck. Otherwise they would win over better figures
   // that the combined portfolio has found, and it would look these up again at every opening.
   for (const { doc } of members) markOutdatedDaysForRecheck(doc);
-  const ownDays = combined.days.filter(({ d, m }) => d && !m);
+  const storedCombinedDays = combined.days.filter(({ d, m }) => d && !m);
   const listAssetsInCurrency = groupAssetsByCurrency({ assets });
-  const closed = mergeMemberClosedDays(members, ownDays, lastReportDay, listAssetsInCurrency);
+  const closed = mergeMemberClosedDays(members, storedCombinedDays, lastReportDay, listAssetsInCurrency);
   applyQuotesToDays({ ...combined, days: closed }, listAssetsInCurrency);
   const { needsReimport: _, ...kept } = combined;
   return {
@@ -62,10 +62,10 @@ export function build(combined: Diary, load?: PortfolioLoader): Diary {
  * Returns the document to open for a stored one: a combined portfolio is rebuilt from its members, any other portfolio
  * is returned as it is. If the rebuild fails, the stored document is returned.
  */
-export function openable(doc: Diary, load?: PortfolioLoader): Diary {
+export function openable(doc: Diary, loadPortfolio?: PortfolioLoader): Diary {
   if (!isCombinedPortfolio(doc)) return doc;
   try {
-    return build(doc, load);
+    return build(doc, loadPortfolio);
   } catch (error) {
     console.error('sum', error);
     return doc;

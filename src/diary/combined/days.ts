@@ -74,8 +74,8 @@ function sumHoldings(memberViews: readonly { view: DayView; names: MemberNameMap
   return held;
 }
 
-export function sumMemberDays(members: readonly MappedMember[], upTo: Day): DayRecord[] {
-  const dates = new Set(members.flatMap(({ views }) => views.map(({ d }) => d)).filter((d) => d <= upTo));
+export function sumMemberDays(members: readonly MappedMember[], lastDay: Day): DayRecord[] {
+  const dates = new Set(members.flatMap(({ views }) => views.map(({ d }) => d)).filter((d) => d <= lastDay));
   return [...dates].toSorted().map((d) => sumMembersOnDay(d, members));
 }
 
@@ -91,20 +91,20 @@ function sumFlowAfterLastView(member: MemberPortfolio, day: Day): number {
 }
 
 /** Adds up what the members held on the day from which the ledger of the combined portfolio starts. */
-export function mergeMemberBaselines(members: readonly MappedMember[], d: Day): Baseline {
+export function mergeMemberBaselines(members: readonly MappedMember[], day: Day): Baseline {
   const q = createAmounts();
   const alloc = Object.create(null) as Allocation;
   for (const {
     ledger,
     names: { asset, cat },
   } of members) {
-    const state = getLedgerStateAt(ledger, d);
+    const state = getLedgerStateAt(ledger, day);
     renameAndSumAmounts(state.q, asset, q);
     for (const [name, { a }] of Object.entries(state.alloc))
       renameAndSumAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
   }
-  const gap = members.some((member) => isHistoryRestart(member, findLastViewUpTo(member, d)));
-  return { d, q, alloc, flow: sum(members, (member) => sumFlowAfterLastView(member, d)), ...(gap && { gap }) };
+  const gap = members.some((member) => isHistoryRestart(member, findLastViewUpTo(member, day)));
+  return { d: day, q, alloc, flow: sum(members, (member) => sumFlowAfterLastView(member, day)), ...(gap && { gap }) };
 }
 
 type DayPrices = Pick<DayRecord, 'assets' | 'awaits'>;
@@ -144,7 +144,7 @@ function createCombinedDayRecord(
  */
 export function mergeMemberClosedDays(
   members: readonly MappedMember[],
-  ownDays: readonly DayRecord[],
+  storedCombinedDays: readonly DayRecord[],
   afterDay: Day,
   listAssetsInCurrency: AssetsByCurrencyLookup,
 ): DayRecord[] {
@@ -174,7 +174,7 @@ export function mergeMemberClosedDays(
     }
   }
   for (const addLater of additionsForUnheldAssets) addLater();
-  for (const day of ownDays) {
+  for (const day of storedCombinedDays) {
     const knownDay = days.get(day.d);
     if (knownDay) {
       const better = withBetterFigures(knownDay, day, listAssetsInCurrency);

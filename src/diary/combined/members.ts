@@ -51,8 +51,8 @@ function tryOrNull<Result>(id: string, make: () => Result): Result | null {
   }
 }
 
-function loadUsableMember(id: string, load: PortfolioLoader): Diary | null {
-  const doc = load(id);
+function loadUsableMember(id: string, loadPortfolio: PortfolioLoader): Diary | null {
+  const doc = loadPortfolio(id);
   if (!doc?.settings || isCombinedPortfolio(doc) || !Array.isArray(doc.ops)) return null;
   migrateDiary(doc);
   return doc;
@@ -66,11 +66,11 @@ function createMemberPortfolio(id: string, doc: Diary, lastReportDay: Day): Memb
 }
 
 /** Loads the members in the order in which the combined portfolio lists them. */
-export function loadMembers(combined: Diary, load: PortfolioLoader = readPortfolio): LoadedMembers {
+export function loadMembers(combined: Diary, loadPortfolio: PortfolioLoader = readPortfolio): LoadedMembers {
   const ids = combined.sum?.members ?? [];
   const found = ids.map((id) => ({
     id,
-    doc: id === combined.pfId ? null : tryOrNull(id, () => loadUsableMember(id, load)),
+    doc: id === combined.pfId ? null : tryOrNull(id, () => loadUsableMember(id, loadPortfolio)),
   }));
   const lastReportDay = found.reduce(
     (last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last),

@@ -97,7 +97,7 @@ function findDeletedRewardCategories({ doc, ledger, names }: MappedMember, stake
  * Converts a member's stakes. `assets` are those of the combined portfolio, where an asset belongs to one category even
  * if the members have it in different ones.
  */
-export function convertMemberStakes(mappedMember: MappedMember, assets: readonly Asset[]): Stake[] {
+export function convertMemberStakes(mappedMember: MappedMember, combinedAssets: readonly Asset[]): Stake[] {
   const { id: member, doc, names } = mappedMember;
   const index = new DiaryIndex(doc);
   return doc.stakes.map((stake) => {
@@ -105,7 +105,7 @@ export function convertMemberStakes(mappedMember: MappedMember, assets: readonly
     const cat = names.cat(index.getAssetCategory(stake.asset));
     return {
       ...stake,
-      ...(assets.some((one) => one.id === asset && one.cat !== cat) && { cat }),
+      ...(combinedAssets.some((one) => one.id === asset && one.cat !== cat) && { cat }),
       ...(doc.formerCats && { paidInto: findDeletedRewardCategories(mappedMember, stake.id) }),
       id: `${member}~${stake.id}`,
       asset,

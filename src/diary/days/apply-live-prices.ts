@@ -32,18 +32,18 @@ const LIVE_RATE_KEY = /^__([A-Z]{3})$/;
  * A price whose currency has no rate on that day is left out.
  */
 export function convertPricesToDayRates(
-  seenPrices: Readonly<Amounts>,
+  livePrices: Readonly<Amounts>,
   listAssetsInCurrency: AssetsByCurrencyLookup,
-  rates: DayExchangeRates,
+  dayRates: DayExchangeRates,
 ): Amounts {
-  const prices: Amounts = Object.assign(Object.create(null), seenPrices);
-  for (const [key, seenRate] of Object.entries(seenPrices)) {
+  const prices: Amounts = Object.assign(Object.create(null), livePrices);
+  for (const [key, liveRate] of Object.entries(livePrices)) {
     const currency = LIVE_RATE_KEY.exec(key)?.[1];
     if (!currency || key === BITCOIN_PRICE_KEY) continue;
-    const rate = getExchangeRate(rates, currency);
+    const rate = getExchangeRate(dayRates, currency);
     for (const id of listAssetsInCurrency(currency)) {
       if (!rate) delete prices[id];
-      else if (prices[id]) prices[id] *= seenRate / rate;
+      else if (prices[id]) prices[id] *= liveRate / rate;
     }
   }
   return prices;
@@ -58,9 +58,9 @@ export function toKnownPrice(
   { heardAt }: Pick<LiveRecord, 'heardAt'>,
   day: Day,
   assetId: string,
-  price: number,
+  livePrice: number,
 ): KnownPrice {
-  return { p: adjustPriceForSplits(computed, assetId, price, day), final: false, at: heardAt?.[day]?.[assetId] };
+  return { p: adjustPriceForSplits(computed, assetId, livePrice, day), final: false, at: heardAt?.[day]?.[assetId] };
 }
 
 /**

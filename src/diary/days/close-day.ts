@@ -237,13 +237,13 @@ const hasOutdatedClosingRules = (day: DayRecord): boolean => !isReportedDay(day)
  * restore its own figures, and the two pages would correct each other endlessly, so such a day isn't marked again. A
  * day without any rules version, as from a backup, is always marked.
  */
-export function markOutdatedDaysForRecheck(doc: Diary, recheckedDays = new Set<Day>()): number {
+export function markOutdatedDaysForRecheck(doc: Diary, alreadyMarkedDays = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
   const rates = listFiatCodes(doc).map((currency) => [currency, fiatCfg(doc.settings, currency).manual] as const);
   const oldest = getOldestCorrectableDay(doc);
   const changedCount = updateDayRecords(doc.days, (day) => {
-    const isBack = recheckedDays.has(day.d) && day.rules !== undefined;
-    recheckedDays.add(day.d);
+    const isBack = alreadyMarkedDays.has(day.d) && day.rules !== undefined;
+    alreadyMarkedDays.add(day.d);
     if (!hasOutdatedClosingRules(day) || isBack) return day;
     const changedCurrencies = rates
       .filter(([currency, manualRate]) => getKnownRate(day, currency)?.rate !== manualRate)

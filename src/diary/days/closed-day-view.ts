@@ -147,16 +147,17 @@ export class ClosedDayView implements DayView {
     this.ohlc = day.ohlc ?? null;
 
     this.prevUsd = prev?.usd ?? null;
-    const isRestart = isHistoryRestart(computed, prev);
-    if (isRestart && prev) this.gap = diffDays(prev.d, day.d);
-    this.flow = isRestart ? 0 : prev ? sumFlowsBetween(computed, prev.d, day.d) : flowOn(computed, day.d);
-    this.pnl = isRestart || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
-    if (!isRestart)
+    const isIncomparable = isHistoryRestart(computed, prev);
+    if (isIncomparable && prev) this.gap = diffDays(prev.d, day.d);
+    this.flow = isIncomparable ? 0 : prev ? sumFlowsBetween(computed, prev.d, day.d) : flowOn(computed, day.d);
+    this.pnl = isIncomparable || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
+    if (!isIncomparable)
       Object.assign(
         this,
         calculateFlowFxDifferences(this, listFlowsWithOwnRates(computed, prev?.d ?? addDays(day.d, -1), day.d)),
       );
-    if (prev && !isRestart) this.passed = getPortfolioPassThroughCapital(computed, prev.usd, prev.d, day.d, this.flow);
+    if (prev && !isIncomparable)
+      this.passed = getPortfolioPassThroughCapital(computed, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedDayView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedDayView.#onDemand.cats);
   }

@@ -19,13 +19,13 @@ export function isReportedDay(day: { src?: string }): boolean {
  * Whether operations follow a report history without quantities. The ledger doesn't know what the reports held, so the
  * change between them is neither income nor money brought in.
  */
-export function isHistoryRestart({ doc }: Pick<ComputedDiary, 'doc'>, prev: DayView | null): boolean {
-  return (!doc.baseline || doc.baseline.gap === true) && prev?.src === 'excel';
+export function isHistoryRestart({ doc }: Pick<ComputedDiary, 'doc'>, previousView: DayView | null): boolean {
+  return (!doc.baseline || doc.baseline.gap === true) && previousView?.src === 'excel';
 }
 
 /** The day's own exchange rates, completed by those of the previous view. */
-function mergeWithPreviousRates(day: DayRecord, prev: DayView | null): Amounts | null {
-  return day.fxs ? createAmounts({ ...prev?.fxs, ...day.fxs }) : (prev?.fxs ?? null);
+function mergeWithPreviousRates(day: DayRecord, previousView: DayView | null): Amounts | null {
+  return day.fxs ? createAmounts({ ...previousView?.fxs, ...day.fxs }) : (previousView?.fxs ?? null);
 }
 
 /**
@@ -41,10 +41,11 @@ function getLatestRateOfDay({ settings }: Diary, currency: string, { d }: DayRec
  * The exchange rates of a day. A day that was closed without a network connection gets its own rates later; until then
  * it uses the latest rate received on that day, or the previous day's.
  */
-export function resolveDayRates(doc: Diary, day: DayRecord, prev: DayView | null): Pick<DayView, 'fx' | 'fxs'> {
-  const fx = day.fx || getLatestRateOfDay(doc, 'RUB', day) || prev?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
-  let fxs = mergeWithPreviousRates(day, prev);
-  for (const currency in prev?.fxs) {
+export function resolveDayRates(doc: Diary, day: DayRecord, previousView: DayView | null): Pick<DayView, 'fx' | 'fxs'> {
+  const fx =
+    day.fx || getLatestRateOfDay(doc, 'RUB', day) || previousView?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
+  let fxs = mergeWithPreviousRates(day, previousView);
+  for (const currency in previousView?.fxs) {
     const latestRate = day.fxs?.[currency] ? null : getLatestRateOfDay(doc, currency, day);
     if (latestRate) fxs = createAmounts({ ...fxs, [currency]: latestRate });
   }
@@ -65,11 +66,11 @@ function valueReportedAssets(assets: NonNullable<DayRecord['assets']>): Record<s
  * Creates the view of a day from an imported report. The report's totals count, and the part of the change that isn't
  * income is the flow.
  */
-export function createImportedDayView(day: DayRecord, prev: DayView | null): DayView {
+export function createImportedDayView(day: DayRecord, previousView: DayView | null): DayView {
   const usd = Number(day.usd) || 0;
-  const change = prev ? usd - prev.usd : 0;
-  const daysSinceReport = prev ? diffDays(prev.d, day.d) : 0;
-  const pnl = day.pnl ?? (prev ? change : null);
+  const change = previousView ? usd - previousView.usd : 0;
+  const daysSinceReport = previousView ? diffDays(previousView.d, day.d) : 0;
+  const pnl = day.pnl ?? (previousView ? change : null);
   const a = day.assets && valueReportedAssets(day.assets);
   return {
     d: day.d,
@@ -77,7 +78,7 @@ export function createImportedDayView(day: DayRecord, prev: DayView | null): Day
     fx: day.fx ?? null,
     fxBuy: day.fxBuy ?? null,
     btcPx: day.btcPx ?? null,
-    fxs: mergeWithPreviousRates(day, prev),
+    fxs: mergeWithPreviousRates(day, previousView),
     ohlc: day.ohlc ?? null,
     usd,
     rub: day.rub ?? null,
@@ -87,8 +88,8 @@ export function createImportedDayView(day: DayRecord, prev: DayView | null): Day
     ...(a && { a, assetSum: sum(Object.values(a), ({ v }) => v) }),
     ...(daysSinceReport > MAX_DAYS_BETWEEN_REPORTS
       ? { gap: daysSinceReport, pnl: 0, flow: 0 }
-      : { pnl, flow: prev ? change - (pnl ?? 0) : 0 }),
-    prevUsd: prev?.usd ?? null,
+      : { pnl, flow: previousView ? change - (pnl ?? 0) : 0 }),
+    prevUsd: previousView?.usd ?? null,
     ret: 0,
     cur: {},
   };

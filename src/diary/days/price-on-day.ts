@@ -172,10 +172,10 @@ export function findFirstRevaluedDay(computedBefore: ComputedDiary, computedNow:
  * Whether the prices of a newly closed day change estimated prices of earlier days, which are interpolated between
  * known ones.
  */
-export function canRevalueEarlierDays(computed: ComputedDiary, day: DayRecord): boolean {
+export function canRevalueEarlierDays(computed: ComputedDiary, closedDay: DayRecord): boolean {
   return computed.unpricedHoldings.some(({ d, id }) => {
     const known = getKnownPrices(computed, id);
     if (known.length === 0 && computed.index.getLastLivePrice(id) > 0) return true;
-    return computed.index.hasPriceOn(id, day) && d > (known[countEntriesBefore(known, day.d) - 1]?.d ?? '');
+    return computed.index.hasPriceOn(id, closedDay) && d > (known[countEntriesBefore(known, closedDay.d) - 1]?.d ?? '');
   });
 }

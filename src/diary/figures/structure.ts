@@ -35,16 +35,16 @@ export interface CompositionItem {
 }
 
 /** Whether shares add up to 100 %. A small difference is allowed, because shares that a user typed may be rounded. */
-export function isHundredPercent(shares: number): boolean {
-  return Math.abs(shares - 1) <= 0.001 + 1e-12;
+export function isHundredPercent(fraction: number): boolean {
+  return Math.abs(fraction - 1) <= 0.001 + 1e-12;
 }
 
 /**
  * Whether target shares are to be used. In a combined portfolio they come from several members and can't be edited, so
  * they are used only if they add up to 100 %.
  */
-export function isValidPlan(doc: Diary, shares: readonly number[]): boolean {
-  return !isCombinedPortfolio(doc) || isHundredPercent(sum(shares));
+export function isValidPlan(doc: Diary, plannedWeights: readonly number[]): boolean {
+  return !isCombinedPortfolio(doc) || isHundredPercent(sum(plannedWeights));
 }
 
 const isShown = (value: number): boolean => Math.abs(value) > MIN_SHOWN_VALUE;

@@ -163,10 +163,10 @@ export function createValueTransferMoves(
   alloc: Allocation,
   fromCategory: string,
   toCategory: string,
-  amount: number,
+  dollars: number,
   priceOf: PriceLookup,
 ): HoldingMove[] {
-  if (!(amount > 0)) return [];
+  if (!(dollars > 0)) return [];
   const rank = (id: string): number => (id === 'USDT' ? 0 : index.isStable(id) ? 1 : 2);
   const held = Object.entries(alloc[fromCategory]?.a ?? {})
     .map(([id, units]) => ({ id, units, price: priceOf(id) }))
@@ -174,7 +174,7 @@ export function createValueTransferMoves(
     .toSorted((a, b) => rank(a.id) - rank(b.id) || b.units * b.price - a.units * a.price);
 
   const moves: HoldingMove[] = [];
-  let left = amount;
+  let left = dollars;
   for (const { id, units, price } of held) {
     if (left <= MONEY_EPSILON) break;
     const moved = Math.min(units, left / price);

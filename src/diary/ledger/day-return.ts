@@ -11,9 +11,9 @@ export function calculateDayReturn(
   income: number,
   valueBefore: number,
   flow: number,
-  passThroughCapital?: number | null,
+  peakCapital?: number | null,
 ): number {
-  const capital = passThroughCapital ?? valueBefore + Math.max(0, flow);
+  const capital = peakCapital ?? valueBefore + Math.max(0, flow);
   return capital > 0 ? income / capital : 0;
 }
 

@@ -131,9 +131,9 @@ function getRoundedRubleRate({ fx }: Pick<DayRecord, 'fx'>): number | null {
 }
 
 /** Merges imported reports into a diary. The caller must rebuild and save the diary afterwards. */
-export function mergeImportedReports(doc: Diary, givenImport: ImportResult, now: EpochMilliseconds): void {
+export function mergeImportedReports(doc: Diary, importResult: ImportResult, now: EpochMilliseconds): void {
   // A day without a total contains no information.
-  const result = withCurrentNames(doc, { ...givenImport, days: givenImport.days.filter((day) => day.usd != null) });
+  const result = withCurrentNames(doc, { ...importResult, days: importResult.days.filter((day) => day.usd != null) });
   const isNewDiary = doc.days.length === 0;
   const ownRate = hasManualRubleRate(doc);
   importAssets(doc, result, now);

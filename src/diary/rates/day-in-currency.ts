@@ -22,20 +22,22 @@ export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayV
  * Today's view gets a rate that it lacks from `getCurrentRate`.
  */
 export function getRateFromView(
-  view: DayRates | null,
+  dayRates: DayRates | null,
   currency: string | null | undefined,
   preferStatedRate = false,
   getCurrentRate?: CurrentRateLookup,
 ): number | null {
-  if (!view) return null;
+  if (!dayRates) return null;
   if (isDollarCode(currency) || !currency) return 1;
   if (currency === 'RUB' || currency === 'BTC') {
     const ruble = currency === 'RUB';
-    const byTotals = divideOrNull(ruble ? view.rub : view.btc, view.usd);
-    const stated = ruble ? view.fx || null : view.btcPx ? 1 / view.btcPx : null;
+    const byTotals = divideOrNull(ruble ? dayRates.rub : dayRates.btc, dayRates.usd);
+    const stated = ruble ? dayRates.fx || null : dayRates.btcPx ? 1 / dayRates.btcPx : null;
     return preferStatedRate ? (stated ?? byTotals) : (byTotals ?? stated);
   }
-  return positiveOrNull(view.fxs?.[currency]) ?? (view.live && getCurrentRate ? getCurrentRate(currency) : null);
+  return (
+    positiveOrNull(dayRates.fxs?.[currency]) ?? (dayRates.live && getCurrentRate ? getCurrentRate(currency) : null)
+  );
 }
 
 type Totals = Partial<Pick<DayRecord, 'rub' | 'btc' | 'fx' | 'btcPx'>>;
@@ -47,13 +49,13 @@ export function convertToRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }: 
 
 /** Converts a dollar amount to a currency at the exchange rate of a view. */
 export function convertAtViewRate(
-  view: DayRates,
+  dayRates: DayRates,
   amount: number | null | undefined,
   currency: string | null | undefined,
   getCurrentRate?: CurrentRateLookup,
 ): number | null {
   if (amount == null) return null;
-  const units = getRateFromView(view, currency, false, getCurrentRate);
+  const units = getRateFromView(dayRates, currency, false, getCurrentRate);
   return units == null ? null : amount * units;
 }
 

@@ -109,9 +109,9 @@ export function archiveQuotes(settings: Settings, today: Day): boolean {
  * With `isBackupFile`, the latest quotes in the copy are also stored for the day on which the copy was made. For the
  * account's copy, the device that continues that day does this.
  */
-export function carryOverRates(from: Settings, to: Settings, today: Day, isFile: boolean): void {
+export function carryOverRates(from: Settings, to: Settings, today: Day, isBackupFile: boolean): void {
   archiveQuotes(from, today);
   to.heard = mergeExchangerQuotes(to.heard, from.heard);
-  if (isFile) archiveQuotes(to, today);
+  if (isBackupFile) archiveQuotes(to, today);
   copyLatestRates(from, to);
 }

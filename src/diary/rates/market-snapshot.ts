@@ -23,11 +23,11 @@ export function getMarketSnapshot(): MarketSnapshot {
 }
 
 /** The key under which a trading pair of a data source is quoted. */
-export function getMarketKey(source: string, symbol: string): string | null {
-  return QZ.ex?.marketKey(source, symbol) ?? null;
+export function getMarketKey(dataSource: string, symbol: string): string | null {
+  return QZ.ex?.marketKey(dataSource, symbol) ?? null;
 }
 
 /** Whether a data source is an exchange on which coins can be held. The average of all exchanges isn't one. */
-export function isExchange(source: string): boolean {
-  return source !== 'aggregate' && Boolean(QZ.ex?.is(source));
+export function isExchange(dataSource: string): boolean {
+  return dataSource !== 'aggregate' && Boolean(QZ.ex?.is(dataSource));
 }

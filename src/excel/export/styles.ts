@@ -30,12 +30,12 @@ export function createTitleStyle(fill = NAVY): CellStyle {
   return { bold: true, color: 'FFFFFF', fill, align: 'center' };
 }
 
-export function createFigureStyle(fmt: string): CellStyle {
-  return Object.freeze({ fmt, border: true });
+export function createFigureStyle(numberFormat: string): CellStyle {
+  return Object.freeze({ fmt: numberFormat, border: true });
 }
 
-export function withRedNegatives(fmt: string): string {
-  return `${fmt};[Red]-${fmt}`;
+export function withRedNegatives(numberFormat: string): string {
+  return `${numberFormat};[Red]-${numberFormat}`;
 }
 
 /** The number of characters of the longest name that always stays on one line. */
@@ -55,7 +55,7 @@ export function getNameColumnWidth(name: string, minWidth: number): number {
 }
 
 /** Returns `minWidth`, or more if a figure needs it: a spreadsheet shows "###" for a number that doesn't fit. */
-export function fitColumnWidth(minWidth: number, figures: readonly unknown[], fmt: string): number {
+export function fitColumnWidth(minWidth: number, figures: readonly unknown[], numberFormat: string): number {
   let least = 0;
   let most = 0;
   for (const value of figures) {
@@ -63,10 +63,10 @@ export function fitColumnWidth(minWidth: number, figures: readonly unknown[], fm
     least = Math.min(least, value);
     most = Math.max(most, value);
   }
-  const decimals = /\.(0+)/.exec(fmt.replaceAll(/\[.*?\]/g, ''))?.[1]?.length ?? 0;
+  const decimals = /\.(0+)/.exec(numberFormat.replaceAll(/\[.*?\]/g, ''))?.[1]?.length ?? 0;
   const shown = new Intl.NumberFormat('en', {
-    style: fmt.includes('%') ? 'percent' : 'decimal',
-    useGrouping: fmt.includes(','),
+    style: numberFormat.includes('%') ? 'percent' : 'decimal',
+    useGrouping: numberFormat.includes(','),
     minimumFractionDigits: decimals,
     maximumFractionDigits: decimals,
   });

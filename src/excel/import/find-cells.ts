@@ -42,8 +42,9 @@ export function listHeaderCells(sheet: ImportedSheet, row: number): HeaderCell[]
 }
 
 /** Returns the first row with a matching text, or −1 if there is none down to `lastRow`. */
-export function findRowWithText(sheet: ImportedSheet, lastRow: number, test: (text: string) => boolean): number {
-  for (let row = 0; row <= lastRow; row++) if (listHeaderCells(sheet, row).some(([, text]) => test(text))) return row;
+export function findRowWithText(sheet: ImportedSheet, lastRow: number, isMatch: (text: string) => boolean): number {
+  for (let row = 0; row <= lastRow; row++)
+    if (listHeaderCells(sheet, row).some(([, text]) => isMatch(text))) return row;
   return -1;
 }
 
@@ -64,9 +65,9 @@ export function findFirstDateColumn(sheet: ImportedSheet, firstRow: number, last
 }
 
 /** The rows that have a day in this column. */
-export function findDayRows(sheet: ImportedSheet, firstRow: number, column: number): [row: number, day: Day][] {
+export function findDayRows(sheet: ImportedSheet, firstRow: number, dateColumn: number): [row: number, day: Day][] {
   return listStoredRows(sheet).flatMap((row): [number, Day][] => {
-    const day = sheet.get(row, column);
+    const day = sheet.get(row, dateColumn);
     return row >= firstRow && isCalendarDay(day) ? [[row, day]] : [];
   });
 }

@@ -6,8 +6,8 @@ const BUILT_IN_DATE_FORMATS = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 4
 /** Parts of a format that don't tell its kind: quoted texts, colours and conditions in brackets, escaped characters. */
 const LITERALS = /"[^"]*"|\[[^[\]]*\]|\\./g;
 
-export function isDateFormat(code: string): boolean {
-  const placeholders = code.replace(LITERALS, '');
+export function isDateFormat(formatCode: string): boolean {
+  const placeholders = formatCode.replace(LITERALS, '');
   return !/^general$|[0#?]/i.test(placeholders) && /[dmyhs]/i.test(placeholders);
 }
 

@@ -72,8 +72,8 @@ function renderSalesResult(sales: readonly Operation[]): MarkupPart {
   return html`<b class="num ${getAmountClass(pnl)}">${formatSignedMoney(pnl)}${cost > 0 && ` · ${pct(pnl / cost)}`}</b>`;
 }
 
-export function renderClosedPosition(assetId: string, newestFirst: readonly JournalRecord[]): MarkupPart {
-  const sales = newestFirst.filter((record) => isClosedSale(record, assetId));
+export function renderClosedPosition(assetId: string, recordsNewestFirst: readonly JournalRecord[]): MarkupPart {
+  const sales = recordsNewestFirst.filter((record) => isClosedSale(record, assetId));
   const last = sales[0];
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });

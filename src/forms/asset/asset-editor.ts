@@ -94,12 +94,12 @@ export class AssetEditor {
   }
 
   draw(): void {
-    const { asset, search, fields, operationInput: entry } = this;
-    if (entry.needsPrice) entry.typed.price = this.getPriceOnDay(entry.typed.d);
+    const { asset, search, fields, operationInput: formValues } = this;
+    if (formValues.needsPrice) formValues.typed.price = this.getPriceOnDay(formValues.typed.d);
     const positionState = this.hasPosition ? this.createPositionState() : undefined;
     this.paymentSources = positionState?.paymentSources ?? [];
     const existing = this.findExisting();
-    const position = positionState && { entry, view: positionState, isUnanswered: this.isPriceUnavailable };
+    const position = positionState && { entry: formValues, view: positionState, isUnanswered: this.isPriceUnavailable };
     const markup = renderAssetFields({ asset, isNew: this.isNew, existingAsset: existing, search, fields, position });
     renew(this.element, markup);
     fields.writeValues(this.element);

@@ -45,15 +45,15 @@ function pickMatch(editor: AssetEditor, match: InstrumentMatch): void {
 
 function handleButton(editor: AssetEditor, button: HTMLElement): void {
   const { pick, market, color, unit, position, archived, do: action } = button.dataset;
-  const { asset, operationInput: entry, search } = editor;
+  const { asset, operationInput: formValues, search } = editor;
   const match = pick && search.getResults()[Number(pick)];
   if (match) pickMatch(editor, match);
   else if (market) editor.chooseMarket(market as InstrumentMarket);
   else if (color) asset.color = color;
-  else if (unit) entry.chooseFeeUnit(unit === 'asset');
+  else if (unit) formValues.chooseFeeUnit(unit === 'asset');
   else if (position !== undefined) editor.hasPosition = !editor.hasPosition;
   else if (archived !== undefined) asset.archived = !asset.archived;
-  else if (action === 'now') entry.chooseNow();
+  else if (action === 'now') formValues.chooseNow();
 }
 
 /** Keyboard control of the search: Enter selects the first result, and the arrow keys move through the list. */

@@ -23,11 +23,11 @@ function normalizeSymbol({ source, sym }: Asset): string | null {
   return applyExchangeLetterCase(source, sym);
 }
 
-export function validateAsset(asset: Asset, builtin?: string): ValidationProblem | null {
+export function validateAsset(asset: Asset, builtinId?: string): ValidationProblem | null {
   const { ticker, cat, kind, source, tv } = asset;
   if (!ticker) return { text: 'Укажите тикер', field: 'ticker' };
   if (!cat) return { text: 'Выберите категорию', field: 'cat' };
-  if (builtin || kind !== 'market') return null;
+  if (builtinId || kind !== 'market') return null;
   if (source === 'tv') return tv ? null : { text: 'Выберите инструмент TradingView', field: 'tv' };
   return normalizeSymbol(asset) ? null : { text: 'Выберите инструмент', field: 'sym' };
 }
@@ -63,12 +63,12 @@ export function updateAsset(asset: Asset): void {
   engine.rebuild();
 }
 
-function addOrRestoreAsset(asset: Asset, builtin?: string): Asset {
-  const existing = builtin ? engine.ensureBuiltin(builtin) : findExistingAsset(asset);
+function addOrRestoreAsset(asset: Asset, builtinId?: string): Asset {
+  const existing = builtinId ? engine.ensureBuiltin(builtinId) : findExistingAsset(asset);
   if (!existing) return engine.addAsset({ ...toStoredAsset(asset), cat: findOrCreateCategory(asset.cat) });
   const { name, color, cat } = asset;
   // An asset that is held keeps its category. Only the purchase goes into the selected one.
-  const shouldMove = builtin !== undefined || existing.archived;
+  const shouldMove = builtinId !== undefined || existing.archived;
   return Object.assign(existing, {
     name: name || existing.name,
     color: color || existing.color,
@@ -80,10 +80,10 @@ function addOrRestoreAsset(asset: Asset, builtin?: string): Asset {
 /** Adds the asset, or restores it from the archive, together with its first purchase if there is one. */
 export function addAssetWithPurchase(
   asset: Asset,
-  builtin: string | undefined,
+  builtinId: string | undefined,
   purchase: NewOperation | undefined,
 ): Asset {
-  const storedAsset = addOrRestoreAsset(asset, builtin);
+  const storedAsset = addOrRestoreAsset(asset, builtinId);
   const cat = purchase?.cat && findOrCreateCategory(purchase.cat);
   if (purchase) engine.addOp({ ...purchase, asset: storedAsset.id, ...(cat && { cat }) });
   else engine.rebuild();

@@ -19,18 +19,18 @@ const TEMPORARY_PREFIX = '\u0001';
  * Returns the stored name of the category that is displayed under this name, because two categories must not look the
  * same.
  */
-export function toStoredCategoryName(label: string): string {
+export function toStoredCategoryName(displayedName: string): string {
   const categories = engine.get()?.categories ?? [];
-  return categories.find(({ name }) => name === label || T(name) === label)?.name ?? label;
+  return categories.find(({ name }) => name === displayedName || T(name) === displayedName)?.name ?? displayedName;
 }
 
 /**
  * Returns the stored name for what the user has typed. A translated built-in name that wasn't changed stays as it is
  * stored.
  */
-export function resolveCategoryLabel(label: string, stored?: string | null): string {
-  const typed = label.trim();
-  return stored && typed === T(stored) ? stored : toStoredCategoryName(typed);
+export function resolveCategoryLabel(typedName: string, previousName?: string | null): string {
+  const trimmedName = typedName.trim();
+  return previousName && trimmedName === T(previousName) ? previousName : toStoredCategoryName(trimmedName);
 }
 
 /**

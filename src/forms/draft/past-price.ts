@@ -44,8 +44,8 @@ async function fetchCurrencyPrice(currencyCode: string, day: Day): Promise<numbe
   return rate && 1 / rate.rate;
 }
 
-async function fetchSharePrice(share: Asset, day: Day): Promise<number | null> {
-  const { p, cur = 'USD' } = (await fetchUnadjustedClose(share, day)) ?? {};
+async function fetchSharePrice(stock: Asset, day: Day): Promise<number | null> {
+  const { p, cur = 'USD' } = (await fetchUnadjustedClose(stock, day)) ?? {};
   const dollars = cur === 'USD' ? 1 : p && (await fetchCurrencyPrice(cur, day));
   return p && dollars ? p * dollars : null;
 }

@@ -91,14 +91,18 @@ export function getManualCategoriesAtTime(context: OperationContext, draft: Oper
  * Returns what the cash fund's stablecoins can add when the purchase's own category has too little money, in units of
  * the asset that pays.
  */
-export function calculateFundContribution(context: OperationContext, draft: OperationDraft, price: number): number {
+export function calculateFundContribution(
+  context: OperationContext,
+  draft: OperationDraft,
+  paymentAssetPrice: number,
+): number {
   const payer = getPaymentCategory(context, draft);
   const fund = getFundCategoryAtTime(context, draft);
   if (!context.catsOn || !payer || payer === fund) return 0;
   const contributions = Object.entries(context.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
     if (units <= 0) return 0;
     if (id === draft.fund) return units;
-    return id === 'USDT' || engine.isStable(findAsset(context, id)) ? units / price : 0;
+    return id === 'USDT' || engine.isStable(findAsset(context, id)) ? units / paymentAssetPrice : 0;
   });
   return contributions.reduce((sum, units) => sum + units, 0);
 }

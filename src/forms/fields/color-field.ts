@@ -24,10 +24,10 @@ const nameByColor = new Map<string, string>(Object.entries(COLOR_NAMES));
  * Renders a button for each colour of the palette, and one for `customColor`. Each button has the attribute
  * `data-color`.
  */
-export function renderColorField(chosen: string | undefined, ownColor?: string): Markup {
-  const swatches = [...new Set<string>([...engine.PALETTE, ...(ownColor ? [ownColor] : [])])].map(
+export function renderColorField(selectedColor: string | undefined, customColor?: string): Markup {
+  const swatches = [...new Set<string>([...engine.PALETTE, ...(customColor ? [customColor] : [])])].map(
     (color) =>
-      html`<button type="button" style="--c:${sanitizeColor(color)}" data-color="${color}" aria-label="${T(nameByColor.get(color) ?? 'Свой цвет')}" aria-pressed="${String(color === chosen)}"></button>`,
+      html`<button type="button" style="--c:${sanitizeColor(color)}" data-color="${color}" aria-label="${T(nameByColor.get(color) ?? 'Свой цвет')}" aria-pressed="${String(color === selectedColor)}"></button>`,
   );
   return html`<div class="field"><div class="field-l">${T('Цвет')}</div><div class="colors" role="group" aria-label="${T('Цвет')}">${swatches}</div></div>`;
 }

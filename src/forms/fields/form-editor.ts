@@ -28,7 +28,10 @@ const isInOtherCurrency = (typed: string, currency?: string): boolean =>
   hasCurrencySign(typed) && findNumberBesideCurrency(typed, currency) === undefined;
 
 /** Passes each input, selection and click to the form's handlers, and then renders the form again. */
-export function bindFormEvents(editor: FormEditor, { write, choose, press }: FormEventHandlers): void {
+export function bindFormEvents(
+  editor: FormEditor,
+  { write: onInput, choose: onSelect, press: onClick }: FormEventHandlers,
+): void {
   const { element, fields } = editor;
   const redraw = (): void => {
     fields.invalidField = undefined;
@@ -40,35 +43,35 @@ export function bindFormEvents(editor: FormEditor, { write, choose, press }: For
     const recognizedInputs = inputsInOtherCurrency.filter(
       ({ value, dataset }) => hasCurrencySign(value) && !isInOtherCurrency(value, dataset['money']),
     );
-    recognizedInputs.forEach(write);
+    recognizedInputs.forEach(onInput);
     if (recognizedInputs.length > 0) editor.draw();
   };
   element.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLSelectElement) return;
-    write(target as HTMLInputElement);
+    onInput(target as HTMLInputElement);
     redraw();
     // The summary's total may now cover the field.
     if (target === document.activeElement) (target as Element).scrollIntoView({ block: 'nearest' });
   });
   element.addEventListener('change', ({ target }) => {
     if (!(target instanceof HTMLSelectElement)) return;
-    choose(target.dataset['f'] ?? '', target.value);
+    onSelect(target.dataset['f'] ?? '', target.value);
     redraw();
   });
   element.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest<HTMLElement>('button');
     if (!button) return;
     haptic();
-    press(button);
+    onClick(button);
     redraw();
   });
 }
 
 /** Returns an error text for an amount in another currency, or for one that can be read in two ways. */
-export function validateTypedCurrency(typed: string, currency = ''): string | null {
-  const [a, b] = getAmbiguousAmountReadings(typed, currency) ?? [];
+export function validateTypedCurrency(typedText: string, currency = ''): string | null {
+  const [a, b] = getAmbiguousAmountReadings(typedText, currency) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
-  return currency && isInOtherCurrency(typed, currency) ? T('Укажите сумму в {c}', { c: curSym(currency) }) : null;
+  return currency && isInOtherCurrency(typedText, currency) ? T('Укажите сумму в {c}', { c: curSym(currency) }) : null;
 }
 
 /** Shows the problem that prevents saving, and moves to its field. */

@@ -67,14 +67,14 @@ function renderFeeUnitSwitch(draft: OperationDraft, ticker: string): Markup {
 
 function renderPaymentField(
   { fields, context, draft, paymentSources: pays }: OperationFormState,
-  purchaseText: string,
+  paymentOptionText: string,
 ): Markup {
   const { catsOn } = context;
   const isSale = draft.type === 'sell';
   const text = ({ cat, coin, units }: PaymentSource): string => {
     const [t, b] = [getAssetTicker(coin), num(units)];
     if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
-    return T(isSale ? 'Зачислить в {t} ({b})' : purchaseText, { t, b });
+    return T(isSale ? 'Зачислить в {t} ({b})' : paymentOptionText, { t, b });
   };
   const choices: SelectOption[] = pays.map((choice, place) => ({ value: `p${place}`, text: text(choice) }));
   if (isSale && catsOn) choices.push({ value: NEW_CATEGORY_OPTION, text: `＋ ${T('Новая категория…')}` });
@@ -98,12 +98,12 @@ function renderPaymentField(
  * categories are switched off.
  */
 export function renderFeeAndPayment(
-  view: OperationFormState,
+  formState: OperationFormState,
   ticker: string,
-  purchaseText = 'Списать {t} ({b})',
+  paymentOptionText = 'Списать {t} ({b})',
 ): Markup {
-  const { fields, draft } = view;
+  const { fields, draft } = formState;
   const format = createNumberFormatter(draft.feeIn === 'asset' ? 8 : 4);
   const fee = fields.amount('fee', T('Комиссия'), draft.fee, { format, more: renderFeeUnitSwitch(draft, ticker) });
-  return html`<div class="src">${fee}${renderPaymentField(view, purchaseText)}</div>`;
+  return html`<div class="src">${fee}${renderPaymentField(formState, paymentOptionText)}</div>`;
 }

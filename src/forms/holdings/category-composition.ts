@@ -45,9 +45,9 @@ function sumStablecoins(doc: Diary, fund: Readonly<Amounts>, price: (id: string)
 export function prepareComposition(
   context: ChangeContext,
   category: Category,
-  changed: ReadonlyMap<string, number>,
+  changedUnits: ReadonlyMap<string, number>,
 ): HoldingsChange | { short: Shortage } {
-  if (changed.size === 0) return { ops: [] };
+  if (changedUnits.size === 0) return { ops: [] };
   const { doc, now } = context;
   const price = (id: string): number => (id === 'USDT' ? 1 : context.price(id));
   const alloc = calculateAllocation(context);
@@ -55,7 +55,7 @@ export function prepareComposition(
   const [held, fundHoldings] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
   const source = getDifferenceSource(category);
 
-  const addedValue = sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
+  const addedValue = sum([...changedUnits], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
   const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(addedValue) >= MONEY_EPSILON;
   const availableDollars = sumStablecoins(doc, fundHoldings, price);
   if (fundTakesPart && addedValue > Math.max(0, availableDollars) + 1e-6) {
@@ -63,7 +63,7 @@ export function prepareComposition(
   }
 
   const parts = createAmounts(held);
-  for (const [id, units] of changed) {
+  for (const [id, units] of changedUnits) {
     if (units) parts[id] = units;
     else delete parts[id];
   }

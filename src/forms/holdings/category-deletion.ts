@@ -54,10 +54,10 @@ function replaceWithHeir(doc: Diary, deletedCategory: DeletedCategory): void {
 export function prepareCategoryDeletion(
   context: ChangeContext,
   categoryName: string,
-  heir: string,
+  replacementCategory: string,
   mode: DeletionMode,
 ): HoldingsChange {
-  const deletedCategory = createDeletedCategory(context, categoryName, heir);
+  const deletedCategory = createDeletedCategory(context, categoryName, replacementCategory);
   const records = (doc: Diary): void => replaceWithHeir(doc, deletedCategory);
   const c = T(categoryName);
   if (mode === 'drop') {
@@ -69,5 +69,8 @@ export function prepareCategoryDeletion(
     };
   }
   const parts = isLinkedPortfolio(context.doc) ? [] : getHoldingsInCategory(calculateAllocation(context), categoryName);
-  return { ops: createMoveOperations(context, parts, heir, T('Категория «{c}» удалена', { c })), records };
+  return {
+    ops: createMoveOperations(context, parts, replacementCategory, T('Категория «{c}» удалена', { c })),
+    records,
+  };
 }

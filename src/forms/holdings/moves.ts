@@ -6,14 +6,14 @@ import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeCon
 import { endUncoveredStakes, isHoldingAboveDust, type CategoryHolding, createWriteOffOperations } from './write-off';
 import { sum } from '../../foundation/lists';
 
-export function getHoldingsInCategory(alloc: Allocation, category: string): CategoryHolding[] {
-  return Object.entries(alloc[category]?.a ?? {})
+export function getHoldingsInCategory(allocation: Allocation, category: string): CategoryHolding[] {
+  return Object.entries(allocation[category]?.a ?? {})
     .map(([id, q]) => ({ cat: category, id, q }))
     .filter(isHoldingAboveDust);
 }
 
-export function getHoldingsOfAsset(alloc: Allocation, assetId: string): CategoryHolding[] {
-  return Object.entries(alloc)
+export function getHoldingsOfAsset(allocation: Allocation, assetId: string): CategoryHolding[] {
+  return Object.entries(allocation)
     .map(([cat, { a }]) => ({ cat, id: assetId, q: a[assetId] ?? 0 }))
     .filter(isHoldingAboveDust);
 }

@@ -78,16 +78,22 @@ export class OperationEditor {
 
   draw(): void {
     const context = this.getContext();
-    const { operationInput: entry, fields } = this;
+    const { operationInput: formValues, fields } = this;
     const { asset, toAsset, fund, d } = this.getDisplayedDraft(context);
     this.priceWatcher.watchAssets([asset, toAsset, fund]);
     // The price of a coin that isn't held arrives a moment later.
     const hasNewPrice = this.updatePriceStatus(asset, isToday(context, d));
-    if (entry.needsPrice || hasNewPrice) entry.typed.price = this.findPriceOnDay(context);
+    if (formValues.needsPrice || hasNewPrice) formValues.typed.price = this.findPriceOnDay(context);
     const draft = this.getDisplayedDraft(context);
     this.paymentSources = isTrade(draft) ? listPaymentSources(context, draft) : [];
     for (const id of [draft.asset, draft.toAsset]) void this.fetchPastPrice(id, draft.d);
-    const formState = { context, draft, typedFields: entry.typedFields, paymentSources: this.paymentSources, fields };
+    const formState = {
+      context,
+      draft,
+      typedFields: formValues.typedFields,
+      paymentSources: this.paymentSources,
+      fields,
+    };
     renew(
       this.element,
       html`<div class="form">${renderOperationTabs(formState)}${renderOperationFields(formState)}${renderOperationSummary(summarizeOperation(context, draft))}</div>`,
@@ -138,13 +144,13 @@ export class OperationEditor {
    * the previous asset, isn't valid any more.
    */
   updatePriceForAsset(): void {
-    const { operationInput: entry } = this;
-    const { typed, isAutomaticPrice: isAutomatic, hasStoredPrice } = entry;
+    const { operationInput: formValues } = this;
+    const { typed, isAutomaticPrice: isAutomatic, hasStoredPrice } = formValues;
     const context = this.getContext();
     const price = isToday(context, typed.d) || hasStoredPrice ? this.findPriceOnDay(context) : null;
     // A trade needs a price, so it keeps the stored one until another is known.
     const isPriceOfOtherAsset = isTrade(typed) ? price !== null : hasStoredPrice;
-    if (isAutomatic || isPriceOfOtherAsset || isLossOperation(typed)) entry.resetPrice(price);
+    if (isAutomatic || isPriceOfOtherAsset || isLossOperation(typed)) formValues.resetPrice(price);
   }
 
   /**

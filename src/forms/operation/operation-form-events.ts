@@ -71,7 +71,7 @@ const BUTTON_ACTIONS = new Map<string, (editor: OperationEditor) => void>(
         (draft.type === 'sell' ? engine.feeSplit(draft).a : 0);
       if (units > 0) editor.operationInput.setAmount('qty', units);
     },
-    now: ({ operationInput: entry }: OperationEditor) => entry.chooseNow(),
+    now: ({ operationInput: formValues }: OperationEditor) => formValues.chooseNow(),
   }),
 );
 

@@ -19,11 +19,11 @@ export interface AssetPlanRow {
  * Returns the planned weights of a category's assets. Deleted assets are left out, and so are archived ones that the
  * category doesn't hold.
  */
-export function getCategoryPlan(doc: Diary, categoryName: string, held: readonly { id: string }[]): Amounts {
+export function getCategoryPlan(doc: Diary, categoryName: string, heldAssets: readonly { id: string }[]): Amounts {
   const plan = createAmounts();
   for (const [id, share] of Object.entries(doc.subPlans[categoryName] ?? {})) {
     const known = asset(doc, id);
-    if (known && (!known.archived || held.some((item) => item.id === id))) plan[id] = Number(share) || 0;
+    if (known && (!known.archived || heldAssets.some((item) => item.id === id))) plan[id] = Number(share) || 0;
   }
   return isValidPlan(doc, Object.values(plan)) ? plan : createAmounts();
 }
@@ -54,8 +54,8 @@ export function calculateAssetPlanRows(
 }
 
 /** Converts a weight such as 0.25 to per cent, with three decimals as it is stored. */
-export function toRoundedPercent(share: number): number {
-  return Math.round(share * 100_000) / 1000;
+export function toRoundedPercent(weight: number): number {
+  return Math.round(weight * 100_000) / 1000;
 }
 
 export function saveCategoryPlan(

@@ -19,8 +19,8 @@ export function renderPercentTotal(label: string, percents: readonly NumberField
   return renderFigureLine(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
 }
 
-export function renderDeleteButton(index: number): Markup {
-  return html`<button type="button" class="icon-btn" data-delete="${index}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
+export function renderDeleteButton(rowIndex: number): Markup {
+  return html`<button type="button" class="icon-btn" data-delete="${rowIndex}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
 }
 
 export function bindDeleteButtons(root: HTMLElement, removeRow: (index: number) => void): void {

@@ -14,8 +14,8 @@ export function renderFigureLine(label: string, value: string, cls = ''): Markup
   return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
 }
 
-export function formatUnitsWithTicker(id: string, units: number): string {
-  return `${fmtQty(units)} ${getAssetTicker(id)}`;
+export function formatUnitsWithTicker(assetId: string, units: number): string {
+  return `${fmtQty(units)} ${getAssetTicker(assetId)}`;
 }
 
 export function formatPriceOrDash(dollars: number | null): string {

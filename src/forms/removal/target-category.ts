@@ -9,18 +9,18 @@ function listOtherCategories(excludedCategory: string): string[] {
 }
 
 /** Returns the category that is assigned to the asset, unless it is `excludedCategory` or no longer exists. */
-export function findOwnCategoryOfAsset(assetId: string, currentCategory: string): string | undefined {
-  return listOtherCategories(currentCategory).find((name) => name === engine.asset(assetId)?.cat);
+export function findOwnCategoryOfAsset(assetId: string, excludedCategory: string): string | undefined {
+  return listOtherCategories(excludedCategory).find((name) => name === engine.asset(assetId)?.cat);
 }
 
 /** Returns the cash fund or else the first other category; undefined when there is no other one. */
-export function getDefaultTargetCategory(currentCategory: string): string | undefined {
-  const others = listOtherCategories(currentCategory);
+export function getDefaultTargetCategory(excludedCategory: string): string | undefined {
+  const others = listOtherCategories(excludedCategory);
   return others.find((name) => name === engine.fundName()) ?? others[0];
 }
 
-export function renderTargetField(label: string, currentCategory: string, selectedCategory: string): Markup {
-  const options = listOtherCategories(currentCategory).map(
+export function renderTargetField(label: string, excludedCategory: string, selectedCategory: string): Markup {
+  const options = listOtherCategories(excludedCategory).map(
     (name) => html`<option value="${name}" ${name === selectedCategory && html`selected`}>${T(name)}</option>`,
   );
   return html`<label class="field"><span class="field-l">${label}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;

@@ -12,8 +12,8 @@ const MISSING_STATUSES = new Set([403, 404, 410]);
 /** Null for an image that doesn't exist. After a network error there is no entry, so that it is requested again. */
 const imageCache = new Map<string, string | null>();
 
-export function toSvgDataUrl(source: string): string {
-  return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(source)}`;
+export function toSvgDataUrl(svgText: string): string {
+  return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svgText)}`;
 }
 
 function handleErrorStatus(status: number): null {

@@ -15,9 +15,9 @@ const PNG = 'image/png';
 
 type ShareResult = SaveFileResult & { via: 'android' | 'web' | 'file' };
 
-function createShareableFiles(fileName: string, bytes: Bytes): File[] | null {
+function createShareableFiles(fileName: string, pngBytes: Bytes): File[] | null {
   try {
-    const files = [new File([bytes], fileName, { type: PNG })];
+    const files = [new File([pngBytes], fileName, { type: PNG })];
     return navigator.canShare({ files }) ? files : null;
   } catch {
     return null;
@@ -25,21 +25,21 @@ function createShareableFiles(fileName: string, bytes: Bytes): File[] | null {
 }
 
 /** Shares an image, or saves it where files can't be shared. */
-export async function shareImage(fileName: string, bytes: Bytes, text = ''): Promise<ShareResult> {
+export async function shareImage(fileName: string, pngBytes: Bytes, text = ''): Promise<ShareResult> {
   if (native.has('shareFile')) {
-    const { status } = await native.call('shareFile', fileName, PNG, bytesToBase64(bytes), text);
+    const { status } = await native.call('shareFile', fileName, PNG, bytesToBase64(pngBytes), text);
     if (status < 0) throw new Error(T('Не удалось поделиться'));
     return { ok: true, via: 'android' };
   }
-  const files = createShareableFiles(fileName, bytes);
-  if (!files) return { ...(await saveImage(fileName, PNG, bytes)), via: 'file' };
+  const files = createShareableFiles(fileName, pngBytes);
+  if (!files) return { ...(await saveImage(fileName, PNG, pngBytes)), via: 'file' };
   await navigator.share({ files, text });
   return { ok: true, via: 'web' };
 }
 
-export async function shareTradeCard(fileName: string, bytes: Bytes, text: string): Promise<void> {
+export async function shareTradeCard(fileName: string, pngBytes: Bytes, text: string): Promise<void> {
   try {
-    const { ok, via } = await shareImage(fileName, bytes, text);
+    const { ok, via } = await shareImage(fileName, pngBytes, text);
     if (ok && via === 'file') toast(T('Карточка сохранена'), 'ok');
   } catch (error) {
     // The user has closed the share dialog.
@@ -53,12 +53,12 @@ function describeSavedFile({ chosen, path, name: fileName, folder, gallery }: Sa
   return gallery ? T('Карточка сохранена в галерею') : T('Карточка сохранена');
 }
 
-export async function saveTradeCard(fileName: string, bytes: Bytes): Promise<void> {
-  const result = await (native.desktop ? saveImageAs : saveImage)(fileName, PNG, bytes);
+export async function saveTradeCard(fileName: string, pngBytes: Bytes): Promise<void> {
+  const result = await (native.desktop ? saveImageAs : saveImage)(fileName, PNG, pngBytes);
   if (result.ok) toast(describeSavedFile(result), 'ok');
 }
 
-export async function copyTradeCard(bytes: Bytes): Promise<void> {
-  await copyImage(bytes);
+export async function copyTradeCard(pngBytes: Bytes): Promise<void> {
+  await copyImage(pngBytes);
   toast(T('Карточка скопирована — вставьте её в сообщение (Ctrl+V)'), 'ok');
 }

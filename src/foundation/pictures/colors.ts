@@ -64,7 +64,7 @@ export function hueOf(color: string): number | null {
 }
 
 /** Black or white, whichever is readable on this background colour. */
-export function getContrastTextColor(color: string): string {
-  const [red, green, blue] = parseColorChannels(color) ?? [0, 0, 0];
+export function getContrastTextColor(backgroundColor: string): string {
+  const [red, green, blue] = parseColorChannels(backgroundColor) ?? [0, 0, 0];
   return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.6 ? '#111' : '#fff';
 }

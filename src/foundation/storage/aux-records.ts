@@ -16,50 +16,52 @@ export function listPortfolioFileNames(): string[] {
   return tabStorage.browserFiles.names().filter(isPortfolioFile);
 }
 
-export function loadAuxText(name: string): string | null {
-  if (isPortfolioFile(name)) return tabStorage.portfolios.readText(name);
-  return isEncryptedRecord(name) ? readEncryptedRecord(name) : readStoredText(name);
+export function loadAuxText(recordName: string): string | null {
+  if (isPortfolioFile(recordName)) return tabStorage.portfolios.readText(recordName);
+  return isEncryptedRecord(recordName) ? readEncryptedRecord(recordName) : readStoredText(recordName);
 }
 
 /** Reads twice, because a host may return a truncated text or temporarily fail to decrypt a record. */
-function loadFromHost(name: string): unknown {
-  const text = loadAuxText(name);
-  return parseJson(text) ?? (text !== null || isEncryptedRecord(name) ? parseJson(loadAuxText(name)) : null);
+function loadFromHost(recordName: string): unknown {
+  const text = loadAuxText(recordName);
+  return (
+    parseJson(text) ?? (text !== null || isEncryptedRecord(recordName) ? parseJson(loadAuxText(recordName)) : null)
+  );
 }
 
-function loadFromBrowser(name: string): unknown {
-  return isPortfolioFile(name) ? tabStorage.portfolios.read(name) : parseJson(readStoredText(name));
+function loadFromBrowser(recordName: string): unknown {
+  return isPortfolioFile(recordName) ? tabStorage.portfolios.read(recordName) : parseJson(readStoredText(recordName));
 }
 
-export function loadAux<Value = unknown>(name: string): Value | null {
-  return (native.available ? loadFromHost(name) : loadFromBrowser(name)) as Value | null;
+export function loadAux<Value = unknown>(recordName: string): Value | null {
+  return (native.available ? loadFromHost(recordName) : loadFromBrowser(recordName)) as Value | null;
 }
 
 /** Stores a text that is JSON already. */
-export function saveAuxText(name: string, text: string): boolean {
-  if (isPortfolioFile(name)) return tabStorage.portfolios.write(name, text);
-  return isEncryptedRecord(name) ? writeEncryptedRecord(name, text) : writeStoredText(name, text);
+export function saveAuxText(recordName: string, text: string): boolean {
+  if (isPortfolioFile(recordName)) return tabStorage.portfolios.write(recordName, text);
+  return isEncryptedRecord(recordName) ? writeEncryptedRecord(recordName, text) : writeStoredText(recordName, text);
 }
 
 /**
  * Only the leader tab can change the files of portfolios. In a browser, `store.written` tells whether they have reached
  * the disk.
  */
-export function saveAux(name: string, value: unknown): boolean {
-  return saveAuxText(name, JSON.stringify(value) ?? 'null');
+export function saveAux(recordName: string, value: unknown): boolean {
+  return saveAuxText(recordName, JSON.stringify(value) ?? 'null');
 }
 
-export function clearAux(name: string): void {
-  if (isPortfolioFile(name)) tabStorage.portfolios.delete(name);
-  else if (isEncryptedRecord(name)) deleteEncryptedRecord(name);
-  else deleteStoredText(name);
+export function clearAux(recordName: string): void {
+  if (isPortfolioFile(recordName)) tabStorage.portfolios.delete(recordName);
+  else if (isEncryptedRecord(recordName)) deleteEncryptedRecord(recordName);
+  else deleteStoredText(recordName);
 }
 
 /**
  * Deletes a file that is no longer needed. The deletion is written to the disk even when the disk is full and refuses
  * other changes.
  */
-export function clearAuxToFreeSpace(name: string): void {
-  clearAux(name);
-  if (tabStorage.leaderElection.isLeader()) tabStorage.browserFiles.prioritizeDeletion(name);
+export function clearAuxToFreeSpace(recordName: string): void {
+  clearAux(recordName);
+  if (tabStorage.leaderElection.isLeader()) tabStorage.browserFiles.prioritizeDeletion(recordName);
 }

@@ -34,35 +34,36 @@ const readRecordNames = async (database: IDBDatabase): Promise<string[]> =>
 async function writeRecords(database: IDBDatabase, names: readonly string[], text: string | null): Promise<true> {
   await writeInOneTransaction(
     database,
-    names.map((name) => [name, text]),
+    names.map((recordName) => [recordName, text]),
   );
   return true;
 }
 
 /** Returns false when the storage refuses the record; then the previous value stays. */
-export function saveBigRecord(name: string, value: unknown): Promise<boolean> {
+export function saveBigRecord(recordName: string, value: unknown): Promise<boolean> {
   const text = JSON.stringify(value) ?? 'null';
-  if (native.available) return Promise.resolve(hostFiles.writeListed(name, text));
-  return queueDatabaseJob<boolean>((database) => writeRecords(database, [name], text), false);
+  if (native.available) return Promise.resolve(hostFiles.writeListed(recordName, text));
+  return queueDatabaseJob<boolean>((database) => writeRecords(database, [recordName], text), false);
 }
 
 /** Returns null for a missing or unreadable record. */
-export async function loadBigRecord<Value = unknown>(name: string): Promise<Value | null> {
-  if (native.available) return parseJson<Value>(hostFiles.read(name));
-  const read = (database: IDBDatabase) => promisifyRequest<string | undefined>(getObjectStore(database).get(name));
+export async function loadBigRecord<Value = unknown>(recordName: string): Promise<Value | null> {
+  if (native.available) return parseJson<Value>(hostFiles.read(recordName));
+  const read = (database: IDBDatabase) =>
+    promisifyRequest<string | undefined>(getObjectStore(database).get(recordName));
   return parseJson<Value>((await queueDatabaseJob(read, undefined)) ?? null);
 }
 
 /** Returns whether the record is gone. */
-export function deleteBigRecord(name: string): Promise<boolean> {
-  if (native.available) return Promise.resolve(hostFiles.deleteListed([name]));
-  return queueDatabaseJob<boolean>((database) => writeRecords(database, [name], null), false);
+export function deleteBigRecord(recordName: string): Promise<boolean> {
+  if (native.available) return Promise.resolve(hostFiles.deleteListed([recordName]));
+  return queueDatabaseJob<boolean>((database) => writeRecords(database, [recordName], null), false);
 }
 
 /** The sorted names of the big records that begin with `start`. */
-export async function listBigRecordNames(start = ''): Promise<string[]> {
+export async function listBigRecordNames(prefix = ''): Promise<string[]> {
   const names = native.available ? hostFiles.listed() : await queueDatabaseJob(readRecordNames, []);
-  return names.filter((name) => name.startsWith(start)).toSorted();
+  return names.filter((recordName) => recordName.startsWith(prefix)).toSorted();
 }
 
 export function deleteAllBigRecords(): Promise<boolean> {

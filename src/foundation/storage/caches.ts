@@ -38,35 +38,35 @@ const texts = new Map<string, string>();
 const unwrittenNames = new Set<string>();
 let database: IDBDatabase | null = null;
 /** Tells other tabs of changes, so that they don't overwrite newer records with older ones. */
-let tellOthers: (news: CacheChange) => void = () => {};
+let tellOthers: (change: CacheChange) => void = () => {};
 
 const openCacheDatabase = (): Promise<IDBDatabase> => openDatabase('jovimar-caches');
 
-export function isCacheRecord(name: string): boolean {
-  return CACHE_NAME.test(name);
+export function isCacheRecord(recordName: string): boolean {
+  return CACHE_NAME.test(recordName);
 }
 
-function writeToDatabase(name: string, text: string | null): void {
-  unwrittenNames.add(name);
+function writeToDatabase(recordName: string, text: string | null): void {
+  unwrittenNames.add(recordName);
   try {
     const table = database && getObjectStore(database, 'readwrite');
-    if (text === null) table?.delete(name);
-    else table?.put(text, name);
-    if (table) unwrittenNames.delete(name);
+    if (text === null) table?.delete(recordName);
+    else table?.put(text, recordName);
+    if (table) unwrittenNames.delete(recordName);
   } catch (error) {
-    console.warn(`cache ${name}`, error);
+    console.warn(`cache ${recordName}`, error);
   }
 }
 
 function writeUnwritten(): void {
-  for (const name of unwrittenNames) writeToDatabase(name, texts.get(name) ?? null);
+  for (const recordName of unwrittenNames) writeToDatabase(recordName, texts.get(recordName) ?? null);
 }
 
 async function readDatabase(): Promise<void> {
   const opened = await openCacheDatabase();
   const found = await readAllRecords(opened);
   database = opened;
-  for (const [name, text] of found) if (!unwrittenNames.has(name)) texts.set(name, String(text));
+  for (const [recordName, text] of found) if (!unwrittenNames.has(recordName)) texts.set(recordName, String(text));
   writeUnwritten();
 }
 
@@ -81,42 +81,44 @@ async function reopenDatabase(): Promise<void> {
  */
 type CacheChange = [name: string, text?: string | null];
 
-async function applyOtherTabsChange(news: CacheChange): Promise<void> {
-  const [name] = news;
-  if (!database) unwrittenNames.add(name);
+async function applyOtherTabsChange(change: CacheChange): Promise<void> {
+  const [recordName] = change;
+  if (!database) unwrittenNames.add(recordName);
   const text =
-    news[1] === undefined && database ? await promisifyRequest<string>(getObjectStore(database).get(name)) : news[1];
-  if (text == null) texts.delete(name);
-  else texts.set(name, text);
-  QZ.emit('aux:changed', name);
+    change[1] === undefined && database
+      ? await promisifyRequest<string>(getObjectStore(database).get(recordName))
+      : change[1];
+  if (text == null) texts.delete(recordName);
+  else texts.set(recordName, text);
+  QZ.emit('aux:changed', recordName);
 }
 
 export async function loadCacheRecords(): Promise<void> {
   if (typeof indexedDB === 'undefined') return;
   tellOthers = joinChannel<CacheChange>(
     'jovimar-caches',
-    (news) => void applyOtherTabsChange(news).catch((error: unknown) => console.warn('cache', error)),
+    (change) => void applyOtherTabsChange(change).catch((error: unknown) => console.warn('cache', error)),
   );
   onDatabasesLost(() => database && ignoreFailure(reopenDatabase()));
   await waitForDatabase(readDatabase(), OPEN_TIMEOUT_MS);
 }
 
-export function readCacheRecord(name: string): string | null {
-  return texts.get(name) ?? null;
+export function readCacheRecord(recordName: string): string | null {
+  return texts.get(recordName) ?? null;
 }
 
-function notifyOtherTabs(name: string, text: string | null): void {
-  tellOthers(text !== null && text.length > MAX_MESSAGE_LENGTH ? [name] : [name, text]);
+function notifyOtherTabs(recordName: string, text: string | null): void {
+  tellOthers(text !== null && text.length > MAX_MESSAGE_LENGTH ? [recordName] : [recordName, text]);
 }
 
-export function writeCacheRecord(name: string, text: string): void {
-  texts.set(name, text);
-  writeToDatabase(name, text);
-  notifyOtherTabs(name, text);
+export function writeCacheRecord(recordName: string, text: string): void {
+  texts.set(recordName, text);
+  writeToDatabase(recordName, text);
+  notifyOtherTabs(recordName, text);
 }
 
-export function deleteCacheRecord(name: string): void {
-  texts.delete(name);
-  writeToDatabase(name, null);
-  notifyOtherTabs(name, null);
+export function deleteCacheRecord(recordName: string): void {
+  texts.delete(recordName);
+  writeToDatabase(recordName, null);
+  notifyOtherTabs(recordName, null);
 }

@@ -18,14 +18,14 @@ export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<R
  * Opens a database. `onNewerVersion` is called when a newer version of the app wants to upgrade it, which is blocked
  * until this page has closed the database.
  */
-export async function openDatabase(name: string, onNewerVersion?: () => unknown): Promise<IDBDatabase> {
+export async function openDatabase(databaseName: string, onNewerAppVersion?: () => unknown): Promise<IDBDatabase> {
   const database = await withIndexedDb((factory) => {
-    const opening = factory.open(name, 1);
+    const opening = factory.open(databaseName, 1);
     opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(STORE_NAME));
     return promisifyRequest(opening);
   });
   database.addEventListener('versionchange', ({ newVersion }) => {
-    if (newVersion !== null && onNewerVersion) onNewerVersion();
+    if (newVersion !== null && onNewerAppVersion) onNewerAppVersion();
     // Otherwise another tab wants to delete the database, and shouldn't be blocked by this tab.
     else database.close();
   });

@@ -8,31 +8,31 @@ import { tabStorage } from './tab-storage';
 import { hostFiles } from './host-files';
 import { deleteFromLocalStorage, isDiaryFile, getLocalStorageKey, readLocalStorage, writeLocalStorage } from './keys';
 
-function readInBrowser(name: string): string | null {
-  if (isDiaryFile(name)) return tabStorage.browserFiles.read(name);
-  return isCacheRecord(name) ? readCacheRecord(name) : readLocalStorage(getLocalStorageKey(name));
+function readInBrowser(recordName: string): string | null {
+  if (isDiaryFile(recordName)) return tabStorage.browserFiles.read(recordName);
+  return isCacheRecord(recordName) ? readCacheRecord(recordName) : readLocalStorage(getLocalStorageKey(recordName));
 }
 
 /** Returns null for a missing or empty text, and when the storage can't be read. */
-export function readStoredText(name: string): string | null {
-  return (native.available ? hostFiles.read(name) : readInBrowser(name)) || null;
+export function readStoredText(recordName: string): string | null {
+  return (native.available ? hostFiles.read(recordName) : readInBrowser(recordName)) || null;
 }
 
 /**
  * Replaces the whole text or leaves it unchanged. In a browser, true for a file of the diary only means that the write
  * has begun.
  */
-export function writeStoredText(name: string, text: string): boolean {
-  if (native.available) return hostFiles.write(name, text);
-  if (isDiaryFile(name)) return tabStorage.browserFiles.write(name, text);
-  if (!isCacheRecord(name)) return writeLocalStorage(getLocalStorageKey(name), text);
-  writeCacheRecord(name, text);
+export function writeStoredText(recordName: string, text: string): boolean {
+  if (native.available) return hostFiles.write(recordName, text);
+  if (isDiaryFile(recordName)) return tabStorage.browserFiles.write(recordName, text);
+  if (!isCacheRecord(recordName)) return writeLocalStorage(getLocalStorageKey(recordName), text);
+  writeCacheRecord(recordName, text);
   return true;
 }
 
-export function deleteStoredText(name: string): void {
-  if (native.available) hostFiles.delete(name);
-  else if (isDiaryFile(name)) tabStorage.browserFiles.delete(name);
-  else if (isCacheRecord(name)) deleteCacheRecord(name);
-  else deleteFromLocalStorage(getLocalStorageKey(name));
+export function deleteStoredText(recordName: string): void {
+  if (native.available) hostFiles.delete(recordName);
+  else if (isDiaryFile(recordName)) tabStorage.browserFiles.delete(recordName);
+  else if (isCacheRecord(recordName)) deleteCacheRecord(recordName);
+  else deleteFromLocalStorage(getLocalStorageKey(recordName));
 }

@@ -148,7 +148,7 @@ function readLocalNotes(): KeyedTexts {
     .map((key) => [key, readLocalStorage(key)]);
 }
 
-function createDatabaseDisk(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
+function createDatabaseDisk(first: IDBDatabase, onNewerAppVersion: () => unknown): Disk {
   let connection = first;
   /** Whether the files have been moved from the keys of the earlier version. */
   let areFilesMoved = false;
@@ -181,7 +181,7 @@ function createDatabaseDisk(first: IDBDatabase, onNewerVersion: () => unknown): 
   }
 
   async function reopenDatabase(): Promise<void> {
-    connection = await openDatabase(DATABASE_NAME, onNewerVersion);
+    connection = await openDatabase(DATABASE_NAME, onNewerAppVersion);
   }
 
   async function reopen(): Promise<boolean> {
@@ -248,9 +248,9 @@ function createDatabaseDisk(first: IDBDatabase, onNewerVersion: () => unknown): 
  * Opens the storage of the diary's files. Throws when they are in a database that can't be opened: a new, empty diary
  * would hide them. `onNewerVersion` is called when a newer version of the app waits for this page to close.
  */
-export async function openDisk(onNewerVersion: () => unknown): Promise<Disk> {
+export async function openDisk(onNewerAppVersion: () => unknown): Promise<Disk> {
   try {
-    return createDatabaseDisk(await openDatabase(DATABASE_NAME, onNewerVersion), onNewerVersion);
+    return createDatabaseDisk(await openDatabase(DATABASE_NAME, onNewerAppVersion), onNewerAppVersion);
   } catch (error) {
     if (getLocalCopyWriteNumber() > 0) throw error;
     return localStorageDisk;

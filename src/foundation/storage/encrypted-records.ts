@@ -9,48 +9,48 @@ const ENCRYPTED_NAMES: readonly string[] = ['qz-account', 'qz-device'];
 /** Records of which an unencrypted copy exists. */
 const plainCopies = new Set<string>();
 
-export function isEncryptedRecord(name: string): boolean {
-  return ENCRYPTED_NAMES.includes(name) && native.has('secretRead');
+export function isEncryptedRecord(recordName: string): boolean {
+  return ENCRYPTED_NAMES.includes(recordName) && native.has('secretRead');
 }
 
-function readDecrypted(name: string): string | null {
-  const text = native.sync('secretRead', name);
+function readDecrypted(recordName: string): string | null {
+  const text = native.sync('secretRead', recordName);
   return typeof text === 'string' && text !== '' ? text : null;
 }
 
 /** Reads the encrypted record back and compares it: a wrong copy would be read in place of the plain one. */
-function writeEncrypted(name: string, text: string): boolean {
-  return Boolean(native.sync('secretWrite', name, text)) && readDecrypted(name) === text;
+function writeEncrypted(recordName: string, text: string): boolean {
+  return Boolean(native.sync('secretWrite', recordName, text)) && readDecrypted(recordName) === text;
 }
 
-function deletePlainCopy(name: string): void {
-  deleteStoredText(name);
-  plainCopies.delete(name);
+function deletePlainCopy(recordName: string): void {
+  deleteStoredText(recordName);
+  plainCopies.delete(recordName);
 }
 
-export function readEncryptedRecord(name: string): string | null {
-  const sealed = readDecrypted(name);
+export function readEncryptedRecord(recordName: string): string | null {
+  const sealed = readDecrypted(recordName);
   if (sealed !== null) return sealed;
-  const text = readStoredText(name);
+  const text = readStoredText(recordName);
   if (text === null) return null;
-  plainCopies.add(name);
-  if (writeEncrypted(name, text)) deletePlainCopy(name);
-  else native.sync('secretDelete', name);
+  plainCopies.add(recordName);
+  if (writeEncrypted(recordName, text)) deletePlainCopy(recordName);
+  else native.sync('secretDelete', recordName);
   return text;
 }
 
-export function writeEncryptedRecord(name: string, text: string): boolean {
-  if (native.sync('secretWrite', name, text)) {
-    if (plainCopies.has(name)) deletePlainCopy(name);
+export function writeEncryptedRecord(recordName: string, text: string): boolean {
+  if (native.sync('secretWrite', recordName, text)) {
+    if (plainCopies.has(recordName)) deletePlainCopy(recordName);
     return true;
   }
-  if (!writeStoredText(name, text)) return false;
-  plainCopies.add(name);
-  native.sync('secretDelete', name);
+  if (!writeStoredText(recordName, text)) return false;
+  plainCopies.add(recordName);
+  native.sync('secretDelete', recordName);
   return true;
 }
 
-export function deleteEncryptedRecord(name: string): void {
-  native.sync('secretDelete', name);
-  deletePlainCopy(name);
+export function deleteEncryptedRecord(recordName: string): void {
+  native.sync('secretDelete', recordName);
+  deletePlainCopy(recordName);
 }

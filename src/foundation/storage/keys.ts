@@ -22,13 +22,13 @@ export function markDiaryKeyAsCopy(): void {
   isDiaryKeyCopy = true;
 }
 
-export function isChangeNote(name: string): boolean {
-  return name.startsWith(CHANGE_NOTE_PREFIX);
+export function isChangeNote(recordName: string): boolean {
+  return recordName.startsWith(CHANGE_NOTE_PREFIX);
 }
 
 /** Whether a record is written often, between two writes of the main file. These are change notes and market data. */
-export function isFrequentlyWritten(name: string): boolean {
-  return isChangeNote(name) || name === MARKET_FILE;
+export function isFrequentlyWritten(recordName: string): boolean {
+  return isChangeNote(recordName) || recordName === MARKET_FILE;
 }
 
 const PORTFOLIO_FILE_PREFIX = 'pf-';
@@ -38,27 +38,29 @@ export function getPortfolioFileName(portfolioId: string): string {
   return PORTFOLIO_FILE_PREFIX + portfolioId;
 }
 
-export function getPortfolioIdOfFile(name: string): string {
-  return name.slice(PORTFOLIO_FILE_PREFIX.length);
+export function getPortfolioIdOfFile(fileName: string): string {
+  return fileName.slice(PORTFOLIO_FILE_PREFIX.length);
 }
 
 /**
  * Whether a record is the list of portfolios or the file of a closed portfolio. Both hold the user's data, as the main
  * file does.
  */
-export function isPortfolioFile(name: string): boolean {
-  return name === PORTFOLIO_LIST_FILE || name.startsWith(PORTFOLIO_FILE_PREFIX);
+export function isPortfolioFile(recordName: string): boolean {
+  return recordName === PORTFOLIO_LIST_FILE || recordName.startsWith(PORTFOLIO_FILE_PREFIX);
 }
 
 /** Whether a record is part of the diary. All changes of such records are written together in one transaction. */
-export function isDiaryFile(name: string): boolean {
-  const single = name === DIARY_FILE || name === MARKET_FILE || name === 'qz-restoring';
-  return single || isPortfolioFile(name) || isChangeNote(name) || name.startsWith(DAMAGED_FILE_PREFIX);
+export function isDiaryFile(recordName: string): boolean {
+  const single = recordName === DIARY_FILE || recordName === MARKET_FILE || recordName === 'qz-restoring';
+  return (
+    single || isPortfolioFile(recordName) || isChangeNote(recordName) || recordName.startsWith(DAMAGED_FILE_PREFIX)
+  );
 }
 
-export function getLocalStorageKey(name: string): string {
-  if (isChangeNote(name)) return name;
-  return name === DIARY_FILE ? DIARY_KEY : AUX_KEY_PREFIX + name;
+export function getLocalStorageKey(recordName: string): string {
+  if (isChangeNote(recordName)) return recordName;
+  return recordName === DIARY_FILE ? DIARY_KEY : AUX_KEY_PREFIX + recordName;
 }
 
 /** Returns null for a key that doesn't belong to a record. */

@@ -14,8 +14,8 @@ export function getLocalCopyWriteNumber(): number {
   return Number(readLocalStorage(WRITE_NUMBER_KEY)) || 0;
 }
 
-export function saveLocalCopy(text: string | null, writeNumber: number): void {
-  if (text === null || text.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, text))
+export function saveLocalCopy(diaryText: string | null, writeNumber: number): void {
+  if (diaryText === null || diaryText.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, diaryText))
     deleteFromLocalStorage(DIARY_KEY);
   // The number always has the same length, so that it fits even when the storage is full.
   writeLocalStorage(WRITE_NUMBER_KEY, writeNumber.toFixed(6).padStart(16, '0'));
@@ -30,9 +30,11 @@ export function isJsonObject(text: unknown): text is string {
 }
 
 /** Returns the copy if it is newer than the database's text or if that text is damaged; otherwise null. */
-export function recoverLocalCopy(text: string | undefined, writeNumber: number): string | null {
-  const copy = getLocalCopyWriteNumber() < writeNumber ? null : readLocalStorage(DIARY_KEY);
-  return copy !== text && isJsonObject(copy) && (getLocalCopyWriteNumber() > writeNumber || !isJsonObject(text))
+export function recoverLocalCopy(databaseText: string | undefined, databaseWriteNumber: number): string | null {
+  const copy = getLocalCopyWriteNumber() < databaseWriteNumber ? null : readLocalStorage(DIARY_KEY);
+  return copy !== databaseText &&
+    isJsonObject(copy) &&
+    (getLocalCopyWriteNumber() > databaseWriteNumber || !isJsonObject(databaseText))
     ? copy
     : null;
 }

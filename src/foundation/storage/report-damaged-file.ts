@@ -17,16 +17,18 @@ async function saveFileForUser(name: string, text: string): Promise<void> {
 }
 
 /** With `isPartlyReadable`, the portfolio has opened without the damaged records. */
-export function reportDamagedFile(name: string, file: string, isPartlyReadable: boolean): void {
+export function reportDamagedFile(copyName: string, fileText: string, isPartlyReadable: boolean): void {
   const text = isPartlyReadable
     ? T(
         'Часть записей в его файле повреждена и пропущена. Прежний файл сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
-        { name },
+        { name: copyName },
       )
     : T(
         'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
-        { name },
+        { name: copyName },
       );
   const title = isPartlyReadable ? T('Портфель открылся не полностью') : T('Портфель не читается');
-  void showAlert(title, text, 'OK', [{ text: T('Сохранить файл'), onClick: () => void saveFileForUser(name, file) }]);
+  void showAlert(title, text, 'OK', [
+    { text: T('Сохранить файл'), onClick: () => void saveFileForUser(copyName, fileText) },
+  ]);
 }

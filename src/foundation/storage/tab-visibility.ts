@@ -6,7 +6,7 @@ import { joinChannel } from './channel';
 
 type VisibilityMessage = 'hidden' | 'seen';
 
-let sendMessage: (word: VisibilityMessage) => void = () => {};
+let sendMessage: (message: VisibilityMessage) => void = () => {};
 
 /** Offers the leadership to visible tabs if this tab is the leader and hidden. */
 export function offerLeadershipIfHidden(isLeader: boolean): void {
@@ -15,8 +15,8 @@ export function offerLeadershipIfHidden(isLeader: boolean): void {
 
 /** Moves the leadership from a hidden tab to a visible one whenever the user switches tabs. */
 export function passLeadershipToVisibleTab(isLeader: () => boolean, requestLeadership: () => void): void {
-  sendMessage = joinChannel<VisibilityMessage>('jovimar-sight', (word) => {
-    if (word === 'seen') offerLeadershipIfHidden(isLeader());
+  sendMessage = joinChannel<VisibilityMessage>('jovimar-sight', (message) => {
+    if (message === 'seen') offerLeadershipIfHidden(isLeader());
     else if (!document.hidden) requestLeadership();
   });
   document.addEventListener('visibilitychange', () => {

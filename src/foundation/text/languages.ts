@@ -57,16 +57,16 @@ export function known(code: string): boolean {
 }
 
 /** Chooses the language for texts that exist in Russian, English and Chinese only. */
-export function getBuiltInLanguage(code: string): 'ru' | 'en' | 'zh' {
-  return code === 'ru' || code === 'zh' ? code : 'en';
+export function getBuiltInLanguage(languageCode: string): 'ru' | 'en' | 'zh' {
+  return languageCode === 'ru' || languageCode === 'zh' ? languageCode : 'en';
 }
 
 /** Chooses the language of the app server's e-mails and news, which exist in Russian, English and Chinese only. */
-export function getServerLanguage(code: string): 'ru' | 'en' | 'zh' {
-  return LANGUAGES.get(code)?.server ?? 'en';
+export function getServerLanguage(languageCode: string): 'ru' | 'en' | 'zh' {
+  return LANGUAGES.get(languageCode)?.server ?? 'en';
 }
 
 /** The page's `lang` attribute: the locale without script and region, except for Chinese. */
-export function getHtmlLang(code: string): string {
-  return code === 'zh' ? 'zh-CN' : ((LOCALE[code] ?? code).split('-')[0] ?? code);
+export function getHtmlLang(languageCode: string): string {
+  return languageCode === 'zh' ? 'zh-CN' : ((LOCALE[languageCode] ?? languageCode).split('-')[0] ?? languageCode);
 }

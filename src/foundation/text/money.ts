@@ -107,12 +107,12 @@ export interface MoneyOptions extends NumberOptions {
   dec?: number;
 }
 
-export function formatMoney(value: OptionalNumber, code = 'USD', options: MoneyOptions = {}): string {
-  const text = num(value, options.dec ?? curDec(code, value), options);
+export function formatMoney(amount: OptionalNumber, currency = 'USD', options: MoneyOptions = {}): string {
+  const text = num(amount, options.dec ?? curDec(currency, amount), options);
   if (text === '—') return text;
-  if (!curFirst(code)) return text + NBSP + curSym(code);
+  if (!curFirst(currency)) return text + NBSP + curSym(currency);
   const sign = text.startsWith(MINUS) || text.startsWith('+') ? text.charAt(0) : '';
-  return sign + curSym(code) + text.slice(sign.length);
+  return sign + curSym(currency) + text.slice(sign.length);
 }
 
 /** Adds the dollar sign to a formatted number. */
@@ -122,8 +122,8 @@ export function addDollarSign(text: string): string {
 }
 
 /** Formats a price in dollars. The number of decimals depends on `referencePrice`, by default the price itself. */
-export function formatUsd(price: OptionalNumber, short = false, like: OptionalNumber = price): string {
-  return addDollarSign(short ? fmtPriceShort(price) : fmtPrice(price, like));
+export function formatUsd(price: OptionalNumber, isShort = false, referencePrice: OptionalNumber = price): string {
+  return addDollarSign(isShort ? fmtPriceShort(price) : fmtPrice(price, referencePrice));
 }
 
 /** Formats a large amount in short form: 1,23M or 12,3K. */

@@ -117,18 +117,18 @@ export const FALLBACK: Readonly<Record<CalendarNameKind, Names>> = {
 const intlSupportByLanguage = new Map<string, boolean>();
 
 /** Whether the browser can format dates in the language. Some browsers use English or numbers instead. */
-export function hasIntlDateSupport(code: string): boolean {
-  const before = intlSupportByLanguage.get(code);
+export function hasIntlDateSupport(languageCode: string): boolean {
+  const before = intlSupportByLanguage.get(languageCode);
   if (before !== undefined) return before;
   let answer = false;
   try {
-    const format = new Intl.DateTimeFormat(LOCALE[code] ?? code, { month: 'long', timeZone: 'UTC' });
+    const format = new Intl.DateTimeFormat(LOCALE[languageCode] ?? languageCode, { month: 'long', timeZone: 'UTC' });
     const month = format.format(Date.UTC(2023, 10, 15));
-    answer = format.resolvedOptions().locale.split('-')[0] === code && !/^M?\d+$/.test(month);
+    answer = format.resolvedOptions().locale.split('-')[0] === languageCode && !/^M?\d+$/.test(month);
   } catch {
     // The browser doesn't know the language.
   }
-  intlSupportByLanguage.set(code, answer);
+  intlSupportByLanguage.set(languageCode, answer);
   return answer;
 }
 
@@ -136,8 +136,8 @@ function removeFinalDot(name: string): string {
   return name.replace(/\.$/, '');
 }
 
-function createIntlNames(kind: CalendarNameKind, code: string): readonly string[] {
-  const locale = LOCALE[code] ?? code;
+function createIntlNames(kind: CalendarNameKind, languageCode: string): readonly string[] {
+  const locale = LOCALE[languageCode] ?? languageCode;
   if (kind === 'WEEKDAYS') {
     const format = new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' });
     return Array.from({ length: 7 }, (_, i) => removeFinalDot(format.format(Date.UTC(2023, 0, 1 + i))));
@@ -149,24 +149,24 @@ function createIntlNames(kind: CalendarNameKind, code: string): readonly string[
     const date = Date.UTC(2023, i, 15);
     if (!besideDay)
       return kind === 'MONTHS_NOM'
-        ? capitalizeFirstLetter(removeFinalDot(format.format(date)), code)
+        ? capitalizeFirstLetter(removeFinalDot(format.format(date)), languageCode)
         : removeFinalDot(format.format(date));
     return removeFinalDot(format.formatToParts(date).find((part) => part.type === 'month')?.value ?? String(i + 1));
   });
 }
 
-export function getCalendarNames(kind: CalendarNameKind, code: string): readonly string[] {
-  const own = NAMES[kind][code];
+export function getCalendarNames(kind: CalendarNameKind, languageCode: string): readonly string[] {
+  const own = NAMES[kind][languageCode];
   if (own) return own;
   const english = NAMES[kind]['en'] ?? [];
-  let names = FALLBACK[kind][code] ?? english;
-  if (hasIntlDateSupport(code)) {
+  let names = FALLBACK[kind][languageCode] ?? english;
+  if (hasIntlDateSupport(languageCode)) {
     try {
-      names = createIntlNames(kind, code);
+      names = createIntlNames(kind, languageCode);
     } catch {
       names = english;
     }
   }
-  NAMES[kind][code] = names;
+  NAMES[kind][languageCode] = names;
   return names;
 }

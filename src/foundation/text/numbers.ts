@@ -50,8 +50,8 @@ export function num(value: OptionalNumber, decimals = 2, { trim = false, sign = 
 }
 
 /** The number of decimals for a small number: eight, or more if fewer than four significant digits would be left. */
-export function getSmallNumberDecimals(size: number): number {
-  return size > 0 && size < 1e-5 ? Math.min(20, 3 - Math.floor(Math.log10(size))) : 8;
+export function getSmallNumberDecimals(absoluteValue: number): number {
+  return absoluteValue > 0 && absoluteValue < 1e-5 ? Math.min(20, 3 - Math.floor(Math.log10(absoluteValue))) : 8;
 }
 
 /** The number of decimals for a price of this size. */
@@ -68,8 +68,12 @@ export function qtyDec(quantity: number): number {
 }
 
 /** Formats a price with as many decimals as `referencePrice` has, so that a difference matches the prices beside it. */
-export function fmtPrice(price: OptionalNumber, like: OptionalNumber = price, options: NumberOptions = {}): string {
-  const decimals = priceDec(like ?? 0);
+export function fmtPrice(
+  price: OptionalNumber,
+  referencePrice: OptionalNumber = price,
+  options: NumberOptions = {},
+): string {
+  const decimals = priceDec(referencePrice ?? 0);
   return num(
     price,
     decimals < 8 ? decimals : Math.max(decimals, getSmallNumberDecimals(Math.abs(price ?? 0))),

@@ -9,8 +9,8 @@ export function pause(ms = 0): Promise<void> {
  * A random duration between 0 and twice the average. It spreads the reconnections of many pages after the server has
  * restarted.
  */
-export function withJitter(ms: number): number {
-  return 2 * ms * Math.random();
+export function withJitter(averageMs: number): number {
+  return 2 * averageMs * Math.random();
 }
 
 /** Waits until the browser has rendered the page. A hidden page isn't rendered, so the wait ends after 100 ms. */
@@ -22,14 +22,14 @@ export function waitForPaint(): Promise<void> {
 }
 
 /** The exponential back-off before the next attempt: `firstMs`, doubled `doublings` times, and at most `maxMs`. */
-export function getBackoffDelay(firstMs: number, doublings: number, longestMs: number): number {
-  return Math.min(longestMs, firstMs * 2 ** doublings);
+export function getBackoffDelay(firstMs: number, doublings: number, maxMs: number): number {
+  return Math.min(maxMs, firstMs * 2 ** doublings);
 }
 
 /** Waits until the work has succeeded or failed, but not longer than the timeout. The work itself continues. */
-export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
+export function waitAtMost(timeoutMs: number, work: Promise<unknown>): Promise<void> {
   return new Promise((done) => {
-    const timer = setTimeout(done, ms);
+    const timer = setTimeout(done, timeoutMs);
     const ended = (): void => {
       clearTimeout(timer);
       done();
@@ -41,11 +41,11 @@ export function waitAtMost(ms: number, work: Promise<unknown>): Promise<void> {
 /** Returns the result of the work, or fails after the timeout. The work itself continues. */
 export function withTimeout<Outcome>(
   work: Promise<Outcome>,
-  ms: number,
-  failure = (): Error => new Error('timeout'),
+  timeoutMs: number,
+  createError = (): Error => new Error('timeout'),
 ): Promise<Outcome> {
   return new Promise((done, fail) => {
-    const timer = setTimeout(() => fail(failure()), ms);
+    const timer = setTimeout(() => fail(createError()), timeoutMs);
     work.then(done, fail).finally(() => clearTimeout(timer));
   });
 }

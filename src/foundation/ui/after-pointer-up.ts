@@ -17,9 +17,9 @@ const waitingRenders = new Set<() => void>();
 
 function runWaitingRenders(): void {
   isPressed = false;
-  const draws = [...waitingRenders];
+  const renders = [...waitingRenders];
   waitingRenders.clear();
-  for (const draw of draws) draw();
+  for (const draw of renders) draw();
 }
 
 function scheduleRelease(ms: number): void {

@@ -11,32 +11,32 @@ export type ChoiceOption = readonly [value: string | number, label: MarkupPart, 
 function renderChoiceButtons(
   items: readonly ChoiceOption[],
   active: unknown,
-  attr: string,
+  dataAttribute: string,
   className: string,
 ): Markup[] {
   return items.map(([value, label, name]) => {
     const isOn = value === active;
-    return html`<button type="button" class="${className} ${isOn && 'active'}" aria-pressed="${String(isOn)}" data-${attr}="${value}">${name && icon(name)}${label}</button>`;
+    return html`<button type="button" class="${className} ${isOn && 'active'}" aria-pressed="${String(isOn)}" data-${dataAttribute}="${value}">${name && icon(name)}${label}</button>`;
   });
 }
 
 /** Renders a segmented control. */
-export function seg(items: readonly ChoiceOption[], active: unknown, attr: string): Markup {
-  return html`<div class="seg" role="group">${renderChoiceButtons(items, active, attr, '')}</div>`;
+export function seg(items: readonly ChoiceOption[], active: unknown, dataAttribute: string): Markup {
+  return html`<div class="seg" role="group">${renderChoiceButtons(items, active, dataAttribute, '')}</div>`;
 }
 
-export function chips(items: readonly ChoiceOption[], active: unknown, attr: string, className = ''): Markup {
-  return html`<div class="chips ${className}" role="group">${renderChoiceButtons(items, active, attr, 'chip')}</div>`;
+export function chips(items: readonly ChoiceOption[], active: unknown, dataAttribute: string, className = ''): Markup {
+  return html`<div class="chips ${className}" role="group">${renderChoiceButtons(items, active, dataAttribute, 'chip')}</div>`;
 }
 
 /** Renders a switch. `label` is its name for screen readers. */
-export function toggle(isOn: boolean, attr: string, label?: string): Markup {
-  return html`<button type="button" class="toggle ${isOn && 'on'}" role="switch" aria-checked="${String(isOn)}" data-${attr} ${label && html`aria-label="${label}"`}></button>`;
+export function toggle(isOn: boolean, dataAttribute: string, label?: string): Markup {
+  return html`<button type="button" class="toggle ${isOn && 'on'}" role="switch" aria-checked="${String(isOn)}" data-${dataAttribute} ${label && html`aria-label="${label}"`}></button>`;
 }
 
 /** Renders a switch with a title and a description, for a form. */
-export function renderSwitchRow(isOn: boolean, attr: string, title: string, note?: string): Markup {
-  return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(isOn, attr, title)}</div>`;
+export function renderSwitchRow(isOn: boolean, dataAttribute: string, title: string, note?: string): Markup {
+  return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(isOn, dataAttribute, title)}</div>`;
 }
 
 /** Toggles a switch and returns its new state. */
@@ -53,17 +53,17 @@ export function pick(name: string, value: string, items: readonly MenuItem[]): M
 }
 
 /** Renders the button of the language menu. The screen opens the menu with `langMenu` when the button is clicked. */
-export function langPick(active: string, attr: string): Markup {
+export function langPick(active: string, dataAttribute: string): Markup {
   const [code, name] = i18n.LANGS.find(([code]) => code === active) ?? i18n.LANGS[0] ?? ['', ''];
-  return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${attr}"><span class="lang-code">${code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
+  return html`<button type="button" class="ui-pick lang-pick" aria-haspopup="listbox" aria-expanded="false" data-langpick="${dataAttribute}"><span class="lang-code">${code.toUpperCase()}</span><span lang="${code}">${name}</span>${icon('chevD')}</button>`;
 }
 
 /** Renders a button for each language, with the language's own name. */
-export function langGrid(active: string, attr: string): Markup {
+export function langGrid(active: string, dataAttribute: string): Markup {
   void loadChineseFont();
   const buttons = i18n.LANGS.map(
     ([code, name]) =>
-      html`<button type="button" class="${code === active && 'active'}" aria-pressed="${String(code === active)}" data-${attr}="${code}" lang="${code}">${name}</button>`,
+      html`<button type="button" class="${code === active && 'active'}" aria-pressed="${String(code === active)}" data-${dataAttribute}="${code}" lang="${code}">${name}</button>`,
   );
   return html`<div class="lang-grid" role="group">${buttons}</div>`;
 }

@@ -23,16 +23,16 @@ function parseAttributes(tag: string): Map<string, string> {
 }
 
 /** An element's id and data attributes identify the element: if one of them differs, it is another element. */
-export function isIdentityAttribute(name: string): boolean {
-  return name === 'id' || name.startsWith('data-');
+export function isIdentityAttribute(attributeName: string): boolean {
+  return attributeName === 'id' || attributeName.startsWith('data-');
 }
 
 /**
  * The attributes that differ between two versions of a tag; null if the new tag is another element or needs an HTML
  * parser.
  */
-export function diffTagAttributes(before: string, after: string): [name: string, value: string][] | null {
-  const [old, next] = [parseAttributes(before), parseAttributes(after)];
+export function diffTagAttributes(oldTag: string, newTag: string): [name: string, value: string][] | null {
+  const [old, next] = [parseAttributes(oldTag), parseAttributes(newTag)];
   const changes: [string, string][] = [];
   if (old.size !== next.size || [...old.keys()].join() !== [...next.keys()].join()) return null;
   for (const [name, value] of next) {

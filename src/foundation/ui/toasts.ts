@@ -72,8 +72,8 @@ export function toast(message: string, kind: ToastKind = '', ms = DEFAULT_MS, on
  * Shows a message about a current state. It isn't repeated after the lock screen opens, because the state may have
  * changed by then.
  */
-export function showStatusToast(message: string, kind: ToastKind, ms: number): void {
-  showToast(message, kind, ms, undefined, false);
+export function showStatusToast(message: string, kind: ToastKind, durationMs: number): void {
+  showToast(message, kind, durationMs, undefined, false);
 }
 
 let lastHint: HTMLElement | null = null;

@@ -18,9 +18,9 @@ const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, 
 function account(replies: Record<string, Reply>) {
   const { ask: signedFetch, asked } = createFakeExchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
   const source = { signedFetch, prices, refusedLists: {}, waitForPage: createTradePageLimiter() };
-  async function read(link: AccountLink, deep = false, at = getNoonOfDay(10)) {
-    const found = await fetchBinanceSnapshot(source, link, at, deep);
-    found.commit?.(link);
+  async function read(connection: AccountLink, deep = false, at = getNoonOfDay(10)) {
+    const found = await fetchBinanceSnapshot(source, connection, at, deep);
+    found.commit?.(connection);
     return found;
   }
   return { ask: signedFetch, asked, read };
@@ -87,22 +87,22 @@ test('a withdrawal stands where it was applied for; the funding wallet and a lon
 test('moves that do not come fail a whole reading; an ordinary one asks for their span again', async () => {
   let down = true;
   const { read } = account({ hisrec: () => (down ? new HttpReply(503) : [deposit({ insertTime: getNoonOfDay(4) })]) });
-  const link = synced();
-  await expect(read(link, true)).rejects.toMatchObject({ status: 503 });
-  await read(link);
-  expect(link.bal).toEqual({ USDT: 4 });
+  const connection = synced();
+  await expect(read(connection, true)).rejects.toMatchObject({ status: 503 });
+  await read(connection);
+  expect(connection.bal).toEqual({ USDT: 4 });
   down = false;
-  link.lastOk = getNoonOfDay(10);
-  expect((await read(link, false, getNoonOfDay(11))).moves).toHaveLength(1);
-  expect([link.bal, link.unread]).toEqual([{ USDT: 5 }, undefined]);
+  connection.lastOk = getNoonOfDay(10);
+  expect((await read(connection, false, getNoonOfDay(11))).moves).toHaveLength(1);
+  expect([connection.bal, connection.unread]).toEqual([{ USDT: 5 }, undefined]);
 });
 
 test('a refused list of transfers rests, and nothing is asked while the app is open and no coin moves', async () => {
   const { read, asked } = account({ subUserHistory: () => REFUSED });
-  const link = synced();
-  await read(link);
-  link.lastOk = getNoonOfDay(10);
-  await read(link);
+  const connection = synced();
+  await read(connection);
+  connection.lastOk = getNoonOfDay(10);
+  await read(connection);
   expect(asked('hisrec')).toHaveLength(1);
   await read(synced());
   expect([asked('hisrec').length, asked('subUserHistory').length]).toEqual([2, 1]);
@@ -112,13 +112,13 @@ test('a coin bought and sold between two readings is found, and a trade from dur
   const rows = [8, 11].map((n) => ({ id: n, time: getNoonOfDay(n), qty: '1', price: '10', isBuyer: n === 8 }));
   const myTrades: Reply = (query) => (query.get('symbol') === 'ETHUSDT' ? rows : new HttpReply(400, { code: -1121 }));
   const { read, asked } = account({ myTrades });
-  const link = synced({ cur: { ETHUSDT: 7, ETHBTC: 3, BTCUSDT: -1, LDOUSDT: 1 } });
-  expect((await read(link)).trades.map(({ ts }) => ts)).toEqual([getNoonOfDay(8), getNoonOfDay(10)]);
+  const connection = synced({ cur: { ETHUSDT: 7, ETHBTC: 3, BTCUSDT: -1, LDOUSDT: 1 } });
+  expect((await read(connection)).trades.map(({ ts }) => ts)).toEqual([getNoonOfDay(8), getNoonOfDay(10)]);
   expect(asked('myTrades').map((request) => /symbol=(\w+&fromId=\d+)/.exec(request)?.[1])).toEqual([
     'ETHUSDT&fromId=8',
     'LDOUSDT&fromId=2',
   ]);
-  expect([link.cur?.['ETHUSDT'], link.bad]).toEqual([11, ['LDOUSDT']]);
+  expect([connection.cur?.['ETHUSDT'], connection.bad]).toEqual([11, ['LDOUSDT']]);
 });
 
 test('a coin bought for the first time and withdrawn between two readings has its purchase', async () => {

@@ -53,11 +53,11 @@ export function buildTimeRangeQuery(from: EpochMilliseconds, to: EpochMillisecon
 
 /** Removes duplicates and incomplete entries, and those outside the time span. */
 export function filterMoves(
-  all: readonly AccountMove[],
+  transfers: readonly AccountMove[],
   since: EpochMilliseconds,
   until: EpochMilliseconds,
 ): AccountMove[] {
-  const sound = all.filter(({ code, qty, ts }) => code && qty > 0 && ts > 0 && since <= ts && ts <= until);
+  const sound = transfers.filter(({ code, qty, ts }) => code && qty > 0 && ts > 0 && since <= ts && ts <= until);
   return [...new Map(sound.map((move) => [move.kind + move.id, move])).values()];
 }
 
@@ -160,21 +160,21 @@ export async function fetchDepositsAndWithdrawals(
 /** Fetches about a year in several requests. The result's `from` is the beginning of this time. */
 export async function fetchAllDepositsAndWithdrawals(
   signedFetch: SignedFetch,
-  at: EpochMilliseconds,
+  until: EpochMilliseconds,
 ): Promise<DepositsAndWithdrawals & { from: EpochMilliseconds }> {
   const read: DepositsAndWithdrawals[] = [];
   for (let k = 0; k < REQUEST_COUNT; k++) {
     const part = await fetchDepositsAndWithdrawals(
       signedFetch,
-      at - (k + 1) * MAX_REQUEST_SPAN,
-      at - k * MAX_REQUEST_SPAN,
+      until - (k + 1) * MAX_REQUEST_SPAN,
+      until - k * MAX_REQUEST_SPAN,
     );
     read.push(part);
     if (k === 0 && !part.okIn && !part.okOut) break;
   }
-  const from = at - REQUEST_COUNT * MAX_REQUEST_SPAN;
+  const from = until - REQUEST_COUNT * MAX_REQUEST_SPAN;
   const whole = (list: (part: DepositsAndWithdrawals) => AccountMove[]): AccountMove[] =>
-    filterMoves(read.flatMap(list), from, at);
+    filterMoves(read.flatMap(list), from, until);
   return {
     ...combineLists(
       whole((part) => part.moves),

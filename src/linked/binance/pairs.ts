@@ -48,9 +48,9 @@ export function pairs(code: string, prices: PairPrices): TradingPair[] {
 }
 
 /** Splits the symbol of a pair. Returns an empty list for other symbols. */
-export function parsePairSymbol(sym: string): TradingPair[] {
-  const q = /^[A-Z0-9]+$/.test(sym) && QUOTES.find((quote) => sym.endsWith(quote) && sym !== quote);
-  return q ? [{ sym, b: sym.slice(0, -q.length), q }] : [];
+export function parsePairSymbol(symbol: string): TradingPair[] {
+  const q = /^[A-Z0-9]+$/.test(symbol) && QUOTES.find((quote) => symbol.endsWith(quote) && symbol !== quote);
+  return q ? [{ sym: symbol, b: symbol.slice(0, -q.length), q }] : [];
 }
 
 /** The price of a coin in dollars, or 0 if the list doesn't contain it. */

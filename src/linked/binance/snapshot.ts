@@ -118,43 +118,44 @@ async function fetchRecentMoves(
 }
 
 export async function fetchBinanceSnapshot(
-  source: BinanceSource,
-  link: AccountLink,
-  at: EpochMilliseconds,
+  options: BinanceSource,
+  connection: AccountLink,
+  readAt: EpochMilliseconds,
   isWholeHistory: boolean,
 ): Promise<LinkedAccountSnapshot> {
-  const [held, px] = await Promise.all([fetchBinanceHoldings(source.signedFetch, source.prices), source.prices]);
-  const allMoves = isWholeHistory ? await fetchAllMoves(source, at) : null;
-  const changed = findChangedCoins(held, toNumberMap(link.bal));
-  const since = Math.min(getReadingStart(link), parseNonNegativeNumber(link.unread) || Infinity);
-  const isDue = changed.length > 0 || link.unread || at - parseNonNegativeNumber(link.lastOk) > MAX_UNCHECKED_TIME;
+  const [held, px] = await Promise.all([fetchBinanceHoldings(options.signedFetch, options.prices), options.prices]);
+  const allMoves = isWholeHistory ? await fetchAllMoves(options, readAt) : null;
+  const changed = findChangedCoins(held, toNumberMap(connection.bal));
+  const since = Math.min(getReadingStart(connection), parseNonNegativeNumber(connection.unread) || Infinity);
+  const isDue =
+    changed.length > 0 || connection.unread || readAt - parseNonNegativeNumber(connection.lastOk) > MAX_UNCHECKED_TIME;
   const mustFetchMoves = !allMoves && since > 0 && isDue;
-  const recent = mustFetchMoves ? await fetchRecentMoves(source, since, at) : null;
+  const recent = mustFetchMoves ? await fetchRecentMoves(options, since, readAt) : null;
   // A coin that was bought and withdrawn since the last reading isn't in the balances.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
   const moved = allMoves
     ? [
         ...[...held, ...allMoves.moves].map(({ code }) => code),
         ...changed,
-        ...(await discoverCoins(source.signedFetch)),
+        ...(await discoverCoins(options.signedFetch)),
       ]
     : [...changed, ...passed];
 
   // A coin that was bought and sold since the last reading has only changed the balance of the coin that paid for it.
-  const traded = [...toNumberMap(link.cur)].flatMap(([sym, last]) => (last >= 0 ? parsePairSymbol(sym) : []));
+  const traded = [...toNumberMap(connection.cur)].flatMap(([sym, last]) => (last >= 0 ? parsePairSymbol(sym) : []));
   const wanted = [
     ...moved.flatMap((code) => pairs(code, px)),
     ...traded.filter(({ q }) => isWholeHistory || moved.includes(q)),
   ];
-  const cursors = toNumberMap(isWholeHistory ? null : link.cur);
-  const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
-  const found = await fetchNewTrades(source, wanted, cursors, unknown);
+  const cursors = toNumberMap(isWholeHistory ? null : connection.cur);
+  const unknown = new Set(Array.isArray(connection.bad) ? connection.bad : []);
+  const found = await fetchNewTrades(options, wanted, cursors, unknown);
 
   return {
-    at,
+    at: readAt,
     holdings: held,
     // Trades made during the reading are dated to its beginning, because the next reading won't return them again.
-    trades: found.map((trade) => (trade.ts > at ? { ...trade, ts: at } : trade)),
+    trades: found.map((trade) => (trade.ts > readAt ? { ...trade, ts: readAt } : trade)),
     moves: recent?.moves ?? [],
     refused: recent?.refused ?? [],
     ...(allMoves && { ...allMoves, deep: isWholeHistory, costs: calculateCostsBefore(found, allMoves.from) }),

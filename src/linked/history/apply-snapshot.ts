@@ -49,15 +49,19 @@ interface EarlierReadings {
  * between wallets after half a year and the trades of closed pairs. They are kept with their prices, unless an older
  * version of the app stored them with other ids. The history of a wallet is always rebuilt with closing prices.
  */
-function selectStoredEvents({ link }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
+function selectStoredEvents({ link: connection }: LinkedAccount, { ops, discrepancies }: EarlierReadings): Operation[] {
   const isKept =
-    !isWallet(link) && (link.ex !== 'binance' || parseNonNegativeNumber(link.hist) >= SIGNED_HISTORY_VERSION);
+    !isWallet(connection) &&
+    (connection.ex !== 'binance' || parseNonNegativeNumber(connection.hist) >= SIGNED_HISTORY_VERSION);
   return ops.filter(({ id, api }) => discrepancies.has(id) || (isKept && EVENT_KINDS.has(api)));
 }
 
 /** Inferred operations keep the price that they had before, because another price would change past income. */
-function createPriceRestorer({ link }: LinkedAccount, ops: readonly Operation[]): (op: Operation) => Operation {
-  const before = new Map(isWallet(link) ? [] : ops.map((op) => [op.id, op]));
+function createPriceRestorer(
+  { link: connection }: LinkedAccount,
+  ops: readonly Operation[],
+): (op: Operation) => Operation {
+  const before = new Map(isWallet(connection) ? [] : ops.map((op) => [op.id, op]));
   return (op) => {
     const { price, cost, note } = before.get(op.id) ?? {};
     return isInferred(op) && price ? { ...op, price, ...(cost && { cost, note }) } : op;
@@ -66,7 +70,7 @@ function createPriceRestorer({ link }: LinkedAccount, ops: readonly Operation[])
 
 /** Replaces only the operations in the time span for which the exchange returns data. */
 function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): HistoryUpdate {
-  const { link, snapshot } = account;
+  const { link: connection, snapshot } = account;
   const { at, from = at } = snapshot;
   const markWithReading = (op: Operation): Operation =>
     isInferred(op) || isAccountCorrection(op) ? { ...op, run: at } : op;
@@ -78,10 +82,10 @@ function rebuildHistory(account: LinkedAccount, earlier: EarlierReadings): Histo
     newOps: history.ops.map(createPriceRestorer(account, earlier.ops)).map(markWithReading),
     link: {
       since: at,
-      from: (kept.length > 0 && link.from) || history.from,
-      hist: histVersion(link),
+      from: (kept.length > 0 && connection.from) || history.from,
+      hist: histVersion(connection),
       gaps: history.gaps,
-      created: link.created || at,
+      created: connection.created || at,
     },
   };
 }
@@ -104,9 +108,9 @@ function fillMissingPrices(account: LinkedAccount, ops: Operation[]): Operation[
 }
 
 function selectNewEvents(account: LinkedAccount): HistoryUpdate {
-  const { doc, link, snapshot } = account;
+  const { doc, link: connection, snapshot } = account;
   const keptOps = fillMissingPrices(account, [...doc.ops]);
-  const since = parseNonNegativeNumber(link.since);
+  const since = parseNonNegativeNumber(connection.since);
   if (!since) return { keptOps, newOps: [] };
   const told = snapshot.deep
     ? createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= since, keptOps)
@@ -138,11 +142,11 @@ function addNewEvents(account: LinkedAccount): Operation[] {
  */
 export function applySnapshot(
   doc: Diary,
-  link: AccountLink,
+  connection: AccountLink,
   snapshot: LinkedAccountSnapshot,
   livePrice: (id: string) => number | undefined = () => undefined,
 ): ApplyResult {
-  const account = new LinkedAccount(doc, link, { ...snapshot }, livePrice);
+  const account = new LinkedAccount(doc, connection, { ...snapshot }, livePrice);
   const history = snapshot.deep === true;
   if (canTrustEarlierReadings(account)) account.snapshot.trades = excludeReconciledTrades(account);
   const before = doc.ops;
@@ -155,14 +159,14 @@ export function applySnapshot(
       : new Map();
     const { keptOps, newOps, link: read } = rebuildHistory(account, { ops, discrepancies });
     ops = applyCorrections(account, [...keptOps, ...newOps]);
-    Object.assign(link, read);
+    Object.assign(connection, read);
   }
 
   doc.ops = ops;
   preserveInflowEdits(doc, before, snapshot.at);
   recategorize(doc);
-  Object.assign(link, { last: snapshot.at });
-  recordDailyHoldings(link, snapshot);
+  Object.assign(connection, { last: snapshot.at });
+  recordDailyHoldings(connection, snapshot);
   const had = new Map(before.map((op) => [op.id, op]));
   const added = ops.filter(({ id }) => !had.has(id)).length;
   const updated = ops.filter((op) => isAccountCorrection(op) && had.has(op.id) && had.get(op.id) !== op).length;

@@ -16,9 +16,9 @@ const MIN_DIFFERENCE = 0.005;
 /** The most that a coin can earn in a day as interest, as a fraction. */
 const MAX_DAILY_INTEREST = 0.001;
 
-function getCorrectionNote(link: AccountLink, asFlow: boolean): string {
-  if (isWallet(link)) return T('Изменение баланса адреса: пополнение или вывод');
-  const values = { ex: linkName(link) };
+function getCorrectionNote(connection: AccountLink, asFlow: boolean): string {
+  if (isWallet(connection)) return T('Изменение баланса адреса: пополнение или вывод');
+  const values = { ex: linkName(connection) };
   return asFlow
     ? T('Изменение по данным {ex}: пополнение, вывод или перевод', values)
     : T('Изменение по данным {ex}: проценты, комиссии, фьючерсы, переводы', values);
@@ -46,8 +46,8 @@ function getCorrectionPrice(
  * reading was incomplete. The readings must be at most a day apart, or follow each other on an account where coins
  * can't be moved without a record.
  */
-function hasReturned(link: AccountLink, gone: Operation, { t, qty: found = 0, asFlow }: Operation): boolean {
-  const isNext = t - gone.t < DAY || (!asFlow && gone.t === link.last);
+function hasReturned(connection: AccountLink, gone: Operation, { t, qty: found = 0, asFlow }: Operation): boolean {
+  const isNext = t - gone.t < DAY || (!asFlow && gone.t === connection.last);
   return gone.value === 0 && isNext && Math.abs(found + (gone.qty ?? 0)) <= found * MAX_DAILY_INTEREST;
 }
 
@@ -69,23 +69,23 @@ function findLastOps(ops: readonly Operation[]): Map<string | undefined, Operati
  * correction replaces it. A correction sets a quantity, so events that are later added before it don't count twice.
  */
 export function createCorrections(account: LinkedAccount, ops: Operation[]): Operation[] {
-  const { link, snapshot } = account;
+  const { link: connection, snapshot } = account;
   for (const holding of snapshot.holdings) account.storePrice(holding);
   const state = calculateStateAfter(account, ops).q;
   let last: ReturnType<typeof findLastOps> | undefined;
-  const asFlow = ex(link.ex)?.flow ?? false;
+  const asFlow = ex(connection.ex)?.flow ?? false;
   return account.listCoins().flatMap(([code, { id: asset }]) => {
     const [value, price] = [account.getHeldUnits(code), account.getCurrentPrice(code)];
     const qty = value - (state[asset] ?? 0);
     if (Math.abs(qty) <= getDustThreshold(value) || (price > 0 && Math.abs(qty) * price < MIN_DIFFERENCE)) return [];
-    const id = createOpId(link, 'adj', `${asset}-${snapshot.at}`);
-    const note = getCorrectionNote(link, asFlow);
+    const id = createOpId(connection, 'adj', `${asset}-${snapshot.at}`);
+    const note = getCorrectionNote(connection, asFlow);
     const fresh = setOpTime({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);
     last ??= findLastOps(ops);
     const earlier = last.get(asset);
     if (asFlow) fresh.price = getCorrectionPrice(fresh, state[asset] ?? 0, earlier);
     if (earlier?.api !== 'adjust' || Boolean(earlier.asFlow) !== asFlow) return fresh;
-    if (earlier.d !== fresh.d && !hasReturned(link, earlier, fresh)) return fresh;
+    if (earlier.d !== fresh.d && !hasReturned(connection, earlier, fresh)) return fresh;
     const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };
     return setOpTime({ ...earlier, ...all, value, price: price || earlier.price }, snapshot.at);
   });

@@ -17,11 +17,11 @@ export function readDailyHoldings({ marks }: AccountLink): SyncedHoldings[] {
   return listed.filter((one): one is SyncedHoldings => Array.isArray(one) && one[0] > 0 && isRecord(one[1]));
 }
 
-export function recordDailyHoldings(link: AccountLink, { at, holdings }: LinkedAccountSnapshot): void {
-  if (isWallet(link)) return;
+export function recordDailyHoldings(connection: AccountLink, { at, holdings }: LinkedAccountSnapshot): void {
+  if (isWallet(connection)) return;
   const held = holdings.filter(({ qty }) => qty > EPS).map(({ code, qty }) => [code, Number(qty.toPrecision(DIGITS))]);
-  const marks = readDailyHoldings(link).filter(([moment]) => moment < at);
+  const marks = readDailyHoldings(connection).filter(([moment]) => moment < at);
   const newest = marks.at(-1);
   if (newest && isoAt(newest[0]) === isoAt(at)) marks.pop();
-  link.marks = [...marks, [at, Object.fromEntries(held)] satisfies SyncedHoldings].slice(-MAX_DAYS);
+  connection.marks = [...marks, [at, Object.fromEntries(held)] satisfies SyncedHoldings].slice(-MAX_DAYS);
 }

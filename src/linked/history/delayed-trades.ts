@@ -21,9 +21,9 @@ const MAX_OTHER_CHANGE = 0.1;
 
 /** Returns the account's trades without those that earlier readings have already covered with corrections. */
 export function excludeReconciledTrades(account: LinkedAccount): Trade[] {
-  const { doc, link, snapshot } = account;
+  const { doc, link: connection, snapshot } = account;
   const { trades, at } = snapshot;
-  const last = parseNonNegativeNumber(link.last);
+  const last = parseNonNegativeNumber(connection.last);
   const events = createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= at, doc.ops);
   const delayed = new Set(events.filter(({ api, t }) => api === 'trade' && t <= last));
   if (delayed.size === 0) return trades;
@@ -40,5 +40,5 @@ export function excludeReconciledTrades(account: LinkedAccount): Trade[] {
   // reading.
   if (changed.every(({ units, left }) => Math.abs(left) < MAX_OTHER_CHANGE * Math.abs(units))) return trades;
   const ids = new Set([...delayed].map(({ id }) => id));
-  return trades.filter(({ id }) => !ids.has(createOpId(link, 'trade', id)));
+  return trades.filter(({ id }) => !ids.has(createOpId(connection, 'trade', id)));
 }

@@ -8,8 +8,11 @@ import type { LinkedAccount } from './linked-account';
  * True for a regular reading. A reading of the whole history relies on earlier ones only if the current version of the
  * code made them, and if it begins before the last of them, so that no events in between are missing.
  */
-export function canTrustEarlierReadings({ link, snapshot: { at, from = at, deep } }: LinkedAccount): boolean {
-  return !deep || (!needsHistory(link) && parseNonNegativeNumber(link.last) >= from);
+export function canTrustEarlierReadings({
+  link: connection,
+  snapshot: { at, from = at, deep },
+}: LinkedAccount): boolean {
+  return !deep || (!needsHistory(connection) && parseNonNegativeNumber(connection.last) >= from);
 }
 
 /**

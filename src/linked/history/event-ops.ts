@@ -78,7 +78,7 @@ function createTradeOp(account: LinkedAccount, trade: Trade): Operation {
 
 /** A deposit or withdrawal and its fee. A transfer to the same address has only a fee. */
 function createMoveOps(account: LinkedAccount, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Operation[] {
-  const { link } = account;
+  const { link: connection } = account;
   const coin = account.ensureAsset(code);
   const assetFields = { asset: coin.id, cat: account.getCategory(coin) };
   const ops: UndatedOperation[] = [];
@@ -86,7 +86,7 @@ function createMoveOps(account: LinkedAccount, { id, ts, code, kind, qty, fee, p
   if (qty > EPS) {
     const [type, idKind] = kind === 'in' ? (['deposit', 'dep'] as const) : (['withdraw', 'wd'] as const);
     ops.push({
-      id: createOpId(link, idKind, id),
+      id: createOpId(connection, idKind, id),
       type,
       ...assetFields,
       qty,
@@ -96,9 +96,9 @@ function createMoveOps(account: LinkedAccount, { id, ts, code, kind, qty, fee, p
     });
   }
   if (kind === 'out' && fee > 0) {
-    const what = isWallet(link) ? T('Комиссия сети') : T('Комиссия за вывод');
+    const what = isWallet(connection) ? T('Комиссия сети') : T('Комиссия за вывод');
     ops.push({
-      id: createOpId(link, 'wdfee', id),
+      id: createOpId(connection, 'wdfee', id),
       type: 'loss',
       ...assetFields,
       qty: fee,
@@ -122,14 +122,14 @@ export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
  */
 export function createEventOps(
   account: LinkedAccount,
-  isInSpan: (ts: number) => boolean,
-  knownOps: readonly Operation[],
+  isInPeriod: (ts: number) => boolean,
+  recordedOps: readonly Operation[],
 ): Operation[] {
   const { trades, moves } = account.snapshot;
-  const taken = new Set(knownOps.map(({ id }) => id));
+  const taken = new Set(recordedOps.map(({ id }) => id));
   const ops = [
-    ...trades.filter(({ ts }) => isInSpan(ts)).map((trade) => createTradeOp(account, trade)),
-    ...moves.filter(({ ts }) => isInSpan(ts)).flatMap((move) => createMoveOps(account, move)),
+    ...trades.filter(({ ts }) => isInPeriod(ts)).map((trade) => createTradeOp(account, trade)),
+    ...moves.filter(({ ts }) => isInPeriod(ts)).flatMap((move) => createMoveOps(account, move)),
   ];
   const isNew = ({ id }: Operation): boolean => taken.size < taken.add(id).size;
   return sortOpsByTime(ops.filter(isNew));

@@ -146,17 +146,19 @@ class TransitMatcher {
 }
 
 function createTransits(
-  { link, snapshot }: LinkedAccount,
+  { link: connection, snapshot }: LinkedAccount,
   coins: ReadonlyMap<string, Asset>,
   ops: readonly Operation[],
 ): Transit[] {
   const byId = new Map(ops.map((op) => [op.id, op]));
   const refused = (snapshot.refused ?? []).flatMap(({ id, ts, code, qty, fee }): Transit[] => {
-    const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(createOpId(link, kind, id)) ?? []);
+    const taken = (['wd', 'wdfee'] as const).flatMap((kind) => byId.get(createOpId(connection, kind, id)) ?? []);
     const coin = coins.get(code);
-    return coin ? [{ id: createOpId(link, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }] : [];
+    return coin
+      ? [{ id: createOpId(connection, 'wd', id), asset: coin.id, from: ts, units: qty + fee, ops: taken }]
+      : [];
   });
-  const since = snapshot.deep ? (snapshot.from ?? 0) : parseNonNegativeNumber(link.last) - MAX_TRANSIT_TIME;
+  const since = snapshot.deep ? (snapshot.from ?? 0) : parseNonNegativeNumber(connection.last) - MAX_TRANSIT_TIME;
   const known = ops.filter(({ api, t }) => api === 'move' && t > since);
   const moved = known.map(({ id, type, asset, t, qty = 0 }): Transit => {
     const fee = byId.get(id.replace('-wd-', '-wdfee-'))?.qty ?? 0;
@@ -204,9 +206,14 @@ function removeTransits(account: LinkedAccount, ops: Operation[], newOps: readon
 }
 
 /** Removes the operations of refused withdrawals when the history is rebuilt without relying on earlier readings. */
-export function removeRefusedWithdrawals({ link, snapshot }: LinkedAccount, ops: readonly Operation[]): Operation[] {
+export function removeRefusedWithdrawals(
+  { link: connection, snapshot }: LinkedAccount,
+  ops: readonly Operation[],
+): Operation[] {
   const refused = snapshot.refused ?? [];
-  const ids = new Set(refused.flatMap(({ id }) => [createOpId(link, 'wd', id), createOpId(link, 'wdfee', id)]));
+  const ids = new Set(
+    refused.flatMap(({ id }) => [createOpId(connection, 'wd', id), createOpId(connection, 'wdfee', id)]),
+  );
   return ops.filter(({ id }) => !ids.has(id));
 }
 

@@ -12,13 +12,13 @@ const getEditKey = ({ id }: Operation): string => `op:${id}`;
  * money of these operations is part of the opening balances now. `previousOps` are the operations before the history
  * was rebuilt.
  */
-export function preserveInflowEdits(doc: Diary, before: Operation[], at: number): void {
+export function preserveInflowEdits(doc: Diary, previousOps: Operation[], readAt: number): void {
   const { items, extra } = inflowEdits(doc);
   if (Object.keys(items).length === 0) return;
   const keptOps = new Set(doc.ops.map(({ id }) => id));
-  const removedOps = before.filter((op) => Object.hasOwn(items, getEditKey(op)) && !keptOps.has(op.id));
+  const removedOps = previousOps.filter((op) => Object.hasOwn(items, getEditKey(op)) && !keptOps.has(op.id));
   if (removedOps.length === 0) return;
-  const { steps } = replayLedger(new DiaryIndex({ ...doc, ops: before }), isoAt(at));
+  const { steps } = replayLedger(new DiaryIndex({ ...doc, ops: previousOps }), isoAt(readAt));
   const flows = new Map(steps.flatMap(({ entries }) => entries.map(({ op, flow }) => [op.id, flow])));
   for (const op of removedOps) {
     const { id, d, t, note = '' } = op;

@@ -19,12 +19,12 @@ export type OpIdKind = 'trade' | 'dep' | 'wd' | 'wdfee' | 'adj' | 'open' | 'gap'
 const MAX_CLOSE_AGE = 3 * DAY;
 
 /** Creates an operation's id from the exchange's id of the event, so that all devices create the same operations. */
-export function createOpId(link: AccountLink, kind: OpIdKind, source: string): string {
-  return `api-${link.ex}-${kind}-${source.replace(/[^A-Za-z0-9:._-]/g, '')}`;
+export function createOpId(connection: AccountLink, kind: OpIdKind, eventId: string): string {
+  return `api-${connection.ex}-${kind}-${eventId.replace(/[^A-Za-z0-9:._-]/g, '')}`;
 }
 
-export function getOpIdSuffix(link: AccountLink, { id }: Operation): string {
-  return id.slice(`api-${link.ex}-`.length);
+export function getOpIdSuffix(connection: AccountLink, { id }: Operation): string {
+  return id.slice(`api-${connection.ex}-`.length);
 }
 
 /** Sets the time of an operation, and its day in the time zone of the settings. */
@@ -35,22 +35,22 @@ export function setOpTime(op: Omit<Operation, 'd' | 't'>, time: EpochMillisecond
 /** Returns the asset of a coin of the account and creates it if necessary. */
 export function ensureCoinAsset(
   doc: Diary,
-  link: AccountLink,
+  connection: AccountLink,
   { code, sym }: Pick<Holding, 'code'> & Partial<Holding>,
 ): Asset {
-  const known = doc.assets.find(({ api }) => api?.ex === link.ex && api.code === code);
-  const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : getHomeCategory(link);
+  const known = doc.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
+  const cat = isStable({ id: code, ticker: code, kind: 'market' }) ? fundName(doc) : getHomeCategory(connection);
   const asset =
     known ??
     (STABLE.has(code) ? ensureBuiltin(doc, code) : null) ??
-    addAsset(doc, { id: code, sym: sym ?? getQuoteSymbol(link, code), source: getQuoteSource(link), cat });
+    addAsset(doc, { id: code, sym: sym ?? getQuoteSymbol(connection, code), source: getQuoteSource(connection), cat });
   const money = FIAT_CODES.has(code) && { source: 'tv', tv: tv.fxTicker(code), cur: 'USD', tvType: 'forex', sym: null };
-  return Object.assign(asset, { archived: false, api: { ex: link.ex, code }, ...money });
+  return Object.assign(asset, { archived: false, api: { ex: connection.ex, code }, ...money });
 }
 
 /** Dollars and stablecoins belong to the cash fund, other coins to their own category. */
-export function getCoinCategory(asset: Asset, fund: string): string {
-  return isStable(asset) ? fund : asset.cat || fund;
+export function getCoinCategory(asset: Asset, cashFund: string): string {
+  return isStable(asset) ? cashFund : asset.cat || cashFund;
 }
 
 export class LinkedAccount {

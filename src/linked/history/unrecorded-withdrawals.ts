@@ -143,12 +143,12 @@ export function inferWithdrawals(
   ops: readonly Operation[],
   finalUnits: Readonly<Amounts>,
 ): Operation[] {
-  const { link, snapshot } = account;
+  const { link: connection, snapshot } = account;
   const coins = findSurpluses(account, finalUnits);
   if (coins.length > 0) recordChanges(index, copyLedgerState(start), ops, coins);
-  const ex = linkName(link);
+  const ex = linkName(connection);
   const note =
-    link.ex === 'okx'
+    connection.ex === 'okx'
       ? T('Вывод без записи в истории {ex}: перевод на субсчёт, стейкинг или переименование монеты', { ex })
       : T('Вывод без записи в истории {ex}: перевод на фьючерсы, к брокеру или вывод, который ключ не читает', { ex });
   const made: Operation[] = [];
@@ -156,7 +156,7 @@ export function inferWithdrawals(
     const { code, asset, units, changes } = coin;
     const addWithdrawal: AddWithdrawal = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);
-      const id = createOpId(link, 'gapout', `${code}-${key}${getOpIdSuffix(link, beside)}`);
+      const id = createOpId(connection, 'gapout', `${code}-${key}${getOpIdSuffix(connection, beside)}`);
       const price = account.getPriceAt(code, t) || parseNonNegativeNumber(changes[0]?.op.price);
       made.push(
         setOpTime(

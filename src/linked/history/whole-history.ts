@@ -81,10 +81,10 @@ class HistoryReplay {
   }
 
   private addMissingDeposit(asset: Asset, qty: number, op: Operation): void {
-    const { link, snapshot } = this.account;
+    const { link: connection, snapshot } = this.account;
     const price = this.getPrice(op, asset);
-    const id = createOpId(link, 'gap', `${asset.id}-${getOpIdSuffix(link, op)}`);
-    const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(link) });
+    const id = createOpId(connection, 'gap', `${asset.id}-${getOpIdSuffix(connection, op)}`);
+    const note = T('Поступление без записи в истории {ex}: ключ не читает пополнения', { ex: linkName(connection) });
     const gap = setOpTime(
       { id, type: 'deposit', asset: asset.id, qty, price, cat: this.account.getCategory(asset), api: 'gap', note },
       op.t - 1,
@@ -98,18 +98,20 @@ class HistoryReplay {
 }
 
 /** The note explains that the price is the closing price of that day, and names the average cost. */
-function getOpeningNote({ link }: LinkedAccount, cost = 0): string {
-  const ex = linkName(link);
-  const ofAddress = hasHistory(link.chain) ? T('Остаток до начала истории адреса') : T('Баланс адреса при подключении');
-  const note = isWallet(link) ? ofAddress : T('Остаток до начала истории {ex}', { ex });
+function getOpeningNote({ link: connection }: LinkedAccount, cost = 0): string {
+  const ex = linkName(connection);
+  const ofAddress = hasHistory(connection.chain)
+    ? T('Остаток до начала истории адреса')
+    : T('Баланс адреса при подключении');
+  const note = isWallet(connection) ? ofAddress : T('Остаток до начала истории {ex}', { ex });
   const average = T('{a}: {b}', { a: T('средняя цена — по данным {ex}', { ex }), b: formatUsd(cost) });
   return cost > 0 ? `${note} · ${average}` : note;
 }
 
 /** Further opening balances of a coin are numbered, so that all devices create the same ids. */
-function createOpeningId(link: AccountLink, code: string, taken: ReadonlySet<string>): string {
-  let id = createOpId(link, 'open', code);
-  for (let nth = 2; taken.has(id); nth++) id = createOpId(link, 'open', `${code}-${nth}`);
+function createOpeningId(connection: AccountLink, code: string, taken: ReadonlySet<string>): string {
+  let id = createOpId(connection, 'open', code);
+  for (let nth = 2; taken.has(id); nth++) id = createOpId(connection, 'open', `${code}-${nth}`);
   return id;
 }
 
@@ -119,7 +121,7 @@ function createOpeningOps(
   moment: EpochMilliseconds,
   earlierOps: readonly Operation[],
 ): Operation[] {
-  const { link } = account;
+  const { link: connection } = account;
   const taken = new Set(earlierOps.map(({ id }) => id));
   return [...replay.missingAtStart].flatMap(([asset, qty]) => {
     if (qty <= EPS) return [];
@@ -135,7 +137,7 @@ function createOpeningOps(
         replay.firstPrices.get(asset.id) ||
         account.getCurrentPrice(code) ||
         cost;
-    const id = createOpeningId(link, code, taken);
+    const id = createOpeningId(connection, code, taken);
     const worth = { price, ...(cost > 0 && { cost }) };
     return setOpTime(
       { id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.getCategory(asset), api: 'open' },

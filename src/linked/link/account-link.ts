@@ -38,23 +38,23 @@ export function link(db: Diary | null | undefined = engine.get()): AccountLink |
 }
 
 /** The category for the account's new coins, by its current name. */
-export function homeCat(accountLink: AccountLink | null = link()): string | null {
+export function homeCat(connection: AccountLink | null = link()): string | null {
   const doc = engine.get();
-  return accountLink && doc ? catAlias(doc, getHomeCategory(accountLink)) : null;
+  return connection && doc ? catAlias(doc, getHomeCategory(connection)) : null;
 }
 
 /** The current version of the code that reads the whole history of this account. */
-export function histVersion(accountLink: AccountLink | null = link()): number {
-  if (isWallet(accountLink)) return hasHistory(accountLink?.chain) ? ADDRESS_HISTORY_VERSION : FIRST_HISTORY_VERSION;
-  return parseNonNegativeNumber(HIST[accountLink?.ex ?? '']) || FIRST_HISTORY_VERSION;
+export function histVersion(connection: AccountLink | null = link()): number {
+  if (isWallet(connection)) return hasHistory(connection?.chain) ? ADDRESS_HISTORY_VERSION : FIRST_HISTORY_VERSION;
+  return parseNonNegativeNumber(HIST[connection?.ex ?? '']) || FIRST_HISTORY_VERSION;
 }
 
 /** Whether the whole history must be read, because it never was or an older version has read it. */
-export function needsHistory(accountLink: AccountLink | null = link()): boolean {
+export function needsHistory(connection: AccountLink | null = link()): boolean {
   return (
-    accountLink !== null &&
-    !retired(accountLink.ex) &&
-    (!accountLink.since || parseNonNegativeNumber(accountLink.hist) < histVersion(accountLink))
+    connection !== null &&
+    !retired(connection.ex) &&
+    (!connection.since || parseNonNegativeNumber(connection.hist) < histVersion(connection))
   );
 }
 
@@ -64,18 +64,15 @@ export function isInferred({ api }: Operation): boolean {
 }
 
 /** Whether two devices have read the whole history at about the same time, so that inferred operations exist twice. */
-export function mixed(
-  db: Diary | null | undefined = engine.get(),
-  accountLink: AccountLink | null = link(db),
-): boolean {
+export function mixed(db: Diary | null | undefined = engine.get(), connection: AccountLink | null = link(db)): boolean {
   if (
     !db ||
-    !accountLink?.since ||
-    isWallet(accountLink) ||
-    parseNonNegativeNumber(accountLink.hist) < SIGNED_HISTORY_VERSION
+    !connection?.since ||
+    isWallet(connection) ||
+    parseNonNegativeNumber(connection.hist) < SIGNED_HISTORY_VERSION
   )
     return false;
-  return db.ops.some((op) => isInferred(op) && op.run !== accountLink.since);
+  return db.ops.some((op) => isInferred(op) && op.run !== connection.since);
 }
 
 /** The time from which a regular reading fetches events, or 0 before the whole history was read. */

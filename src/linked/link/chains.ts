@@ -47,8 +47,8 @@ export function chainName(id: string | null | undefined): string {
   return chain(id)?.name ?? id ?? '';
 }
 
-export function getChainCategory(id: unknown): string {
-  const known = chain(id);
+export function getChainCategory(chainId: unknown): string {
+  const known = chain(chainId);
   return known ? (known.cat ?? known.name) : 'Wallet';
 }
 

@@ -61,13 +61,13 @@ export function retired(id: string | null | undefined): boolean {
   return RETIRED.has(id ?? '');
 }
 
-export function isWallet(link: NamedLink): boolean {
-  return link?.ex === 'wallet';
+export function isWallet(connection: NamedLink): boolean {
+  return connection?.ex === 'wallet';
 }
 
 /** The name of the exchange or of the wallet's network. */
-export function linkName(link: NamedLink): string {
-  return isWallet(link) ? T('Кошелёк {c}', { c: chainName(link?.chain) }) : exName(link?.ex);
+export function linkName(connection: NamedLink): string {
+  return isWallet(connection) ? T('Кошелёк {c}', { c: chainName(connection?.chain) }) : exName(connection?.ex);
 }
 
 /** The description of a portfolio in the list of portfolios. */
@@ -76,14 +76,14 @@ export function pfLabel(entry: NamedLink): string {
 }
 
 /** The original name of the category for the account's new coins. The user may have renamed that category. */
-export function getHomeCategory(link: AccountLink): string {
-  return isWallet(link) ? getChainCategory(link.chain) : (ex(link.ex)?.cat ?? 'API');
+export function getHomeCategory(connection: AccountLink): string {
+  return isWallet(connection) ? getChainCategory(connection.chain) : (ex(connection.ex)?.cat ?? 'API');
 }
 
-export function getQuoteSymbol(link: AccountLink, code: string): string {
-  return link.ex === 'okx' ? `${code}-USDT` : `${code}USDT`;
+export function getQuoteSymbol(connection: AccountLink, code: string): string {
+  return connection.ex === 'okx' ? `${code}-USDT` : `${code}USDT`;
 }
 
-export function getQuoteSource(link: AccountLink): string {
-  return isWallet(link) ? 'mexc' : link.ex;
+export function getQuoteSource(connection: AccountLink): string {
+  return isWallet(connection) ? 'mexc' : connection.ex;
 }

@@ -19,8 +19,8 @@ export function parseNonNegativeNumber(value: unknown): number {
 }
 
 /** Returns the first value that is a number or a text that isn't empty, as text. */
-export function toText(...values: unknown[]): string {
-  return String(values.find((value) => typeof value === 'number' || (typeof value === 'string' && value)) ?? '');
+export function toText(...candidates: unknown[]): string {
+  return String(candidates.find((value) => typeof value === 'number' || (typeof value === 'string' && value)) ?? '');
 }
 
 export function toCoinCode(value: unknown): string {

@@ -28,11 +28,11 @@ export async function poolFailFast<Item, Result>(
  * Returns a function that waits until the next request is allowed. At most `maxRequests` are allowed in any period of
  * `spanMs`.
  */
-export function createRateLimiter(maxRequests: number, spanMs: number): () => Promise<void> {
+export function createRateLimiter(maxRequests: number, periodMs: number): () => Promise<void> {
   const requestTimes: number[] = [];
   return async () => {
     const now = performance.now();
-    const requestTime = requestTimes.length < maxRequests ? now : Math.max(now, (requestTimes.shift() ?? 0) + spanMs);
+    const requestTime = requestTimes.length < maxRequests ? now : Math.max(now, (requestTimes.shift() ?? 0) + periodMs);
     requestTimes.push(requestTime);
     if (requestTime > now) await pause(requestTime - now);
   };

@@ -70,7 +70,7 @@ export interface LinkedAccountSnapshot {
   /** Daily closes by coin code, oldest first. They provide the prices of events on past days. */
   closes?: ReadonlyMap<string, readonly DailyClose[]>;
   /** Stores in the account connection how far the account was read. Called after the snapshot was applied. */
-  commit?(link: AccountLink): void;
+  commit?(connection: AccountLink): void;
 }
 
 export interface KeyPermissions {

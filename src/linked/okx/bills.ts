@@ -18,11 +18,11 @@ const NOTES_BY_TYPE = new Map([
   ...['116', '117', '118'].map((type) => [type, P2P] as const),
 ]);
 
-export function parseBill(row: ResponseRow): AccountMove[] {
-  const notes = NOTES_BY_TYPE.get(toText(row['type']));
-  const [code, change] = [toCoinCode(row['ccy']), parseNumberOrZero(row['balChg'])];
+export function parseBill(bill: ResponseRow): AccountMove[] {
+  const notes = NOTES_BY_TYPE.get(toText(bill['type']));
+  const [code, change] = [toCoinCode(bill['ccy']), parseNumberOrZero(bill['balChg'])];
   if (!notes || !code || !change) return [];
   const kind = change > 0 ? 'in' : 'out';
-  const id = `b${toText(row['billId'], row['ts'])}`;
-  return [{ id, ts: parseNumberOrZero(row['ts']), code, kind, qty: Math.abs(change), fee: 0, note: notes[kind] }];
+  const id = `b${toText(bill['billId'], bill['ts'])}`;
+  return [{ id, ts: parseNumberOrZero(bill['ts']), code, kind, qty: Math.abs(change), fee: 0, note: notes[kind] }];
 }

@@ -159,20 +159,20 @@ function limitToTime<Event extends { ts: EpochMilliseconds }>(
 
 export async function fetchOkxSnapshot(
   signedFetch: SignedFetch,
-  at: EpochMilliseconds,
+  readAt: EpochMilliseconds,
   isWholeHistory: boolean,
   since: EpochMilliseconds,
 ): Promise<LinkedAccountSnapshot> {
-  const start = isWholeHistory ? at - SPAN : since;
+  const start = isWholeHistory ? readAt - SPAN : since;
   // The balances are read first, because a trade made in between would otherwise be in the balances but not in the
   // history.
   const held = await fetchOkxHoldings(signedFetch);
   const events = start > 0 ? await fetchHistory(signedFetch, start, isWholeHistory) : null;
   const read = {
-    at,
+    at: readAt,
     holdings: held,
-    trades: limitToTime(at, events?.trades),
-    moves: limitToTime(at, events?.moves),
+    trades: limitToTime(readAt, events?.trades),
+    moves: limitToTime(readAt, events?.moves),
     refused: events?.refused ?? [],
   };
   return isWholeHistory ? { ...read, deep: isWholeHistory, from: events?.from, movesOk: true } : read;

@@ -58,10 +58,10 @@ function createRefusalError(word: string | null): LinkError | null {
 const getVaultLanguage = (): string => (i18n.lang === 'ru' ? 'ru' : 'en');
 
 export function getOpenLinkAndKey(): { of: AccountLink; key: VaultKey } {
-  const accountLink = link();
-  const key = isWallet(accountLink) ? null : keyFor(accountLink);
-  if (!accountLink || !key) throw createMissingKeyError();
-  return { of: accountLink, key };
+  const connection = link();
+  const key = isWallet(connection) ? null : keyFor(connection);
+  if (!connection || !key) throw createMissingKeyError();
+  return { of: connection, key };
 }
 
 /** Whether the native host can send orders. */
@@ -70,13 +70,13 @@ export function tradeSupported(): boolean {
 }
 
 /** Whether trading with the account connection's key is allowed on this device. */
-export function tradeOn(accountLink: AccountLink | null = link()): boolean {
-  return keyFor(accountLink)?.trade === true && tradeSupported();
+export function tradeOn(connection: AccountLink | null = link()): boolean {
+  return keyFor(connection)?.trade === true && tradeSupported();
 }
 
 /** The exchange's symbol for the pair of a coin. */
-export function instOf(accountLink: AccountLink, code: string, quote = 'USDT'): string {
-  return accountLink.ex === 'okx' ? `${code}-${quote}` : code + quote;
+export function instOf(connection: AccountLink, code: string, quote = 'USDT'): string {
+  return connection.ex === 'okx' ? `${code}-${quote}` : code + quote;
 }
 
 async function requireTradingRight(key: VaultKey): Promise<void> {
@@ -114,13 +114,13 @@ function parseVaultResult(ex: string, { status, text }: NativeCallResult): Trade
 
 /** Throws an error with the code "unknown" if the request may have been executed. */
 export async function trade(request: TradeRequest): Promise<TradeResult> {
-  const { of: accountLink, key } = getOpenLinkAndKey();
-  if (!tradeOn(accountLink)) throw new LinkError(T(TRADE_OFF), 'off');
+  const { of: connection, key } = getOpenLinkAndKey();
+  if (!tradeOn(connection)) throw new LinkError(T(TRADE_OFF), 'off');
   const scheduleSync = (): unknown =>
-    setTimeout(() => link() === accountLink && ignoreFailure(syncAfresh()), SYNC_DELAY);
+    setTimeout(() => link() === connection && ignoreFailure(syncAfresh()), SYNC_DELAY);
   const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), getVaultLanguage(), VAULT_TIMEOUT_MS);
   try {
-    const res = parseVaultResult(accountLink.ex, answer);
+    const res = parseVaultResult(connection.ex, answer);
     if (!res.ok) return res;
     scheduleSync();
     emit('api:traded', { t: request, res });

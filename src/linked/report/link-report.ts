@@ -33,21 +33,21 @@ function getReportedError(err: string | undefined): string | null {
   return /^[\w.:-]{1,40}$/.test(err) ? err : 'error';
 }
 
-export async function createLinkReport(key: VaultKey, device: string): Promise<LinkReport> {
+export async function createLinkReport(key: VaultKey, deviceId: string): Promise<LinkReport> {
   const { id, ex, hint = '', pub, trade, created = null } = key;
-  const accountLink = link();
-  const isOpenPortfolio = accountLink && keyFor(accountLink)?.id === id;
+  const connection = link();
+  const isOpenPortfolio = connection && keyFor(connection)?.id === id;
   return {
-    id: `${device}-${await hashParts(16, 'api-link-id', id, ex, hint)}`,
+    id: `${deviceId}-${await hashParts(16, 'api-link-id', id, ex, hint)}`,
     ex,
     fp: await hashParts(10, 'api-print', ex, hint, JSON.stringify(pub ?? {})),
     perms: trade ? ['read', 'trade'] : ['read'],
     since: created,
     ...(isOpenPortfolio && {
       kind: 'spot',
-      lastSync: accountLink.last ?? null,
-      lastOk: accountLink.lastOk ?? null,
-      err: getReportedError(accountLink.err),
+      lastSync: connection.last ?? null,
+      lastOk: connection.lastOk ?? null,
+      err: getReportedError(connection.err),
     }),
     key: id,
   };

@@ -20,17 +20,17 @@ async function sendReport(isForced: boolean): Promise<unknown> {
   const userId = toText(user()?.id);
   const hasUnconfirmed = last.ack.length > 0;
   if (own.length === 0 && !(last.had && last.user === userId) && !hasUnconfirmed) return null;
-  const links = await Promise.all(own.map((key) => createLinkReport(key, last.dev)));
-  const sig = `${userId}|${links.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
+  const reports = await Promise.all(own.map((key) => createLinkReport(key, last.dev)));
+  const sig = `${userId}|${reports.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
   if (!isForced && !hasUnconfirmed && sig === last.sig && !isOlderThan(last.at, REPEAT_INTERVAL)) return null;
   const answer = await authed('PUT', '/account/api-links', {
     full: true,
     scope: last.dev,
-    links: links.map(toReportBody),
+    links: reports.map(toReportBody),
   });
-  saveReportState({ sig, at: Date.now(), user: userId, had: links.length > 0 });
+  saveReportState({ sig, at: Date.now(), user: userId, had: reports.length > 0 });
   const revoked = toRows(recordOrEmpty(answer)['revoked']).map(({ id }) => toText(id));
-  await removeRevokedKeys(revoked, links);
+  await removeRevokedKeys(revoked, reports);
   return answer;
 }
 

@@ -32,12 +32,15 @@ async function confirmRevocations(): Promise<void> {
   saveReportState({ ack: loadReportState().ack.filter((id) => !ids.includes(id)) });
 }
 
-export async function removeRevokedKeys(revoked: readonly string[], links: readonly LinkReport[]): Promise<void> {
-  const named = links.filter(({ id }) => revoked.includes(id));
+export async function removeRevokedKeys(revokedIds: readonly string[], reports: readonly LinkReport[]): Promise<void> {
+  const named = reports.filter(({ id }) => revokedIds.includes(id));
   for (const { key } of named) removeKey(key);
   const removed = named.filter(({ key }) => !keys().some(({ id }) => id === key));
   const waiting = new Set([...loadReportState().ack, ...removed.map(({ id }) => id)]);
-  saveReportState({ ack: [...waiting].filter((id) => revoked.includes(id)), ...(removed.length > 0 && { sig: null }) });
+  saveReportState({
+    ack: [...waiting].filter((id) => revokedIds.includes(id)),
+    ...(removed.length > 0 && { sig: null }),
+  });
   if (removed.length > 0) {
     const ex = removed.map((one) => one.ex);
     emit('api:revoked', { ex });

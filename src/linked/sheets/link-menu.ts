@@ -44,8 +44,8 @@ async function forbidTrading(sheet: Sheet): Promise<void> {
   toast(T('Торговля этим ключом запрещена'), 'ok');
 }
 
-function createTradingButtons(accountLink: AccountLink): SheetButton[] {
-  if (!api.tradeOn(accountLink)) return [createClosingButton(T('Разрешить торговлю…'), 'zap', tradeIntro)];
+function createTradingButtons(connection: AccountLink): SheetButton[] {
+  if (!api.tradeOn(connection)) return [createClosingButton(T('Разрешить торговлю…'), 'zap', tradeIntro)];
   return [
     createClosingButton(T('Купить или продать'), 'zap', tradeSheet),
     createClosingButton(T('Earn и стейкинг'), 'coins', earnSheet),
@@ -53,31 +53,31 @@ function createTradingButtons(accountLink: AccountLink): SheetButton[] {
   ];
 }
 
-async function reloadHistory(accountLink: AccountLink): Promise<void> {
-  const done = api.isWallet(accountLink) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
+async function reloadHistory(connection: AccountLink): Promise<void> {
+  const done = api.isWallet(connection) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
   if (isSyncSaved(await trackUserSync(api.syncAfresh({ history: true })))) toast(done, 'ok');
 }
 
 async function askAndRemoveKey(sheet: Sheet): Promise<void> {
-  const getOpenLink = trackOpenLink();
+  const getOpenConnection = trackOpenLink();
   const text = T(
     'Ключ будет удалён с этого устройства. Портфель и его операции останутся; чтобы снова обновлять его, ключ нужно будет ввести заново.',
   );
   if (!(await askToConfirm(T('Удалить ключ?'), text, T('Удалить'), true))) return;
   sheet.close();
-  const accountLink = getOpenLink();
-  const key = api.keyFor(accountLink);
-  if (!accountLink || !key) return;
+  const connection = getOpenConnection();
+  const key = api.keyFor(connection);
+  if (!connection || !key) return;
   if (!api.removeKey(key.id)) return toast(T('Не удалось удалить ключ'), 'err');
-  accountLink.err = 'nokey';
+  connection.err = 'nokey';
   app.save();
   refresh();
   toast(T('Ключ удалён с этого устройства'), 'ok');
 }
 
-async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletLink: boolean): Promise<void> {
-  const getOpenLink = trackOpenLink();
-  const [title, text] = isWalletLink
+async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletConnection: boolean): Promise<void> {
+  const getOpenConnection = trackOpenLink();
+  const [title, text] = isWalletConnection
     ? [
         T('Отключить кошелёк?'),
         T(
@@ -93,44 +93,44 @@ async function convertToOrdinaryPortfolio(sheet: Sheet, isWalletLink: boolean): 
   if (!(await askToConfirm(title, text, T('Отключить'), true))) return;
   sheet.close();
   const doc = engine.get();
-  const accountLink = getOpenLink();
-  if (!doc || !accountLink) return;
-  const { ex, hint, chain, addr, since } = accountLink;
-  doc.apiWas = { ex, ...(isWalletLink ? { chain, addr } : { hint }), since, until: Date.now() };
+  const connection = getOpenConnection();
+  if (!doc || !connection) return;
+  const { ex, hint, chain, addr, since } = connection;
+  doc.apiWas = { ex, ...(isWalletConnection ? { chain, addr } : { hint }), since, until: Date.now() };
   delete doc.settings.pfKind;
   delete doc.api;
   doc.ops = convertAccountCorrections(doc);
   engine.replay();
   // The key is deleted only after the change was saved: until then the stored portfolio still needs it.
-  if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !isWalletLink) forgetUnused();
+  if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !isWalletConnection) forgetUnused();
 }
 
-function renderAbout(accountLink: AccountLink): Markup {
-  if (api.retired(accountLink.ex)) return html`<p class="sub">${formatRetiredLinkText(accountLink)}.</p>`;
-  const ex = api.exName(accountLink.ex);
-  if (!api.isWallet(accountLink))
+function renderAbout(connection: AccountLink): Markup {
+  if (api.retired(connection.ex)) return html`<p class="sub">${formatRetiredLinkText(connection)}.</p>`;
+  const ex = api.exName(connection.ex);
+  if (!api.isWallet(connection))
     return html`<p class="sub">${T('Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.', { ex })}</p>`;
-  const what = hasHistory(accountLink.chain)
+  const what = hasHistory(connection.chain)
     ? T('Каждая транзакция адреса — пополнение или вывод в свой день, по цене закрытия того дня.')
     : T(
         'Для этой сети приходит баланс: то, что было при подключении, — начальный остаток, а изменения после — пополнения и выводы.',
       );
   return html`<div class="au-stack"><p class="sub">${T('Портфель обновляется из блокчейна сам: при запуске и каждые 5 минут, пока приложение открыто.')}</p>
-    <p class="api-address">${accountLink.addr}</p><p class="hint">${what}</p></div>`;
+    <p class="api-address">${connection.addr}</p><p class="hint">${what}</p></div>`;
 }
 
 export function menu(): void {
-  const accountLink = api.link();
-  if (!accountLink) return;
-  const isWalletLink = api.isWallet(accountLink);
-  const hasKey = !isWalletLink && api.keyFor(accountLink) !== null;
-  const canSync = hasKey && !api.retired(accountLink.ex);
+  const connection = api.link();
+  if (!connection) return;
+  const isWalletConnection = api.isWallet(connection);
+  const hasKey = !isWalletConnection && api.keyFor(connection) !== null;
+  const canSync = hasKey && !api.retired(connection.ex);
   const buttons = [createClosingButton(T('Категории'), 'layers', openCategories)];
-  if (canSync && api.tradeSupported()) buttons.push(...createTradingButtons(accountLink));
-  if (canSync || (isWalletLink && hasHistory(accountLink.chain)))
+  if (canSync && api.tradeSupported()) buttons.push(...createTradingButtons(connection));
+  if (canSync || (isWalletConnection && hasHistory(connection.chain)))
     buttons.push(
       createClosingButton(T('Загрузить историю заново'), 'refresh', () =>
-        reloadHistory(accountLink).catch(showSyncError),
+        reloadHistory(connection).catch(showSyncError),
       ),
     );
   if (hasKey)
@@ -143,13 +143,13 @@ export function menu(): void {
     text: T('Сделать обычным портфелем'),
     cls: 'danger',
     icon: 'edit',
-    onClick: (sheet) => void convertToOrdinaryPortfolio(sheet, isWalletLink),
+    onClick: (sheet) => void convertToOrdinaryPortfolio(sheet, isWalletConnection),
   });
   // A sheet with stacked buttons shows the last button at the top.
   openSheet({
-    title: getLinkTitle(accountLink),
+    title: getLinkTitle(connection),
     cls: 'au-sheet api-menu',
-    body: renderAbout(accountLink),
+    body: renderAbout(connection),
     stack: true,
     buttons: buttons.toReversed(),
   });

@@ -30,13 +30,13 @@ type Explanation = [words: string, action?: SheetButton];
 /** In a linked portfolio, the user can only create reallocations between categories. */
 const isManualOp = ({ api, type }: Operation): boolean => !api && type === 'realloc';
 
-function getReadOnlyText(isWalletLink: boolean): string {
-  return isWalletLink
+function getReadOnlyText(isWalletConnection: boolean): string {
+  return isWalletConnection
     ? T('Операция пришла из блокчейна и не меняется вручную.')
     : T('Операция пришла со счёта и не меняется вручную.');
 }
 
-function explainInCombinedPortfolio(op: Operation, isWalletLink: boolean): Explanation {
+function explainInCombinedPortfolio(op: Operation, isWalletConnection: boolean): Explanation {
   const own = pf.entry(op.pf ?? '');
   if (!own) return [T('Операция одного из портфелей — изменить её можно в нём самом.')];
   const n = T(own.name);
@@ -46,14 +46,14 @@ function explainInCombinedPortfolio(op: Operation, isWalletLink: boolean): Expla
   };
   return [
     own.kind === 'api' && !isManualOp(op)
-      ? getReadOnlyText(isWalletLink)
+      ? getReadOnlyText(isWalletConnection)
       : T('Операция портфеля «{n}» — изменить или удалить её можно в нём самом.', { n }),
     { text: T('Открыть «{n}»', { n }), icon: 'arrowR', onClick },
   ];
 }
 
-function explainInLinkedPortfolio(op: Operation, isWalletLink: boolean): Explanation {
-  if (!isManualOp(op)) return [getReadOnlyText(isWalletLink)];
+function explainInLinkedPortfolio(op: Operation, isWalletConnection: boolean): Explanation {
+  if (!isManualOp(op)) return [getReadOnlyText(isWalletConnection)];
   const onClick = (sheet: Sheet): void => QZ.forms?.deleteOp?.(op.id, () => sheet.close());
   return [
     T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
@@ -68,11 +68,11 @@ export function opSheet(id: string): Sheet | null {
   // A combined portfolio has no account connection. The ids of its operations have the form
   // "<portfolio>~api-<exchange>-…".
   const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
-  const isWalletLink = ex === 'wallet';
-  const source = ORIGIN_PHRASES.get(op.api)?.[isWalletLink ? 1 : 0];
+  const isWalletConnection = ex === 'wallet';
+  const source = ORIGIN_PHRASES.get(op.api)?.[isWalletConnection ? 1 : 0];
   const [words, action] = sumpf.isSum()
-    ? explainInCombinedPortfolio(op, isWalletLink)
-    : explainInLinkedPortfolio(op, isWalletLink);
+    ? explainInCombinedPortfolio(op, isWalletConnection)
+    : explainInLinkedPortfolio(op, isWalletConnection);
   const text = source ? `${T(source, { ex: api.exName(ex) })}. ${words}` : words;
   return openSheet({
     title: vc.opTitle(op),

@@ -37,10 +37,10 @@ function isTooEarly({ lastOk = 0, errAt = 0 }: AccountLink): boolean {
 export function auto(): void {
   stop();
   timer = setTimeout(auto, MINUTE);
-  const accountLink = link();
-  if (!accountLink || busy() || app.paused || app.background() || retired(accountLink.ex)) return;
-  if (isReadingStopped(accountLink) || (accountLink.err === 'nokey' && !keyFor(accountLink))) return;
-  if (isTooEarly(accountLink)) return;
+  const connection = link();
+  if (!connection || busy() || app.paused || app.background() || retired(connection.ex)) return;
+  if (isReadingStopped(connection) || (connection.err === 'nokey' && !keyFor(connection))) return;
+  if (isTooEarly(connection)) return;
   if (areAutomaticEditsAllowed()) return ignoreFailure(sync());
   stop();
   timer = setTimeout(auto, SECOND);

@@ -19,16 +19,16 @@ const refusedListsByKey = new Map<string, RefusedLists>();
 const waitForPage = createTradePageLimiter();
 
 async function fetchUnpricedSnapshot(
-  link: AccountLink,
+  connection: AccountLink,
   keyId: string,
   at: EpochMilliseconds,
   isWholeHistory: boolean,
   reading: CancellableReading,
 ): Promise<LinkedAccountSnapshot> {
   const signedFetch = reading.wrapFetch(createSignedFetch(keyId));
-  if (link.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getReadingStart(link));
-  if (link.ex === 'wallet') return readWallet(link, at, isWholeHistory, getReadingStart(link));
-  if (link.ex === 'binance') {
+  if (connection.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getReadingStart(connection));
+  if (connection.ex === 'wallet') return readWallet(connection, at, isWholeHistory, getReadingStart(connection));
+  if (connection.ex === 'binance') {
     const refusedLists = refusedListsByKey.get(keyId) ?? {};
     refusedListsByKey.set(keyId, refusedLists);
     const onProgress = (part: number): void => void (reading.progress = part);
@@ -40,33 +40,36 @@ async function fetchUnpricedSnapshot(
         waitForPage,
         onProgress,
       },
-      link,
+      connection,
       at,
       isWholeHistory,
     );
   }
-  throw createUnsupportedError(link);
+  throw createUnsupportedError(connection);
 }
 
-export function createUnsupportedError(link: AccountLink): LinkError {
-  if (!retired(link.ex)) return new LinkError(T('Эта биржа пока не поддерживается'), 'ex');
+export function createUnsupportedError(connection: AccountLink): LinkError {
+  if (!retired(connection.ex)) return new LinkError(T('Эта биржа пока не поддерживается'), 'ex');
   const message = T(
     'Подключение {ex} больше не поддерживается. Портфель можно сделать обычным: «Ещё» → «Сделать обычным портфелем».',
-    { ex: linkName(link) },
+    { ex: linkName(connection) },
   );
   return new LinkError(message, 'retired');
 }
 
 export async function fetchSnapshot(
-  link: AccountLink,
+  connection: AccountLink,
   keyId: string,
-  at: EpochMilliseconds,
+  readAt: EpochMilliseconds,
   isWholeHistory: boolean,
   reading: CancellableReading,
 ): Promise<LinkedAccountSnapshot> {
-  const snapshot = await fetchUnpricedSnapshot(link, keyId, at, isWholeHistory, reading);
+  const snapshot = await fetchUnpricedSnapshot(connection, keyId, readAt, isWholeHistory, reading);
   // The prices in Binance's list of pairs may be hours old.
-  const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(link, snapshot)];
-  const [closes] = await Promise.all([fetchDailyCloses(link, snapshot), fillPrices(holdings, link.ex === 'binance')]);
+  const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(connection, snapshot)];
+  const [closes] = await Promise.all([
+    fetchDailyCloses(connection, snapshot),
+    fillPrices(holdings, connection.ex === 'binance'),
+  ]);
   return { ...snapshot, holdings, closes };
 }

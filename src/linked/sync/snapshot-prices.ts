@@ -43,10 +43,15 @@ export async function fillPrices(holdings: Holding[], replacesPrices = false): P
 }
 
 /** Coins that were withdrawn today and are no longer held. They need a current price for the withdrawal. */
-export function listCoinsWithdrawnToday(link: AccountLink, { at, holdings, moves }: LinkedAccountSnapshot): Holding[] {
+export function listCoinsWithdrawnToday(
+  connection: AccountLink,
+  { at, holdings, moves }: LinkedAccountSnapshot,
+): Holding[] {
   const held = new Set(holdings.map(({ code }) => code));
   const gone = moves.flatMap(({ code, ts }) => (!held.has(code) && isoAt(ts) === isoAt(at) ? code : []));
-  return [...new Set(gone)].map((code) => createHolding(code, 0, getQuoteSymbol(link, code), getQuoteSource(link)));
+  return [...new Set(gone)].map((code) =>
+    createHolding(code, 0, getQuoteSymbol(connection, code), getQuoteSource(connection)),
+  );
 }
 
 /**
@@ -115,7 +120,7 @@ async function fetchCurrencyCloses(code: string, from: EpochMilliseconds): Promi
  * prices; the last of them is then far from the current price.
  */
 async function isOtherCoin(
-  link: AccountLink,
+  connection: AccountLink,
   { holdings }: LinkedAccountSnapshot,
   code: string,
   last: DailyClose | undefined,
@@ -123,7 +128,8 @@ async function isOtherCoin(
   if (!last || isOlderThan(last.t, 2 * DAY)) return false;
   const knownPrice = holdings.find((holding) => holding.code === code)?.px;
   const price =
-    knownPrice || (await ex.price(ex.marketKey(getQuoteSource(link), getQuoteSymbol(link, code))).catch(() => 0));
+    knownPrice ||
+    (await ex.price(ex.marketKey(getQuoteSource(connection), getQuoteSymbol(connection, code))).catch(() => 0));
   return price > 0 && rejectOutliers([price, last.c], Number).length === 0;
 }
 
@@ -132,7 +138,7 @@ async function isOtherCoin(
  * the function waits as long as prices keep arriving, and tries each failed coin a second time.
  */
 export async function fetchDailyCloses(
-  link: AccountLink,
+  connection: AccountLink,
   snapshot: LinkedAccountSnapshot,
 ): Promise<Map<string, DailyClose[]>> {
   const closes = new Map<string, DailyClose[]>();
@@ -144,9 +150,9 @@ export async function fetchDailyCloses(
       const from = Math.max(first, snapshot.from ?? 0) - 2 * DAY;
       const days = FIAT_CODES.has(code)
         ? await fetchCurrencyCloses(code, from)
-        : await fetchCloses(candles.instrument(getQuoteSource(link), getQuoteSymbol(link, code)), from);
+        : await fetchCloses(candles.instrument(getQuoteSource(connection), getQuoteSymbol(connection, code)), from);
       const known = days.filter(({ c }) => c > 0);
-      if (!FIAT_CODES.has(code) && (await isOtherCoin(link, snapshot, code, known.at(-1)))) return;
+      if (!FIAT_CODES.has(code) && (await isOtherCoin(connection, snapshot, code, known.at(-1)))) return;
       closes.set(code, known);
       clearTimeout(timer);
       timer = setTimeout(end, MINUTE);

@@ -35,10 +35,10 @@ const MAX_LISTED_AGE = 89 * DAY;
  * Whether the last sync is too long ago for a regular reading, for example after an old backup was restored. The whole
  * history is then read, because older events that can't be read any more would count as income of today.
  */
-const isOutdated = (accountLink: AccountLink): boolean =>
-  !isWallet(accountLink) && isOlderThan(getReadingStart(accountLink), MAX_LISTED_AGE);
-const needsWholeHistory = (accountLink: AccountLink): boolean =>
-  needsHistory(accountLink) || isOutdated(accountLink) || mixed(engine.get(), accountLink);
+const isOutdated = (connection: AccountLink): boolean =>
+  !isWallet(connection) && isOlderThan(getReadingStart(connection), MAX_LISTED_AGE);
+const needsWholeHistory = (connection: AccountLink): boolean =>
+  needsHistory(connection) || isOutdated(connection) || mixed(engine.get(), connection);
 
 let running: { done: Promise<SyncResult>; of: AccountLink; history: boolean; watch: CancellableReading } | null = null;
 /**
@@ -57,8 +57,8 @@ export const getReadingProgress = (): number => running?.watch.progress ?? 0;
  * Whether the user has stopped the reading of a portfolio's whole history. Regular syncs continue if the history had
  * been read before.
  */
-export const isReadingStopped = (accountLink: AccountLink): boolean =>
-  stoppedPortfolioId === getOpenPortfolioId() && needsWholeHistory(accountLink);
+export const isReadingStopped = (connection: AccountLink): boolean =>
+  stoppedPortfolioId === getOpenPortfolioId() && needsWholeHistory(connection);
 
 /**
  * Stops reading the account of a portfolio that is no longer open, because the result would be discarded and the open
@@ -85,36 +85,36 @@ export function apply(into: AccountLink, snapshot: LinkedAccountSnapshot): Apply
 
 async function runSync(
   doc: Diary,
-  accountLink: AccountLink,
+  connection: AccountLink,
   keyId: string,
   isWholeHistory: boolean,
   reading: CancellableReading,
 ): Promise<SyncResult> {
   const at = Date.now();
   const { pfId } = doc;
-  const { hint } = accountLink;
+  const { hint } = connection;
   const isStillOpen = (): boolean =>
-    engine.get() === doc && doc.pfId === pfId && link(doc) === accountLink && accountLink.hint === hint;
+    engine.get() === doc && doc.pfId === pfId && link(doc) === connection && connection.hint === hint;
   let applied: ApplyResult;
   try {
     const snapshot = await reading
-      .rejectWhenStopped(fetchSnapshot(accountLink, keyId, at, isWholeHistory, reading))
+      .rejectWhenStopped(fetchSnapshot(connection, keyId, at, isWholeHistory, reading))
       .finally(() => (running = null));
     if (!isStillOpen()) return SKIPPED;
-    applied = apply(accountLink, snapshot);
-    snapshot.commit?.(accountLink);
+    applied = apply(connection, snapshot);
+    snapshot.commit?.(connection);
   } catch (error) {
     if (getLinkErrorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
     if (isStillOpen()) {
       const code = getLinkErrorCode(error);
       const err = code === 'nokey' || code === 'stopped' ? code : getErrorMessage(error);
-      Object.assign(accountLink, { err, errAt: Date.now() });
+      Object.assign(connection, { err, errAt: Date.now() });
       app.save();
     }
     emit('api:error', error);
     throw error;
   }
-  Object.assign(accountLink, { lastOk: at, err: '', n: parseNonNegativeNumber(accountLink.n) + 1 });
+  Object.assign(connection, { lastOk: at, err: '', n: parseNonNegativeNumber(connection.n) + 1 });
   const result: SyncResult = (await app.afterDataChange()) ? applied : { ...applied, unsaved: true };
   emit('api:synced', result);
   return result;
@@ -124,18 +124,18 @@ async function runSync(
 export function sync({ history = false }: { history?: boolean } = {}): Promise<SyncResult> {
   if (running) return running.done;
   const doc = engine.get();
-  const accountLink = link();
-  if (!doc || !accountLink) return Promise.reject(new LinkError(T('Это не API-портфель'), 'noapi'));
-  const key = keyFor(accountLink);
+  const connection = link();
+  if (!doc || !connection) return Promise.reject(new LinkError(T('Это не API-портфель'), 'noapi'));
+  const key = keyFor(connection);
   if (!key) {
-    accountLink.err = 'nokey';
+    connection.err = 'nokey';
     return Promise.reject(createMissingKeyError());
   }
-  const isWholeHistory = history || needsWholeHistory(accountLink);
+  const isWholeHistory = history || needsWholeHistory(connection);
   stoppedPortfolioId = null;
-  if (accountLink.err === 'stopped') {
+  if (connection.err === 'stopped') {
     // If the app is closed during the sync, it continues automatically the next time.
-    Object.assign(accountLink, { err: '', errAt: 0 });
+    Object.assign(connection, { err: '', errAt: 0 });
     app.save();
   }
   const reading = new CancellableReading();
@@ -143,10 +143,10 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
   // The diary may have been replaced by a copy from another device during the sync. The new copy doesn't contain the
   // result, so the sync starts again.
   const shouldRestart = (): boolean => getOpenPortfolioId() === own && link() !== null && stoppedPortfolioId === null;
-  const done = runSync(doc, accountLink, key.id, isWholeHistory, reading).then((result) =>
+  const done = runSync(doc, connection, key.id, isWholeHistory, reading).then((result) =>
     result.skipped && shouldRestart() ? sync({ history }) : result,
   );
-  running = { done, of: accountLink, history: isWholeHistory, watch: reading };
+  running = { done, of: connection, history: isWholeHistory, watch: reading };
   emit('api:start', { history: isWholeHistory });
   return done;
 }
@@ -156,7 +156,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
  * early.
  */
 export async function syncAfresh(options?: { history?: boolean }): Promise<SyncResult> {
-  const accountLink = link();
+  const connection = link();
   for (let other = running; other; other = running) await other.done.catch(() => {});
-  return link() === accountLink ? sync(options) : SKIPPED;
+  return link() === connection ? sync(options) : SKIPPED;
 }

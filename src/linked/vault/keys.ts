@@ -80,11 +80,11 @@ export function removeKey(id: string): boolean {
 }
 
 /** The key on this device that belongs to an account connection. For a wallet, a key without a secret is returned. */
-export function keyFor(accountLink: AccountLink | null | undefined): VaultKey | null {
-  if (!accountLink) return null;
-  if (isWallet(accountLink))
-    return accountLink.addr ? { id: 'wallet', ex: 'wallet', hint: accountLink.hint, wallet: true } : null;
-  return keys().find(({ ex, hint }) => ex === accountLink.ex && hint === accountLink.hint) ?? null;
+export function keyFor(connection: AccountLink | null | undefined): VaultKey | null {
+  if (!connection) return null;
+  if (isWallet(connection))
+    return connection.addr ? { id: 'wallet', ex: 'wallet', hint: connection.hint, wallet: true } : null;
+  return keys().find(({ ex, hint }) => ex === connection.ex && hint === connection.hint) ?? null;
 }
 
 /** Whether the portfolio's key is on this device. */

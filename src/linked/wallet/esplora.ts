@@ -58,7 +58,7 @@ export interface UtxoReadingOptions {
 
 export async function readUtxoAddress(
   nodes: NodeClient,
-  link: Pick<AccountLink, 'wtx'>,
+  connection: Pick<AccountLink, 'wtx'>,
   { id, address, at, deep, since }: UtxoReadingOptions,
 ): Promise<NetworkReading> {
   const code = id.toUpperCase();
@@ -74,7 +74,7 @@ export async function readUtxoAddress(
     return { path: url, stats: chainStats };
   });
   const count = parseNumberOrZero(stats['tx_count']);
-  const transactions = deep || link.wtx !== count ? await fetchTransactions(nodes, path, deep ? 0 : since) : [];
+  const transactions = deep || connection.wtx !== count ? await fetchTransactions(nodes, path, deep ? 0 : since) : [];
   const moves = transactions.flatMap((tx) => txMove(tx, address, code) ?? []);
   return {
     balances: [

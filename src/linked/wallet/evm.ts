@@ -52,10 +52,10 @@ function mergeWithLastBalances({ coin, tokens }: EvmNetwork, amounts: NetworkAmo
 
 export async function readEvmAddress(
   nodes: NodeClient,
-  link: Pick<AccountLink, 'wb'>,
+  connection: Pick<AccountLink, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {
-  const last = recordOrEmpty(link.wb);
+  const last = recordOrEmpty(connection.wb);
   const answers = await Promise.allSettled(EVM_NETWORKS.map((network) => fetchNetworkAmounts(nodes, network, address)));
   const someAnswered = answers.some(({ status }) => status === 'fulfilled');
   const read = EVM_NETWORKS.map((network, place) => {

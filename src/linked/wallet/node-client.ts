@@ -60,7 +60,7 @@ export async function tryNodes<Result>(
 }
 
 /** Uses the error text of the node if there is one. */
-export function createNodeError(network: string, words?: unknown): Error {
-  const reason = toText(words, T('Некорректный ответ сервера'));
+export function createNodeError(network: string, nodeMessage?: unknown): Error {
+  const reason = toText(nodeMessage, T('Некорректный ответ сервера'));
   return new Error(network ? T('{a}: {b}', { a: network, b: reason }) : reason);
 }

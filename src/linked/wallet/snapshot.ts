@@ -15,24 +15,24 @@ type WalletLink = Pick<AccountLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
 
 /** `since` is the time from which a regular reading looks for transactions. */
 export async function snapshot(
-  link: WalletLink | null,
+  connection: WalletLink | null,
   at: EpochMilliseconds,
   isWholeHistory = false,
   since: EpochMilliseconds = 0,
   nodeClient?: NodeClient,
 ): Promise<LinkedAccountSnapshot> {
-  const network = chain(link?.chain);
-  if (link?.addr && !network) throw new Error(T('Эта сеть пока не поддерживается'));
-  if (!link || !network || !valid(network.id, link.addr)) throw new Error(T('Неверный адрес кошелька'));
-  const address = norm(link.addr);
+  const network = chain(connection?.chain);
+  if (connection?.addr && !network) throw new Error(T('Эта сеть пока не поддерживается'));
+  if (!connection || !network || !valid(network.id, connection.addr)) throw new Error(T('Неверный адрес кошелька'));
+  const address = norm(connection.addr);
   const nodes = nodeClient ?? (await createNodeClient());
   const readers: Record<ChainId, () => Promise<NetworkReading>> = {
-    btc: () => readUtxoAddress(nodes, link, { id: 'btc', address, at, deep: isWholeHistory, since }),
-    ltc: () => readUtxoAddress(nodes, link, { id: 'ltc', address, at, deep: isWholeHistory, since }),
-    evm: () => readEvmAddress(nodes, link, address),
+    btc: () => readUtxoAddress(nodes, connection, { id: 'btc', address, at, deep: isWholeHistory, since }),
+    ltc: () => readUtxoAddress(nodes, connection, { id: 'ltc', address, at, deep: isWholeHistory, since }),
+    evm: () => readEvmAddress(nodes, connection, address),
     tron: () => readTronAddress(nodes, address),
     sol: () => readSolanaAddress(nodes, address),
-    ton: () => readTonAddress(nodes, link, address),
+    ton: () => readTonAddress(nodes, connection, address),
   };
   const { balances, moves = [], commit } = await readers[network.id]();
   const read = { at, holdings: toHoldings(balances), trades: [], moves, commit };

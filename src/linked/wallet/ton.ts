@@ -48,13 +48,13 @@ function fetchTokenBalances(nodes: NodeClient, address: string): Promise<Map<str
 
 export async function readTonAddress(
   nodes: NodeClient,
-  link: Pick<AccountLink, 'wb'>,
+  connection: Pick<AccountLink, 'wb'>,
   address: string,
 ): Promise<NetworkReading> {
   const encoded = encodeURIComponent(address);
   const [amount, held] = await Promise.all([
     fetchCoinBalance(nodes, encoded),
-    fetchTokenBalances(nodes, encoded).catch(() => toNumberMap(recordOrEmpty(link.wb)['ton'])),
+    fetchTokenBalances(nodes, encoded).catch(() => toNumberMap(recordOrEmpty(connection.wb)['ton'])),
   ]);
   return {
     balances: [['TON', convertFromSmallestUnits(amount, DECIMALS)], ...held],

@@ -21,9 +21,9 @@ function down(): never {
   throw new Error('down');
 }
 
-async function unitsOf(link: AccountLink, given: NodeClient) {
-  const read = await snapshot(link, 1, false, 0, given);
-  read.commit?.(link);
+async function unitsOf(connection: AccountLink, given: NodeClient) {
+  const read = await snapshot(connection, 1, false, 0, given);
+  read.commit?.(connection);
   return Object.fromEntries(read.holdings.map(({ code, qty }) => [code, qty]));
 }
 
@@ -63,12 +63,12 @@ test('Bitcoin’s pages are read down to the last sync, and a block ahead of the
     const from = all.findIndex(({ txid }) => txid === last) + 1;
     return all.slice(from, from + 25);
   });
-  const link: AccountLink = { ex: 'wallet', chain: 'btc', addr: BTC };
-  const recent = await snapshot(link, 1_999_500, false, 1_800_000, given);
+  const connection: AccountLink = { ex: 'wallet', chain: 'btc', addr: BTC };
+  const recent = await snapshot(connection, 1_999_500, false, 1_800_000, given);
   expect([recent.moves.length, recent.moves.at(-1)?.ts]).toEqual([200, 1_999_500]);
-  recent.commit?.(link);
-  expect((await snapshot(link, 3e6, false, 1_800_000, given)).moves).toEqual([]);
-  expect(await snapshot(link, 3e6, true, 0, given)).toMatchObject({ from: 1_001_000, holdings: [{ qty: 1100 }] });
+  recent.commit?.(connection);
+  expect((await snapshot(connection, 3e6, false, 1_800_000, given)).moves).toEqual([]);
+  expect(await snapshot(connection, 3e6, true, 0, given)).toMatchObject({ from: 1_001_000, holdings: [{ qty: 1100 }] });
 });
 
 test('an EVM network or token that does not answer keeps its last amounts, unless nothing answers', async () => {
@@ -76,9 +76,9 @@ test('an EVM network or token that does not answer keeps its last amounts, unles
   const evm = (failing: RegExp, token: object) =>
     nodes((url, calls: { id: number }[]) => {
       if (failing.test(url)) down();
-      const accountLink = (id: number) =>
+      const connection = (id: number) =>
         id === 0 ? { result: ONE } : url.startsWith('eth') && id === 5 ? token : { result: '0x' };
-      return calls.map(({ id }) => ({ id, ...accountLink(id) })).toReversed();
+      return calls.map(({ id }) => ({ id, ...connection(id) })).toReversed();
     });
   const link: AccountLink = { ex: 'wallet', chain: 'evm', addr: EVM };
   const all = { ETH: 4, WETH: 1, BNB: 1, POL: 1 };
@@ -115,15 +115,15 @@ test('Tron counts what is staked, Solana and TON only tokens that are known', as
   }));
   expect(await unitsOf({ ex: 'wallet', chain: 'sol', addr: SOL }, solana)).toEqual({ JUP: 2.5 });
 
-  const link: AccountLink = { ex: 'wallet', chain: 'ton', addr: TON };
+  const connection: AccountLink = { ex: 'wallet', chain: 'ton', addr: TON };
   expect(
     await unitsOf(
-      link,
+      connection,
       nodes(() => ({ balance: 1e9, balances: [jetton('whitelist'), jetton('none')] })),
     ),
   ).toEqual({ TON: 1, USDT: 7 });
   const reserve = nodes((url) => (url.includes('address=0%3A') ? { ok: true, result: '2000000000' } : down()));
-  expect(await unitsOf(link, reserve)).toEqual({ TON: 2, USDT: 7 });
+  expect(await unitsOf(connection, reserve)).toEqual({ TON: 2, USDT: 7 });
 });
 
 test.each([

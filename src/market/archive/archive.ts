@@ -176,9 +176,9 @@ export class CandleArchive {
    * Some rows of the chunk were never written. Only the end of a series is updated, so the chunks after the gap are
    * deleted and downloaded again.
    */
-  private dropChunksAfterGap(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, hole: ChunkId): void {
+  private dropChunksAfterGap(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, gapChunkId: ChunkId): void {
     delete series.sync;
-    for (const id of listChunkIds(series)) if (id > hole) this.dropChunk(key, tf, series, id);
+    for (const id of listChunkIds(series)) if (id > gapChunkId) this.dropChunk(key, tf, series, id);
   }
 
   private dropChunk(key: InstrumentKey, tf: BaseTimeframe, series: ArchivedSeries, id: ChunkId): void {
@@ -215,8 +215,8 @@ export class CandleArchive {
     const name = `${key}|${tf}`;
     const version = this.versions.get(name) ?? 0;
     const now = Date.now();
-    const keysInUse = this.tails.get(name);
-    if (keysInUse && keysInUse.version === version && !isOlderThan(keysInUse.at, TAIL_TTL)) return keysInUse.rows;
+    const cachedTail = this.tails.get(name);
+    if (cachedTail && cachedTail.version === version && !isOlderThan(cachedTail.at, TAIL_TTL)) return cachedTail.rows;
     const rows = this.getRows(key, tf, now - TAIL_SPAN[tf]);
     this.tails.set(name, { rows, version, at: now });
     return rows;

@@ -10,8 +10,8 @@ export type ChunkId = string;
 
 const DIGITS: Readonly<Record<BaseTimeframe, number>> = { '1m': 8, '1h': 6, '1D': 4 };
 
-export function getChunkId(t: number, tf: BaseTimeframe): ChunkId {
-  return new Date(t).toISOString().replaceAll('-', '').slice(0, DIGITS[tf]);
+export function getChunkId(time: number, tf: BaseTimeframe): ChunkId {
+  return new Date(time).toISOString().replaceAll('-', '').slice(0, DIGITS[tf]);
 }
 
 export interface ChunkPeriod {

@@ -150,13 +150,13 @@ export async function fetchTradingViewCandleRows(
   tf: ChartTimeframe,
   from: number,
   to: number,
-  loose = false,
+  keepsEarlierBars = false,
 ): Promise<SourceCandleRows> {
   let failure: unknown = native.available ? new Error('TradingView') : new AndroidOnlyError();
   if (native.available) {
     const last = getCandleFeed(inst);
     const feeds = new Set([last, inst.sym, ...(inst.alt ?? [])]);
-    const end = loose ? Math.max(to, Date.now()) : to;
+    const end = keepsEarlierBars ? Math.max(to, Date.now()) : to;
     const bars = Math.ceil((end - from) / getTimeframeLength(tf)) + 2;
     for (const feed of feeds) {
       if (!feed || feed === TRADINGVIEW || feed.startsWith(YAHOO_FEED_PREFIX)) continue;
@@ -164,14 +164,14 @@ export async function fetchTradingViewCandleRows(
         const rows = await fetchTradingViewFeed(feed, tf, bars);
         if (rows.length === 0) continue;
         inst.via = feed;
-        return loose ? rows : rows.filter(([t]) => t >= from - getTimeframeLength(tf));
+        return keepsEarlierBars ? rows : rows.filter(([t]) => t >= from - getTimeframeLength(tf));
       } catch (error) {
         failure = error;
       }
     }
   }
   if (!inst.yf) throw failure;
-  const rows = await fetchYahooCandleRows(inst.yf, tf, from, to, loose).catch((error: unknown) => {
+  const rows = await fetchYahooCandleRows(inst.yf, tf, from, to, keepsEarlierBars).catch((error: unknown) => {
     throw error instanceof UnlistedError ? failure : error;
   });
   inst.via = YAHOO_FEED_PREFIX + yahoo.nameOf(inst.yf);

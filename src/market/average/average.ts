@@ -80,10 +80,10 @@ function arePricesClose<T>(items: readonly T[], priceOf: (item: T) => number): b
 }
 
 /** Returns the items whose prices agree with each other. */
-export function rejectOutliers<T>(items: readonly T[], priceOf: (item: T) => number): readonly T[] {
-  if (items.length < 2 || arePricesClose(items, priceOf)) return items;
-  const centre = calculateMedian(items.map(priceOf));
-  const near = items.filter((item) => Math.abs(priceOf(item) / centre - 1) <= TOLERANCE);
+export function rejectOutliers<T>(items: readonly T[], getPrice: (item: T) => number): readonly T[] {
+  if (items.length < 2 || arePricesClose(items, getPrice)) return items;
+  const centre = calculateMedian(items.map(getPrice));
+  const near = items.filter((item) => Math.abs(getPrice(item) / centre - 1) <= TOLERANCE);
   return items.length === 2 && near.length === 1 ? [] : near;
 }
 
@@ -127,9 +127,9 @@ function selectUsualHours(tf: Timeframe, venues: readonly CandleList[]): readonl
 }
 
 /** Averages one list of candles per exchange, each in ascending order. */
-export function calculateAverageCandles(tf: Timeframe, venues: readonly CandleList[]): Candle[] {
+export function calculateAverageCandles(tf: Timeframe, candlesByExchange: readonly CandleList[]): Candle[] {
   const moments = new Map<number, Candle[]>();
-  for (const candles of selectUsualHours(tf, venues)) {
+  for (const candles of selectUsualHours(tf, candlesByExchange)) {
     for (const candle of candles) {
       if (!isValidPrice(candle.o) || !isValidPrice(candle.h) || !isValidPrice(candle.l) || !isValidPrice(candle.c))
         continue;

@@ -60,11 +60,11 @@ export function isServerBusy(error: unknown): boolean {
   return getServerErrorCode(error) === 'busy' || readErrorField(error, 'status') === 429;
 }
 
-export function pauseServerAverage(error: unknown): void {
+export function pauseServerAverage(cause: unknown): void {
   // A sign-in or a sign-out cancelled the request, so the server isn't at fault.
-  if (getServerErrorCode(error) === 'cancelled') return;
-  const status = readErrorField(error, 'status');
-  const restMs = isServerBusy(error) ? SHORT_COOLDOWN_MS : COOLDOWN_MS;
+  if (getServerErrorCode(cause) === 'cancelled') return;
+  const status = readErrorField(cause, 'status');
+  const restMs = isServerBusy(cause) ? SHORT_COOLDOWN_MS : COOLDOWN_MS;
   cooldownUntil = Date.now() + (status === 404 || status === 405 ? UNSUPPORTED_COOLDOWN_MS : restMs);
 }
 

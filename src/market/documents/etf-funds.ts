@@ -37,9 +37,9 @@ export function getEtfAssets(data: EtfFlows): number | null {
   return positiveOrNull(data.assets) ?? positiveOrNull(sumFundAssets(data));
 }
 
-export function getEtfBitcoins(data: EtfFlows, price: number | null): number | null {
+export function getEtfBitcoins(data: EtfFlows, bitcoinPrice: number | null): number | null {
   const names = new Set([...Object.keys(data.fundInfo ?? {}), ...(data.issuers ?? []).map(({ fund }) => fund)]);
-  return positiveOrNull(sum([...names], (name) => getFundHoldings(data, name, price).btc));
+  return positiveOrNull(sum([...names], (name) => getFundHoldings(data, name, bitcoinPrice).btc));
 }
 
 interface FundSummary {
@@ -50,7 +50,7 @@ interface FundSummary {
   lateStart: string | null;
 }
 
-export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number | null): FundSummary {
+export function summarizeFunds(data: EtfFlows, period: FundPeriod, bitcoinPrice: number | null): FundSummary {
   const days = listReportedDays(data);
   const last = days.at(-1)?.[0] ?? dayNow();
   const from = period === 'A' ? '' : addDays(last, -DAYS_BACK[period]);
@@ -59,7 +59,7 @@ export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number
   const funds = (data.funds ?? []).flatMap((name, column) => {
     const flows = rows.map((row) => row[column + 2]).filter(isKnownNumber);
     const flow = sourceTotals?.[name] ?? (flows.length > 0 ? sum(flows) : null);
-    return flow === null && !data.fundInfo?.[name] ? [] : [{ ...getFundHoldings(data, name, price), flow }];
+    return flow === null && !data.fundInfo?.[name] ? [] : [{ ...getFundHoldings(data, name, bitcoinPrice), flow }];
   });
   const split = sourceTotals ? [] : rows.filter(([, total, ...flows]) => total != null && flows.some(isKnownNumber));
   const unnamed = sum(split, ([, total, ...flows]) => (total ?? 0) - sum(flows.filter(isKnownNumber)));

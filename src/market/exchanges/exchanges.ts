@@ -85,8 +85,8 @@ function getExchange(source: string | null | undefined): Exchange {
 }
 
 /** Writes a pair in upper or lower case, as its exchange does. */
-export function applyExchangeLetterCase(source: string | null | undefined, pair: string): string {
-  return getExchange(source).smallLetters ? pair.toLowerCase() : pair.toUpperCase();
+export function applyExchangeLetterCase(exchange: string | null | undefined, symbol: string): string {
+  return getExchange(exchange).smallLetters ? symbol.toLowerCase() : symbol.toUpperCase();
 }
 
 /** Returns a pair's symbol as the exchange writes it. */

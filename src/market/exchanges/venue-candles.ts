@@ -8,14 +8,14 @@ const WINDOWS_AT_ONCE = 6;
 
 export async function fetchCandlesFromAdapter(
   adapter: ExchangeAdapter,
-  exchange: string,
+  exchangeName: string,
   symbol: string,
   timeframe: string,
   from: number,
   to: number,
 ): Promise<Candles> {
   const length = getIntervalMs(timeframe);
-  if (!length || !adapter.iv[timeframe]) throw new Error(`${exchange}: ${timeframe}`);
+  if (!length || !adapter.iv[timeframe]) throw new Error(`${exchangeName}: ${timeframe}`);
   if (!(from < to)) return [];
   if (adapter.latestOnly) return adapter.klines(symbol, timeframe, from, to);
   const perPage = adapter.perPage?.(timeframe, from) ?? adapter.max;

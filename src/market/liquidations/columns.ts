@@ -25,28 +25,30 @@ export interface LiquidationColumns {
 }
 
 /** Returns the time that one column covers, in milliseconds. The chart then has at most a few hundred columns. */
-export function getColumnPeriod(period: number): number {
-  return [HOUR, 4 * HOUR, DAY].find((step) => period / step <= MAX_COLUMNS_IN_VIEW) ?? WEEK;
+export function getColumnPeriod(chartPeriodMs: number): number {
+  return [HOUR, 4 * HOUR, DAY].find((step) => chartPeriodMs / step <= MAX_COLUMNS_IN_VIEW) ?? WEEK;
 }
 
 /** Returns the start of a chart's range. The range is a number of hours or "all". */
-export function getChartRangeStart(range: string, since: number | null | undefined): number {
-  return range === 'all' ? Math.max(EARLIEST, since ?? Date.now() - 365 * DAY) : Date.now() - Number(range) * HOUR;
+export function getChartRangeStart(range: string, recordedSince: number | null | undefined): number {
+  return range === 'all'
+    ? Math.max(EARLIEST, recordedSince ?? Date.now() - 365 * DAY)
+    : Date.now() - Number(range) * HOUR;
 }
 
 /** Returns all columns of a period, also the empty ones. */
 export async function fetchLiquidationColumns(
-  parameters: readonly string[],
+  queryParameters: readonly string[],
   from: number,
   to: number,
-  width: number,
+  columnMs: number,
 ): Promise<LiquidationColumns> {
-  const start = Math.max(1, Math.floor(from), Math.floor(to) - MAX_COLUMNS_PER_REQUEST * width);
+  const start = Math.max(1, Math.floor(from), Math.floor(to) - MAX_COLUMNS_PER_REQUEST * columnMs);
   const answer = await summary<SummaryByTime>([
-    ...parameters,
+    ...queryParameters,
     `from=${start}`,
     `to=${Math.floor(to)}`,
-    `step=${width}`,
+    `step=${columnMs}`,
   ]);
   const { step, buckets = [], bx = [], since = null } = answer;
   const first = Math.floor(answer.from / step) * step;

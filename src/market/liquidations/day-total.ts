@@ -20,18 +20,18 @@ export function isFeedDown({ status }: LiquidationSummary, exchange: string): bo
   return status?.[exchange]?.connected === false && Boolean(status[exchange].error);
 }
 
-export function hasNoLiveFeed(sum: LiquidationSummary): boolean {
-  return EXS.every(([id]) => isFeedDown(sum, id));
+export function hasNoLiveFeed(liquidationSummary: LiquidationSummary): boolean {
+  return EXS.every(([id]) => isFeedDown(liquidationSummary, id));
 }
 
 /** Whether a total of 0 is unknown rather than true, because the server receives data from no exchange. */
-export function isSummaryUnknown(sum: LiquidationSummary): boolean {
-  return sum.usd === 0 && hasNoLiveFeed(sum);
+export function isSummaryUnknown(liquidationSummary: LiquidationSummary): boolean {
+  return liquidationSummary.usd === 0 && hasNoLiveFeed(liquidationSummary);
 }
 
-export function storeDayTotal(sum: LiquidationSummary): void {
-  const { usd: total, long, short } = sum;
-  if (isSummaryUnknown(sum)) return;
+export function storeDayTotal(liquidationSummary: LiquidationSummary): void {
+  const { usd: total, long, short } = liquidationSummary;
+  if (isSummaryUnknown(liquidationSummary)) return;
   store.saveAux(FILE, { usd: total, long, short, at: Date.now() });
 }
 

@@ -12,10 +12,10 @@ import type { DailyRate } from './cbr';
 
 const DAY_SECONDS = DAY / SECOND;
 
-export function buildYahooClosesUrl(code: string, from: string, to: string): string {
+export function buildYahooClosesUrl(currency: string, from: string, to: string): string {
   const start = Date.parse(from) / SECOND - DAY_SECONDS;
   const end = Date.parse(to) / SECOND + 2 * DAY_SECONDS - 1;
-  return `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${code}=X`)}?period1=${start}&period2=${end}&interval=1d`;
+  return `https://${HOSTS.yahoo}/v8/finance/chart/${encodeURIComponent(`${currency}=X`)}?period1=${start}&period2=${end}&interval=1d`;
 }
 
 /**

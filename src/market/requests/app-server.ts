@@ -7,9 +7,9 @@ export function isServerEnabled(): boolean {
 }
 
 /** Requests a record from the app's server. Fails when the response isn't a record. */
-export async function fetchFromServer<Answer>(path: string, timeout: number): Promise<Answer> {
+export async function fetchFromServer<Answer>(path: string, timeoutMs: number): Promise<Answer> {
   if (!QZ.server) throw new Error(T('Нет соединения'));
-  const answer = await QZ.server.request('GET', path, null, { timeout });
+  const answer = await QZ.server.request('GET', path, null, { timeout: timeoutMs });
   if (!isRecord(answer)) throw new Error(T('Некорректный ответ сервера'));
   return answer as Answer;
 }

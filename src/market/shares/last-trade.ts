@@ -60,8 +60,8 @@ export const getQuoteUnchangedSince = (ticker: string): number | undefined =>
   observedQuotes.get(ticker)?.unchangedSince;
 
 /** Restores what is known about the last trades from the quotes that were stored before the app started. */
-export function restoreLastQuotes(last: Readonly<Record<string, StoredQuote | undefined>>): void {
-  for (const [ticker, quote] of Object.entries(last)) {
+export function restoreLastQuotes(storedQuotes: Readonly<Record<string, StoredQuote | undefined>>): void {
+  for (const [ticker, quote] of Object.entries(storedQuotes)) {
     if (!quote?.since || observedQuotes.has(ticker)) continue;
     const { p, hi, lo, ts, since } = quote;
     const traded = isExchangePossiblyOpen(ticker, since) ? since : 0;

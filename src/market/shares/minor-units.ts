@@ -37,10 +37,10 @@ function getPriceInKnownUnits(meta: unknown, last: CandleRow): number {
 }
 
 /** Converts all prices to the units of the latest price, which may be pence. The rows must be in ascending order. */
-export function normalizeMinorUnits(rows: CandleRow[], meta: unknown): CandleRow[] {
+export function normalizeMinorUnits(rows: CandleRow[], yahooMeta: unknown): CandleRow[] {
   const last = rows.at(-1);
-  if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(valueAtPath(meta, 'currency')))) return rows;
-  let known = getPriceInKnownUnits(meta, last);
+  if (!last || !CURRENCIES_WITH_MIXED_UNITS.has(parseText(valueAtPath(yahooMeta, 'currency')))) return rows;
+  let known = getPriceInKnownUnits(yahooMeta, last);
   return rows
     .toReversed()
     .map(([t, open, high, low, close, volume]): CandleRow => {

@@ -8,8 +8,8 @@ import { parseText } from '../exchanges/adapters/adapter';
 /**
  * Returns a function that converts a moment to its date in the exchange's time zone, as that date's midnight in UTC.
  */
-export function createTradingDayLookup(result: unknown): (t: number) => number {
-  const timeZone = parseText(valueAtPath(result, 'meta', 'exchangeTimezoneName')) || 'UTC';
+export function createTradingDayLookup(yahooChart: unknown): (t: number) => number {
+  const timeZone = parseText(valueAtPath(yahooChart, 'meta', 'exchangeTimezoneName')) || 'UTC';
   const calendar = new Intl.DateTimeFormat('en-US', { timeZone, year: 'numeric', month: 'numeric', day: 'numeric' });
   return (t) => {
     const [month = 1, day, year = 1970] = calendar.format(t).split('/').map(Number);

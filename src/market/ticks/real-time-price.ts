@@ -174,9 +174,9 @@ export function getRealTimePrice(inst: Instrument): RealTimePrice {
 }
 
 /** Calls a function with every new price of every instrument in use. Returns a function that ends this. */
-export function onRealTimePrice(hear: PriceListener): () => void {
-  listeners.add(hear);
-  return () => listeners.delete(hear);
+export function onRealTimePrice(listener: PriceListener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
 }
 
 for (const event of ['live', 'quotes'] as const)

@@ -17,9 +17,9 @@ const MIN_CHECK_DELAY = 5000;
 const MAX_DISMISSED_IDS = 50;
 
 /** The time until an event begins or ends, but at most until the next regular request for the conditions. */
-export function getNextCheckDelay(events: readonly ScheduledEvent[], at: EpochMilliseconds): number {
-  const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > at);
-  return clamp(Math.min(...edges) - at + CHECK_DELAY_MARGIN, MIN_CHECK_DELAY, MAX_CHECK_DELAY);
+export function getNextCheckDelay(events: readonly ScheduledEvent[], time: EpochMilliseconds): number {
+  const edges = events.flatMap(({ from, to }) => [from, to]).filter((edge) => edge > time);
+  return clamp(Math.min(...edges) - time + CHECK_DELAY_MARGIN, MIN_CHECK_DELAY, MAX_CHECK_DELAY);
 }
 
 export const isBannerDismissed = (id: string): boolean => storedConditions.get().dismissed.includes(id);

@@ -17,17 +17,21 @@ export interface FeatureState {
   admin: boolean;
 }
 
-export function isVisibleToUsers(conditions: ServerConditions | null, id: string): boolean {
-  const item = conditions?.items[id];
+export function isVisibleToUsers(conditions: ServerConditions | null, themeOrFeatureId: string): boolean {
+  const item = conditions?.items[themeOrFeatureId];
   const show = isRecord(item) && item['show'];
-  return isRecord(show) ? show['free'] !== false : !HIDDEN_BY_DEFAULT.includes(id);
+  return isRecord(show) ? show['free'] !== false : !HIDDEN_BY_DEFAULT.includes(themeOrFeatureId);
 }
 
-export function getFeatureState(conditions: ServerConditions | null, name: string, isAdmin: boolean): FeatureState {
+export function getFeatureState(
+  conditions: ServerConditions | null,
+  featureName: string,
+  isAdmin: boolean,
+): FeatureState {
   // An older server knows the page of markets only as a whole, not its sections.
   const bySections = conditions?.items['feature:mk-liq'] !== undefined;
-  const id = `feature:${!bySections && name.startsWith('mk-') ? 'markets' : name}`;
-  const items = bySections && name === 'markets' ? MARKETS.map((section) => `feature:${section}`) : [id];
+  const id = `feature:${!bySections && featureName.startsWith('mk-') ? 'markets' : featureName}`;
+  const items = bySections && featureName === 'markets' ? MARKETS.map((section) => `feature:${section}`) : [id];
   const hidden = !items.some((item) => isVisibleToUsers(conditions, item));
   const visible = isAdmin || !hidden;
   return { id, visible, open: visible, hidden, admin: isAdmin };

@@ -20,13 +20,13 @@ function continueEdit(oldField: SettingsField, host: HTMLElement): void {
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-export function trackFieldEdits(host: HTMLElement, onEntered: (field: SettingsField) => void): void {
+export function trackFieldEdits(host: HTMLElement, onEditFinished: (field: SettingsField) => void): void {
   const finish = ({ target }: Event): void =>
     queueMicrotask(() => {
       const field = unfinishedField;
       if (field !== target || !field?.isConnected) return;
       unfinishedField = null;
-      onEntered(field);
+      onEditFinished(field);
     });
   host.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) unfinishedField = target;

@@ -60,8 +60,8 @@ const HELP: Readonly<Record<string, Help>> = {
   ],
 };
 
-export function openCurrencyHelp(id: string): void {
-  const [title, ...paragraphs] = HELP[id] ?? [];
+export function openCurrencyHelp(topicId: string): void {
+  const [title, ...paragraphs] = HELP[topicId] ?? [];
   if (!title) return;
   helpSheet(
     T(title),

@@ -120,7 +120,7 @@ function renderManualRateRow(currencyCode: string): Markup {
 const RATE_ROWS = { cbr: renderOfficialRow, bestchange: renderExchangerRows, manual: renderManualRateRow };
 
 /** Renders the card of a currency's exchange rate. The settings' search leads to the first card of the page. */
-export function renderRateCard(currencyCode: string, isFirst: boolean): Markup {
+export function renderRateCard(currencyCode: string, isFirstCard: boolean): Markup {
   const { src } = engine.fiatCfg(currencyCode);
   const sources = [
     [`${currencyCode}|cbr`, getOfficialSourceName(currencyCode)],
@@ -131,7 +131,7 @@ export function renderRateCard(currencyCode: string, isFirst: boolean): Markup {
   return settingCard(
     {
       title: `USD / ${currencyCode} · ${currency.name(currencyCode)}`,
-      ...(isFirst && { key: 'fx', beside: helpBtn('fx') }),
+      ...(isFirstCard && { key: 'fx', beside: helpBtn('fx') }),
     },
     html`<div data-fxcard="${currencyCode}"><div class="setting fx-source">${seg(sources, `${currencyCode}|${src}`, 'fxmode')}${now}</div>${(RATE_ROWS[src] ?? renderOfficialRow)(currencyCode)}</div>`,
   );

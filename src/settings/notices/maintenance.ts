@@ -31,8 +31,8 @@ export function down(): boolean {
 }
 
 /** Stores the response to a request that the server has refused because of a maintenance. */
-export function recordMaintenanceRefusal(body: unknown): void {
-  const { text, until } = recordOrEmpty(body);
+export function recordMaintenanceRefusal(responseBody: unknown): void {
+  const { text, until } = recordOrEmpty(responseBody);
   lastRefusal = { at: Date.now(), text: stringOrEmpty(text), until: parseTimestamp(until) };
 }
 

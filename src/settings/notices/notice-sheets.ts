@@ -52,13 +52,13 @@ function openNoticeSheet(title: string, iconMarkup: Markup, body: Markup, onClos
   });
 }
 
-export function renderNoticeIcon(name: string, kind: Announcement['kind']): Markup {
-  return html`<span class="notice-sign is-${kind}">${icon(name)}</span>`;
+export function renderNoticeIcon(iconName: string, kind: Announcement['kind']): Markup {
+  return html`<span class="notice-sign is-${kind}">${icon(iconName)}</span>`;
 }
 
 /** Renders a button that closes a banner permanently. */
-export function renderCloseButton(id: string): Markup {
-  return html`<button type="button" class="icon-btn sm" data-dismiss="${id}" aria-label="${T('Закрыть')}">${icon('close')}</button>`;
+export function renderCloseButton(bannerId: string): Markup {
+  return html`<button type="button" class="icon-btn sm" data-dismiss="${bannerId}" aria-label="${T('Закрыть')}">${icon('close')}</button>`;
 }
 
 function showAnnouncement({ id, title, text, kind }: Announcement): void {

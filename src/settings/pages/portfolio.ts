@@ -33,9 +33,9 @@ const PORTFOLIO_KINDS = {
 
 function getPortfolioKind(): keyof typeof PORTFOLIO_KINDS {
   if (sumpf.isSum()) return 'sum';
-  const link = engine.get()?.settings.pfKind === 'api' && engine.get()?.api;
-  if (!link) return 'ordinary';
-  return link.chain ? 'wallet' : 'exchange';
+  const connection = engine.get()?.settings.pfKind === 'api' && engine.get()?.api;
+  if (!connection) return 'ordinary';
+  return connection.chain ? 'wallet' : 'exchange';
 }
 
 /** The card of the exchange account or wallet that the portfolio follows. Another module handles its clicks. */

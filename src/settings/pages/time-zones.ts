@@ -34,10 +34,10 @@ function getZoneName(zone: string, now: number): string {
   return name.includes(city) ? name : `${name} (${city})`;
 }
 
-export function formatTimeZone(zone: string, now: number): string {
-  const offset = tzOffset(now, zone);
+export function formatTimeZone(timeZone: string, now: number): string {
+  const offset = tzOffset(now, timeZone);
   const minutes = Math.abs(offset);
-  return `UTC${offset < 0 ? MINUS : '+'}${pad(Math.floor(minutes / 60))}:${pad(minutes % 60)} · ${getZoneName(zone, now)}`;
+  return `UTC${offset < 0 ? MINUS : '+'}${pad(Math.floor(minutes / 60))}:${pad(minutes % 60)} · ${getZoneName(timeZone, now)}`;
 }
 
 /** The options from west to east, after the device's own time zone. `current` is always among them. */

@@ -19,16 +19,20 @@ function listShortLines({ short }: ReleaseNote, { lang, windows, wide }: Release
 /** Returns the lines of the release note, followed by those of the versions that the user has skipped since `since`. */
 export function collectNoteLines(
   notes: readonly ReleaseNote[],
-  shown: ReleaseNote,
-  since: string,
+  shownNote: ReleaseNote,
+  sinceVersion: string,
   reader: ReleaseNotesReader,
 ): ReleaseNoteLine[] {
-  const skipped = since ? notes.filter(({ v }) => cmp(v, shown.v) < 0 && cmp(v, since) > 0) : [];
-  return [shown, ...skipped].flatMap((note) => listShortLines(note, reader)).slice(0, MAX_LINES);
+  const skipped = sinceVersion ? notes.filter(({ v }) => cmp(v, shownNote.v) < 0 && cmp(v, sinceVersion) > 0) : [];
+  return [shownNote, ...skipped].flatMap((note) => listShortLines(note, reader)).slice(0, MAX_LINES);
 }
 
 /** Returns the release note to show after an update from version `seen`, or null if the update has no new note. */
-export function findUnseenNote(notes: readonly ReleaseNote[], version: string, seen: string): ReleaseNote | null {
-  const note = notes.find(({ v }) => cmp(v, version) <= 0);
-  return note && (!seen || cmp(note.v, seen) > 0) ? note : null;
+export function findUnseenNote(
+  notes: readonly ReleaseNote[],
+  installedVersion: string,
+  lastSeenVersion: string,
+): ReleaseNote | null {
+  const note = notes.find(({ v }) => cmp(v, installedVersion) <= 0);
+  return note && (!lastSeenVersion || cmp(note.v, lastSeenVersion) > 0) ? note : null;
 }

@@ -103,12 +103,12 @@ export async function install(): Promise<boolean> {
   return isUpdateDownloaded() && startInstaller();
 }
 
-export function handleDownloadProgress(done: number, total: number): void {
+export function handleDownloadProgress(downloadedBytes: number, totalBytes: number): void {
   const { download } = installState;
   // A late message about a download that has ended is ignored.
   if (!download || download.ready || (download.err !== null && download.err !== NO_RESPONSE)) return;
   restartTimeout(download);
-  download.done = done;
-  if (total > 0) download.total = total;
+  download.done = downloadedBytes;
+  if (totalBytes > 0) download.total = totalBytes;
   installState.onProgress();
 }

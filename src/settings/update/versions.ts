@@ -44,8 +44,8 @@ function parseLink(data: unknown): URL | null {
 }
 
 /** Whether the URL leads to an installer for Windows. Returns null for an invalid URL. */
-export function isInstallerLink(link: unknown): boolean | null {
-  return parseLink(link)?.pathname.toLowerCase().endsWith('.exe') ?? null;
+export function isInstallerLink(url: unknown): boolean | null {
+  return parseLink(url)?.pathname.toLowerCase().endsWith('.exe') ?? null;
 }
 
 function parsePositiveInteger(value: unknown): number {

@@ -52,14 +52,14 @@ export function isLossLimitedToMargin(record: PaperRecord, position: Position): 
  */
 export function getMinCashAfterLoss(
   record: PaperRecord,
-  cash: number,
+  cashBeforeLoss: number,
   isLossLimited: boolean,
   priceOf?: GetPrice,
 ): number {
   const open = getOpenPositions(record);
   const limitedPositions = open.filter(([, position]) => isLossLimitedToMargin(record, position));
   const minCash = Math.min(
-    Math.max(0, cash),
+    Math.max(0, cashBeforeLoss),
     sum(limitedPositions, ([, position]) => marginOf(position)),
   );
   if (isLossLimited || limitedPositions.length === open.length) return minCash;

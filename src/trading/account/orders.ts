@@ -33,18 +33,20 @@ function hasUnreadablePrice(brackets: BracketPrices): boolean {
  * Returns an error if a take profit or stop loss is on the wrong side of `referencePrice`. `direction` is positive for
  * a long position and negative for a short one.
  */
-function findWrongSideError(role: BracketRole, direction: number, price: number, reference: number): string {
-  const distance = (price - reference) * Math.sign(direction);
+function findWrongSideError(role: BracketRole, direction: number, price: number, referencePrice: number): string {
+  const distance = (price - referencePrice) * Math.sign(direction);
   if (role === 'tp') return distance > 0 ? '' : T('Тейк-профит должен быть по ту сторону цены, куда ждёте движения');
   return distance < 0 ? '' : T('Стоп-лосс должен быть по другую сторону цены');
 }
 
-export function findBracketError(brackets: BracketPrices, direction: number, reference: MaybePrice): string {
+export function findBracketError(brackets: BracketPrices, direction: number, referencePrice: MaybePrice): string {
   if (hasUnreadablePrice(brackets)) return T('Введите цену больше нуля');
   const refusals = BRACKET_ROLES.map((role) => {
     const price = brackets[role];
     return (
-      isPositiveNumber(price) && isPositiveNumber(reference) && findWrongSideError(role, direction, price, reference)
+      isPositiveNumber(price) &&
+      isPositiveNumber(referencePrice) &&
+      findWrongSideError(role, direction, price, referencePrice)
     );
   });
   return refusals.find(Boolean) || '';

@@ -67,12 +67,12 @@ export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 
  * Changes the balance by a deposit or, if `signedAmount` is negative, a withdrawal. Profits are withdrawn first, so the
  * net deposit stays the same as long as there are profits.
  */
-export function applyDepositOrWithdrawal(record: PaperRecord, change: number): void {
+export function applyDepositOrWithdrawal(record: PaperRecord, signedAmount: number): void {
   const deposit = getNetDeposit(record);
-  const withdrawnProfit = Math.min(-change, Math.max(record.cash - deposit, -change - deposit));
+  const withdrawnProfit = Math.min(-signedAmount, Math.max(record.cash - deposit, -signedAmount - deposit));
   if (withdrawnProfit > 0) record.taken = roundTo8Decimals((record.taken ?? 0) + withdrawnProfit);
-  record.cash = roundTo8Decimals(record.cash + change);
-  record.start = roundTo8Decimals(record.start + change);
+  record.cash = roundTo8Decimals(record.cash + signedAmount);
+  record.start = roundTo8Decimals(record.start + signedAmount);
 }
 
 export function recordMoneyMove(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {

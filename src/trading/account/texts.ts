@@ -64,8 +64,8 @@ export function fillText({ side, qty, title, price, pnl, liq }: Fill): string {
  * Returns the message about an order that was cancelled when its price was reached, because there were too few free
  * funds.
  */
-export function getUnpaidOrderText(order: Order, refusal: string): string {
-  return `${getSideVerb(order.side)} ${getPendingTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${refusal}`;
+export function getUnpaidOrderText(order: Order, reason: string): string {
+  return `${getSideVerb(order.side)} ${getPendingTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${reason}`;
 }
 
 function createPositionLine(position: Position, price: () => MaybePrice, formatPrice: ValueFormatter): ReferenceLine {

@@ -21,27 +21,39 @@ export function renderField(label: string, control: MarkupPart, note?: MarkupPar
   return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="bot-note">${note}</p>`}</div>`;
 }
 
-export function renderNumberInput(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
+export function renderNumberInput(
+  fieldName: string,
+  label: string,
+  value: string,
+  unit = '',
+  placeholder = '',
+): Markup {
   const after = unit && html`<span class="unit">${unit}</span>`;
-  return html`<label class="in"><input class="num" name="${name}" inputmode="decimal" autocomplete="off" value="${value}" placeholder="${placeholder}" aria-label="${label}">${after}</label>`;
+  return html`<label class="in"><input class="num" name="${fieldName}" inputmode="decimal" autocomplete="off" value="${value}" placeholder="${placeholder}" aria-label="${label}">${after}</label>`;
 }
 
-export function renderNumberField(name: string, label: string, value: string, unit = '', placeholder = ''): Markup {
-  return renderField(label, renderNumberInput(name, label, value, unit, placeholder));
+export function renderNumberField(
+  fieldName: string,
+  label: string,
+  value: string,
+  unit = '',
+  placeholder = '',
+): Markup {
+  return renderField(label, renderNumberInput(fieldName, label, value, unit, placeholder));
 }
 
-export function renderDateInput(name: string, label: string, day: string): Markup {
-  return html`<div class="in"><input type="date" name="${name}" value="${day}" max="${dayNow()}" aria-label="${label}">${icon('calendar')}</div>`;
+export function renderDateInput(fieldName: string, label: string, day: string): Markup {
+  return html`<div class="in"><input type="date" name="${fieldName}" value="${day}" max="${dayNow()}" aria-label="${label}">${icon('calendar')}</div>`;
 }
 
 export function renderChoice(
   items: readonly (readonly [string | number, string])[],
-  active: unknown,
+  selectedValue: unknown,
   dataAttribute: string,
 ): Markup {
   return seg(
     items.map(([value, label]) => [value, T(label)]),
-    active,
+    selectedValue,
     dataAttribute,
   );
 }

@@ -59,10 +59,10 @@ export class RebalancingTab {
     );
     const strategy = html`<div class="win">${renderIntro('bot', T('Торговый бот'), about)}${renderStrategyCard(settings, this.progressText !== '')}</div>`;
     const result = html`<div class="win">${renderRebalancingResult(lastRun?.result ?? null, this.progressText, lastRun?.page ?? null)}</div>`;
-    const sweep = this.sweep && html`<div class="win">${renderThresholdSweep(this.sweep, settings)}</div>`;
+    const comparison = this.sweep && html`<div class="win">${renderThresholdSweep(this.sweep, settings)}</div>`;
     updateForm(
       this.root,
-      renderBotPage(html`<div class="bot-columns">${strategy}<div class="mk-page">${result}${sweep}</div></div>`),
+      renderBotPage(html`<div class="bot-columns">${strategy}<div class="mk-page">${result}${comparison}</div></div>`),
       committedField,
     );
     this.drawResultChart();
@@ -89,7 +89,7 @@ export class RebalancingTab {
     this.draw();
   }
 
-  private async run(withSweep = false): Promise<void> {
+  private async run(comparesThresholds = false): Promise<void> {
     // On a touch screen the input keeps the focus when a button is pressed. Removing the focus stores what was typed.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const settings = conf();
@@ -99,17 +99,20 @@ export class RebalancingTab {
       return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
     const runNumber = ++this.lastRunNumber;
     this.progressText = T('Загружаю историю цен: {n}', { n: getPairsToLoad(settings).map(getPairTicker).join(', ') });
-    if (withSweep) this.sweep = null;
+    if (comparesThresholds) this.sweep = null;
     this.draw();
 
-    const { result, sweep } = await runRebalancingSimulation(settings, withSweep ? SWEEP_THRESHOLDS[mode] : undefined);
+    const { result, sweep: comparison } = await runRebalancingSimulation(
+      settings,
+      comparesThresholds ? SWEEP_THRESHOLDS[mode] : undefined,
+    );
     if (this.pageSession.isClosed || runNumber !== this.lastRunNumber) return;
     lastRun = { result, page: null };
     this.progressText = '';
-    if (sweep && conf().mode === mode) this.sweep = sweep;
+    if (comparison && conf().mode === mode) this.sweep = comparison;
     this.draw();
-    const newCard = $(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
-    newCard?.scrollIntoView({ block: sweep ? 'start' : 'nearest', behavior: 'smooth' });
+    const newCard = $(comparison ? '.bot-sweep' : '.mk-page .card-head', this.root);
+    newCard?.scrollIntoView({ block: comparison ? 'start' : 'nearest', behavior: 'smooth' });
   }
 
   private showTradesPage(page: number | null): void {

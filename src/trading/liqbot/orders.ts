@@ -23,8 +23,8 @@ export interface BotReporter {
 export const getDirectionWord = (side: Side): string => (side === 'buy' ? T('лонг') : T('шорт'));
 
 /** Formats dollars, with cents only for amounts below 100. */
-export function formatDollars(value: number, sign = false): string {
-  return formatMoney(value, 'USD', { dec: Math.abs(value) < 100 ? 2 : 0, sign });
+export function formatDollars(dollars: number, sign = false): string {
+  return formatMoney(dollars, 'USD', { dec: Math.abs(dollars) < 100 ? 2 : 0, sign });
 }
 
 /**
@@ -71,6 +71,12 @@ export function enter(
   return result;
 }
 
-export function exitPosition(account: Account, key: string, price: number, time: number, log: LogMessage): void {
-  if (account.close(key, price, time)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
+export function exitPosition(
+  account: Account,
+  instrumentKey: string,
+  price: number,
+  time: number,
+  log: LogMessage,
+): void {
+  if (account.close(instrumentKey, price, time)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
 }

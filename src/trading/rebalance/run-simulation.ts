@@ -61,8 +61,8 @@ export const getPairsToLoad = (strategy: RebalanceStrategy): string[] => [
 
 export const getRebalancingTrades = ({ trades }: Simulation): RebalanceTrade[] => trades.filter(({ start }) => !start);
 
-export function getLaterStartText(day: string): string {
-  return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(day) });
+export function getLaterStartText(startDay: string): string {
+  return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(startDay) });
 }
 
 function getPeriodNote(

@@ -27,10 +27,10 @@ export interface CategoryRows {
 }
 
 /** Groups assets by category, sorted by the category's value. Inside each category the rows keep their order. */
-export function groupByCategory(rows: readonly AssetRow[], direction: string): CategoryRows[] {
+export function groupByCategory(rows: readonly AssetRow[], sortDirection: string): CategoryRows[] {
   const rowsByCategory = new Map<string, AssetRow[]>();
   for (const row of rows) rowsByCategory.set(row.cat, [...(rowsByCategory.get(row.cat) ?? []), row]);
-  const sign = direction === 'asc' ? 1 : -1;
+  const sign = sortDirection === 'asc' ? 1 : -1;
   return [...rowsByCategory]
     .map(([category, members]) => ({ cat: category, rows: members, worth: sum(members, ({ v }) => v) }))
     .toSorted((a, b) => sign * (a.worth - b.worth));

@@ -169,11 +169,11 @@ class LiquidationsPage {
   }
 }
 
-registerMarketPage('mk-liq', (visit) =>
+registerMarketPage('mk-liq', (session) =>
   isServerEnabled()
-    ? new LiquidationsPage(visit)
+    ? new LiquidationsPage(session)
     : setHtml(
-        visit.host,
+        session.host,
         renderSingleCard(
           renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud'),
         ),

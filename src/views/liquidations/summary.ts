@@ -87,8 +87,8 @@ export function renderSummaryCard(
 
 type SummaryRow = LiquidationTotals & { name: Markup; sym?: string };
 
-function createColumns(head: string, summary: LiquidationSummary, width: number): TableColumn<SummaryRow>[] {
-  const formatDollars = width <= MAX_NARROW_WIDTH ? liq.usdS : liq.usd;
+function createColumns(head: string, summary: LiquidationSummary, pageWidth: number): TableColumn<SummaryRow>[] {
+  const formatDollars = pageWidth <= MAX_NARROW_WIDTH ? liq.usdS : liq.usd;
   const amount = (dollars: number): string => formatDollars(isSummaryUnknown(summary) ? null : dollars);
   return [
     { key: 'n', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
@@ -110,7 +110,7 @@ function renderStorageNote({ since, keepDays = 365 }: LiquidationSummary): Marku
   return html`<footer class="card mk-source"><p>${kept} ${T('MEXC и KuCoin не публикуют ликвидации — их в списке нет.')}</p></footer>`;
 }
 
-export function renderSummaryTables(summary: LiquidationSummary, width: number): Markup {
+export function renderSummaryTables(summary: LiquidationSummary, pageWidth: number): Markup {
   const exchanges = liq.EXS.map(([id, name]): SummaryRow => {
     const connectionWarning =
       isFeedDown(summary, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
@@ -123,8 +123,8 @@ export function renderSummaryTables(summary: LiquidationSummary, width: number):
     ...coin,
     name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${num(coin.n, 0)}</span>`,
   }));
-  const byExchange = renderTable(exchanges, createColumns(T('Биржа'), summary, width), { className: 'liq-tbl' });
-  const byCoin = renderTable(coins, createColumns(T('Монета'), summary, width), {
+  const byExchange = renderTable(exchanges, createColumns(T('Биржа'), summary, pageWidth), { className: 'liq-tbl' });
+  const byCoin = renderTable(coins, createColumns(T('Монета'), summary, pageWidth), {
     className: 'liq-tbl',
     getRowAttributes: ({ sym }) => html`data-coin="${sym}"`,
   });

@@ -89,9 +89,9 @@ function createFundColumns(maxFlow = 1, isSortedBySize = false): TableColumn<Etf
  * Returns the sort order after a click on a header. The column of flows has three orders: by size, inflows first,
  * outflows first.
  */
-export function toggleFundSort(currentSort: TableSort, key: string): TableSort {
-  if (key === 'flow' && currentSort.k === key && currentSort.dir === 1) return SORT_BY_FLOW_SIZE;
-  return toggleSort(createFundColumns(), currentSort === SORT_BY_FLOW_SIZE ? null : currentSort, key);
+export function toggleFundSort(currentSort: TableSort, columnKey: string): TableSort {
+  if (columnKey === 'flow' && currentSort.k === columnKey && currentSort.dir === 1) return SORT_BY_FLOW_SIZE;
+  return toggleSort(createFundColumns(), currentSort === SORT_BY_FLOW_SIZE ? null : currentSort, columnKey);
 }
 
 export function renderFundsCard(data: EtfFlows, sort: TableSort, bitcoinPrice: number | null): Markup {

@@ -14,9 +14,9 @@ function hasMergedCards(host: HTMLElement): boolean {
 
 export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
   const currency = app.displayCur();
-  const merged = hasMergedCards(host);
-  const period = updateReturnCard(host, live, currency, merged);
-  updateTotalCard(host, live, currency, merged ? period : null);
+  const isReturnInTotalCard = hasMergedCards(host);
+  const periodResult = updateReturnCard(host, live, currency, isReturnInTotalCard);
+  updateTotalCard(host, live, currency, isReturnInTotalCard ? periodResult : null);
   updateCategoryCard(host, live, currency);
 }
 

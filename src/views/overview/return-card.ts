@@ -72,24 +72,24 @@ export function updateReturnCard(
   host: HTMLElement,
   live: LiveView,
   currency: string,
-  isMerged: boolean,
+  isInTotalCard: boolean,
 ): { sign: number } {
   const figures = app.catchingUp ? UNKNOWN_FIGURES : calculatePeriodFigures(getSelectedPeriod()[0], live, currency);
   renew(
     $('#kpi-ret-in', host),
-    figures ? (isMerged ? renderUnderTotal : renderSeparateCard)(figures, currency) : html``,
+    figures ? (isInTotalCard ? renderUnderTotal : renderSeparateCard)(figures, currency) : html``,
   );
-  renew($('#kpi-ret-seg', host), figures && !isMerged ? renderPeriodChoice() : html``);
+  renew($('#kpi-ret-seg', host), figures && !isInTotalCard ? renderPeriodChoice() : html``);
   return { sign: getDisplayedSign(figures?.income ?? null, currency) };
 }
 
-export function drawReturnLine(host: HTMLElement, live: LiveView, currency: string, isMerged: boolean): void {
+export function drawReturnLine(host: HTMLElement, live: LiveView, currency: string, isInTotalCard: boolean): void {
   const theme = charts.theme();
   const line = calculateIncomeLine(getSelectedPeriod()[0], live, currency);
   const hasFallen = getDisplayedSign(line.at(-1) ?? 0, currency) < 0;
   const style = { color: hasFallen ? theme.neg : theme.accent, decimals: getVisibleDecimals(currency) };
   const container = $('#kpi-ret-spark', host);
-  if (isMerged) drawOpenSparkline(container, line, style);
+  if (isInTotalCard) drawOpenSparkline(container, line, style);
   else drawSparkline(container?.querySelector('canvas') ?? null, line, style);
 }
 

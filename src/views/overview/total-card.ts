@@ -108,7 +108,7 @@ export function updateTotalCard(
   host: HTMLElement,
   live: LiveView,
   currency: string,
-  period: { sign: number } | null,
+  periodResult: { sign: number } | null,
 ): void {
   const card = $('#kpi-total', host);
   if (!card) return;
@@ -117,8 +117,8 @@ export function updateTotalCard(
     app.online === false && hasOnlyStalePrices(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
   renew(
     $('#kpi-total-in', host),
-    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${stalePricesBadge || renderMissedSplitLink(live)}</span>${period && renderTrendIcon(period.sign)}</p>
-    ${renderTotal(live, currency)}${!period && renderDayChange(live, currency)}${score}`,
+    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${stalePricesBadge || renderMissedSplitLink(live)}</span>${periodResult && renderTrendIcon(periodResult.sign)}</p>
+    ${renderTotal(live, currency)}${!periodResult && renderDayChange(live, currency)}${score}`,
   );
   updateMarketMood(card);
 }

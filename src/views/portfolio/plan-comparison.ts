@@ -11,7 +11,7 @@ import { pct } from '../../foundation/text/numbers';
 /** The least difference in dollars for which buying or selling is suggested. */
 export const MIN_REBALANCING_GAP = 1;
 
-export const formatPortfolioShare = (share: number, decimals = 1): string => pct(share, decimals, false);
+export const formatPortfolioShare = (weight: number, decimals = 1): string => pct(weight, decimals, false);
 
 /** Returns what to buy or sell. `missingValue` is the planned value less the current value, in dollars. */
 export function getRebalancingAdvice(missingValue: number, live: LiveView): { text: string; cls: string } {
@@ -26,14 +26,14 @@ export function getRebalancingAdvice(missingValue: number, live: LiveView): { te
  * Returns the weight at the right end of the bars. All bars of a list have the same scale, so that they can be
  * compared.
  */
-export function getBarScale(shares: readonly number[]): number {
-  return Math.max(0.5, Math.max(...shares) * 1.25);
+export function getBarScale(weights: readonly number[]): number {
+  return Math.max(0.5, Math.max(...weights) * 1.25);
 }
 
 /** Renders a bar for the current weight, with a mark at the planned one. `plannedWeight` is null without a plan. */
-export function renderPlanBar(color: Color, scale: number, share: number, plannedShare: number | null): Markup {
-  const toPercent = (part: number): string => (clamp(part / scale, 0, 1) * 100).toFixed(1);
-  return html`<span class="plan-bar"><i style="--c:${color};width:${toPercent(share)}%"></i>${plannedShare !== null && html`<b style="left:${toPercent(plannedShare)}%"></b>`}</span>`;
+export function renderPlanBar(color: Color, maxWeight: number, weight: number, plannedWeight: number | null): Markup {
+  const toPercent = (part: number): string => (clamp(part / maxWeight, 0, 1) * 100).toFixed(1);
+  return html`<span class="plan-bar"><i style="--c:${color};width:${toPercent(weight)}%"></i>${plannedWeight !== null && html`<b style="left:${toPercent(plannedWeight)}%"></b>`}</span>`;
 }
 
 export function renderPlanWarning(text: string): Markup {

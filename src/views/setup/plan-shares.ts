@@ -6,8 +6,8 @@ import { num } from '../../foundation/text/numbers';
 const STEPS_PER_WHOLE = 20;
 const SUM_TOLERANCE = 0.0005;
 
-export function formatPlanShare(share: number): string {
-  const value = Math.round(share * 1000) / 10;
+export function formatPlanShare(weight: number): string {
+  const value = Math.round(weight * 1000) / 10;
   return num(value, value % 1 ? 1 : 0);
 }
 
@@ -17,24 +17,24 @@ export function parsePlanShare(percent: number | null): number {
 }
 
 /** Changes a weight by steps of 5%. The result is a multiple of 5%. */
-export function stepPlanShare(share: number, steps: number): number {
-  return clamp(Math.round(share * STEPS_PER_WHOLE + steps) / STEPS_PER_WHOLE, 0, 1);
+export function stepPlanShare(weight: number, steps: number): number {
+  return clamp(Math.round(weight * STEPS_PER_WHOLE + steps) / STEPS_PER_WHOLE, 0, 1);
 }
 
 /**
  * Returns the weight of one category if all categories get the same. The last one gets the remainder of the rounding.
  */
 export function getEvenShare(index: number, count: number): number {
-  const evenShare = Math.floor(1000 / count);
-  return (index === count - 1 ? 1000 - evenShare * (count - 1) : evenShare) / 1000;
+  const evenWeight = Math.floor(1000 / count);
+  return (index === count - 1 ? 1000 - evenWeight * (count - 1) : evenWeight) / 1000;
 }
 
 /** Returns the weight that is left for the cash fund. The result is negative if the other weights exceed 100%. */
-export function getRemainingShare(otherShares: number): number {
-  return Math.round((1 - otherShares) * 1000) / 1000;
+export function getRemainingShare(otherWeights: number): number {
+  return Math.round((1 - otherWeights) * 1000) / 1000;
 }
 
 /** Whether the weights add up to 100%, or to 0 if there is no plan. */
-export function isValidPlanTotal(sum: number): boolean {
-  return sum === 0 || Math.abs(sum - 1) <= SUM_TOLERANCE;
+export function isValidPlanTotal(totalWeight: number): boolean {
+  return totalWeight === 0 || Math.abs(totalWeight - 1) <= SUM_TOLERANCE;
 }

@@ -48,10 +48,10 @@ function normalizeValue(value: Stake[(typeof LOGGED_FIELDS)[number]]): string {
  * Returns the history of the rate with a new rate from this day on, which replaces all later ones. No entry is added if
  * the rate was the same before.
  */
-export function addRateFrom(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
+export function addRateFrom(stake: Stake, firstDay: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
-  const earlier = steps.filter(({ d }) => d < from);
-  return earlier.at(-1)?.apr === apr ? earlier : [...earlier, { d: from, apr }];
+  const earlier = steps.filter(({ d }) => d < firstDay);
+  return earlier.at(-1)?.apr === apr ? earlier : [...earlier, { d: firstDay, apr }];
 }
 
 /**

@@ -24,8 +24,8 @@ export function formatDayCount(count: number): string {
   return T('{n} дн.', { n: count });
 }
 
-export function formatPercentValue(value: number): string {
-  return `${num(value, 2)}%`;
+export function formatPercentValue(percent: number): string {
+  return `${num(percent, 2)}%`;
 }
 
 /** Formats a rate, without decimals if it is a whole number. */
@@ -69,8 +69,8 @@ export function formatFollowedProduct({ src }: Stake): string {
   return src?.ex === 'mexc' ? joinNonEmpty('MEXC', src.flex ? T('гибкий') : formatDayCount(src.days)) : '';
 }
 
-export function getInterestLabel(compound: unknown): string {
-  return compound ? T('сложный') : T('фиксированный');
+export function getInterestLabel(isCompound: unknown): string {
+  return isCompound ? T('сложный') : T('фиксированный');
 }
 
 export function renderStatusBadge({ status, lockEnd }: StakePlan): Markup {

@@ -10,44 +10,44 @@ import { COLUMN_GAP } from './column-widths';
 import { $, $$ } from '../../foundation/ui/elements';
 
 function openColumnMenu(
-  columnSet: ColumnSet,
+  listColumns: ColumnSet,
   anchor: HTMLElement,
   applyWidths: () => void,
   position?: { x: number; y: number },
 ): void {
-  const boxes = columnSet.cols.map(
+  const boxes = listColumns.cols.map(
     ({ id, title, hint = title, fixed }) =>
-      html`<label class="vm-item chk-row"><input type="checkbox" value="${id}" ${columnSet.on(id) && 'checked'} ${fixed && 'disabled'}>${T(hint)}</label>`,
+      html`<label class="vm-item chk-row"><input type="checkbox" value="${id}" ${listColumns.on(id) && 'checked'} ${fixed && 'disabled'}>${T(hint)}</label>`,
   );
   const content = html`<p class="term-menu-t">${T('Столбцы')}</p>${boxes}<button type="button" class="vm-item">${T('Как было')}</button>`;
   const element = openSmallMenu(anchor, { cls: 'kc-menu', content, at: position })?.element;
   element?.addEventListener('change', ({ target }) => {
-    if (target instanceof HTMLInputElement) columnSet.show(target.value, target.checked);
+    if (target instanceof HTMLInputElement) listColumns.show(target.value, target.checked);
     applyWidths();
   });
   element?.addEventListener('click', (event) => {
     if (!findClosestTarget(event, 'button')) return;
-    columnSet.reset();
+    listColumns.reset();
     applyWidths();
-    for (const box of $$<HTMLInputElement>('input', element)) box.checked = columnSet.on(box.value);
+    for (const box of $$<HTMLInputElement>('input', element)) box.checked = listColumns.on(box.value);
   });
 }
 
-export function bindColumns(columnSet: ColumnSet, host: HTMLElement): () => void {
+export function bindColumns(listColumns: ColumnSet, host: HTMLElement): () => void {
   const abortController = new AbortController();
   const { signal } = abortController;
   let drag: { id: string; x: number; width: number } | null = null;
 
   const applyWidths = (): void => {
-    const otherColumns = columnSet.shown().slice(1);
-    host.style.setProperty('--cols', columnSet.style());
-    host.style.setProperty('--cols-w', `${columnSet.minWidth()}px`);
+    const otherColumns = listColumns.shown().slice(1);
+    host.style.setProperty('--cols', listColumns.style());
+    host.style.setProperty('--cols-w', `${listColumns.minWidth()}px`);
     // These variables are for rows that don't use the grid: the width of each column after the first, and their total
     // width with gaps.
-    for (const { id } of otherColumns) host.style.setProperty(`--col-${id}`, `${columnSet.width(id)}px`);
+    for (const { id } of otherColumns) host.style.setProperty(`--col-${id}`, `${listColumns.width(id)}px`);
     host.style.setProperty(
       '--cols-rest',
-      `${otherColumns.reduce((sum, { id }) => sum + columnSet.width(id) + COLUMN_GAP, 0)}px`,
+      `${otherColumns.reduce((sum, { id }) => sum + listColumns.width(id) + COLUMN_GAP, 0)}px`,
     );
   };
   const startDrag = (event: PointerEvent): void => {
@@ -56,14 +56,14 @@ export function bindColumns(columnSet: ColumnSet, host: HTMLElement): () => void
     if (!id) return;
     event.preventDefault();
     event.stopPropagation();
-    drag = { id, x: event.clientX, width: columnSet.width(id) };
+    drag = { id, x: event.clientX, width: listColumns.width(id) };
     handle.setPointerCapture(event.pointerId);
     host.classList.add('kc-drag');
   };
   const dragColumn = ({ clientX }: PointerEvent): void => {
     if (!drag) return;
     // The handle is at the column's left edge, so moving it to the right makes the column narrower.
-    columnSet.setWidth(drag.id, drag.width - (clientX - drag.x));
+    listColumns.setWidth(drag.id, drag.width - (clientX - drag.x));
     applyWidths();
   };
   const endDrag = (): void => {
@@ -75,7 +75,7 @@ export function bindColumns(columnSet: ColumnSet, host: HTMLElement): () => void
   const resetWidth = (event: MouseEvent): void => {
     const id = findClosestTarget(event, '[data-kcr]')?.dataset['kcr'];
     if (!id) return;
-    columnSet.setWidth(id, null);
+    listColumns.setWidth(id, null);
     saveColumnChoices();
     applyWidths();
   };
@@ -84,13 +84,13 @@ export function bindColumns(columnSet: ColumnSet, host: HTMLElement): () => void
     if (!button) return;
     event.preventDefault();
     closePop();
-    openColumnMenu(columnSet, button, applyWidths, { x: event.clientX, y: event.clientY });
+    openColumnMenu(listColumns, button, applyWidths, { x: event.clientX, y: event.clientY });
   };
   const openMenuAtButton = (event: MouseEvent): void => {
     const button = findClosestTarget(event, '[data-kcmenu]');
     if (!button) return;
     event.stopPropagation();
-    openColumnMenu(columnSet, button, applyWidths);
+    openColumnMenu(listColumns, button, applyWidths);
   };
 
   host.addEventListener('pointerdown', startDrag, { signal, capture: true });

@@ -16,9 +16,9 @@ function readChoices(): Record<string, unknown> {
  */
 export function getColumnChoice(listName: string): ColumnChoice {
   const { w, vis } = recordOrEmpty(readChoices()[listName]);
-  const choice = { w: recordOrEmpty(w), vis: recordOrEmpty(vis) };
-  readChoices()[listName] = choice;
-  return choice;
+  const settings = { w: recordOrEmpty(w), vis: recordOrEmpty(vis) };
+  readChoices()[listName] = settings;
+  return settings;
 }
 
 export function resetColumnChoice(listName: string): void {

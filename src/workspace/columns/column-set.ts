@@ -41,8 +41,8 @@ export class ColumnSet {
   }
 
   shown(): ColumnDefinition[] {
-    const choice = getColumnChoice(this.list);
-    return this.cols.filter((column) => isColumnShown(column, choice));
+    const settings = getColumnChoice(this.list);
+    return this.cols.filter((column) => isColumnShown(column, settings));
   }
 
   /** Returns whether a column is shown. */

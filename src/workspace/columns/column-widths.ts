@@ -40,10 +40,10 @@ export function getColumnWidth(column: ColumnDefinition, { w }: ColumnChoice): n
 /** Returns the grid of the header and rows. If the list is narrower than `least`, it scrolls horizontally. */
 export function getColumnGrid(
   columns: readonly ColumnDefinition[],
-  choice: ColumnChoice,
+  settings: ColumnChoice,
 ): { template: string; least: number } {
-  const shown = columns.filter((column) => isColumnShown(column, choice));
-  const widths = shown.map((column, i) => (i === 0 ? (column.min ?? FIRST) : getColumnWidth(column, choice)));
+  const shown = columns.filter((column) => isColumnShown(column, settings));
+  const widths = shown.map((column, i) => (i === 0 ? (column.min ?? FIRST) : getColumnWidth(column, settings)));
   return {
     template: widths.map((width, i) => (i === 0 ? `minmax(${width}px, 1fr)` : `${width}px`)).join(' '),
     least: widths.reduce((sum, width) => sum + width + COLUMN_GAP, 0),

@@ -13,8 +13,8 @@ export function renderFavouriteButton(instrument: QuoteItem): Markup {
   return html`<button type="button" class="wl-star ${isActive && 'on'}" data-wstar aria-pressed="${String(isActive)}" aria-label="${label}" title="${label}">${isActive ? '★' : '☆'}</button>`;
 }
 
-export async function saveAndShowToast(text: string): Promise<void> {
-  if (await saveImmediately()) toast(text);
+export async function saveAndShowToast(successMessage: string): Promise<void> {
+  if (await saveImmediately()) toast(successMessage);
 }
 
 export function showNotAddedToast(): void {

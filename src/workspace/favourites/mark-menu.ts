@@ -8,8 +8,8 @@ import { MARKS } from './favourites-model';
 import { find } from './favourites-store';
 import { haptic } from '../../foundation/ui/elements';
 
-export function openColourMarkMenu(id: string, anchor: HTMLElement): void {
-  const item = find(id)?.item;
+export function openColourMarkMenu(favouriteId: string, anchor: HTMLElement): void {
+  const item = find(favouriteId)?.item;
   if (!item) return;
   const swatches = MARKS.map(
     ([name, colour, label]) =>
@@ -23,6 +23,6 @@ export function openColourMarkMenu(id: string, anchor: HTMLElement): void {
     if (!button) return;
     haptic();
     closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
-    setMark(id, button.getAttribute('value'));
+    setMark(favouriteId, button.getAttribute('value'));
   });
 }

@@ -7,16 +7,16 @@ export function isFiniteValue(value: number | null | undefined): value is number
   return Number.isFinite(value);
 }
 
-export function getChangeClass(text: string): string {
-  return signClass(getFormattedNumberSign(text));
+export function getChangeClass(changeText: string): string {
+  return signClass(getFormattedNumberSign(changeText));
 }
 
 /**
  * Returns the CSS classes of a number in a narrow column. Long numbers get narrower letter spacing, so that they aren't
  * cut off.
  */
-export function getNumberCellClass(text: string, changeClass = ''): string {
-  return `num ${changeClass}${text.length > 10 ? ' tight' : ''}`;
+export function getNumberCellClass(numberText: string, changeClass = ''): string {
+  return `num ${changeClass}${numberText.length > 10 ? ' tight' : ''}`;
 }
 
 /** Returns the text and CSS classes of a change. The text is empty while the change is unknown. */

@@ -109,8 +109,8 @@ function renderLayoutButtons({ lay }: WorkspaceTab): Markup {
   return html`<div class="seg quiet" role="group" aria-label="${T('Раскладка графиков')}">${buttons}</div>`;
 }
 
-export function drawWorkspaceToolbar(host: HTMLElement, tab: WorkspaceTab, active: ChartCellView): void {
-  const { meta } = active;
+export function drawWorkspaceToolbar(host: HTMLElement, tab: WorkspaceTab, activeChart: ChartCellView): void {
+  const { meta } = activeChart;
   const panel = {
     picture: renderLayoutIcon([WHOLE_AREA], 'M15 4v16'),
     title: T('Панель актива'),
@@ -119,7 +119,7 @@ export function drawWorkspaceToolbar(host: HTMLElement, tab: WorkspaceTab, activ
   renew(
     host,
     html`<button type="button" class="tb tb-name" data-wsearch title="${T('Сменить инструмент')}">${meta.coin()}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small>${icon('chevD')}</button>
-      <div class="tb-set">${renderChartButtons(active)}</div><div class="tb-set">${renderTradingButtons(active)}</div>
+      <div class="tb-set">${renderChartButtons(activeChart)}</div><div class="tb-set">${renderTradingButtons(activeChart)}</div>
       <div class="tb-set tb-end">${renderToolbarButton('wshot', { picture: icon('image'), title: T('Снимок графика') })}${renderLayoutButtons(tab)}${renderToolbarButton('wside', panel)}</div>`,
   );
 }

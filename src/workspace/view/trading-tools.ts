@@ -13,11 +13,11 @@ export function isReplayActive({ replay, chart }: AssetChart): boolean {
   return replay !== null || Boolean(chart.picking);
 }
 
-export function toggleReplay(widget: AssetChart): void {
-  if (isReplayActive(widget)) widget.replayExit();
-  else if (toolTry('sim')) widget.replayStart();
+export function toggleReplay(chart: AssetChart): void {
+  if (isReplayActive(chart)) chart.replayExit();
+  else if (toolTry('sim')) chart.replayStart();
 }
 
-export function openLiquidationBot(widget: AssetChart): void {
-  liquidationBotModule.open(widget);
+export function openLiquidationBot(chart: AssetChart): void {
+  liquidationBotModule.open(chart);
 }

@@ -30,23 +30,27 @@ function legendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolea
     : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
 }
 
-function centre({ total, openCategory: inside }: AllocationDonutData, live: LiveView, hasAmounts: boolean): Markup {
+function centre(
+  { total, openCategory: openCategory }: AllocationDonutData,
+  live: LiveView,
+  hasAmounts: boolean,
+): Markup {
   const cur = displayCur();
   const figure = hasAmounts ? formatRoundedMoney(total, live) : compact(conv(total, live), cur);
-  return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
+  return html`<div class="ring-c">${openCategory && html`<small class="ell">${T(openCategory.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 
 export function allocationDonutMarkup(data: AllocationDonutData, live: LiveView, style: AllocationDonutStyle): Markup {
-  const { segments: parts, openCategory: inside } = data;
-  const { size, thickness: thick, canOpenCategories: opens } = style;
-  const grow = opens ? Math.max(4, Math.round(thick * 0.25)) : 0;
-  const hint = inside ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
-  const classes = ['struct', style.hasLegendBelow && 'stack', style.hasAmounts && 'sums', inside && 'inside']
+  const { segments: segments, openCategory: openCategory } = data;
+  const { size, thickness: thickness, canOpenCategories: canOpenCategories } = style;
+  const hoverGrowth = canOpenCategories ? Math.max(4, Math.round(thickness * 0.25)) : 0;
+  const hint = openCategory ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
+  const classes = ['struct', style.hasLegendBelow && 'stack', style.hasAmounts && 'sums', openCategory && 'inside']
     .filter(Boolean)
     .join(' ');
   const wayBack =
-    inside &&
-    html`<li><button type="button" data-sdback>${icon('chevL')}${renderColorSwatch(inside.color)}<span class="ell">${T(inside.cat)}</span></button></li>`;
-  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(data, live, style.hasAmounts)}</div>
-    <ul class="struct-l">${wayBack}${parts.map((part) => legendRow(part, live, style.hasAmounts))}</ul></div>`;
+    openCategory &&
+    html`<li><button type="button" data-sdback>${icon('chevL')}${renderColorSwatch(openCategory.color)}<span class="ell">${T(openCategory.cat)}</span></button></li>`;
+  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${canOpenCategories && 'opens'}" data-sdring ${canOpenCategories && html`title="${hint}"`}>${QZ.charts?.donut(segments, size, thickness, undefined, hoverGrowth)}${centre(data, live, style.hasAmounts)}</div>
+    <ul class="struct-l">${wayBack}${segments.map((part) => legendRow(part, live, style.hasAmounts))}</ul></div>`;
 }

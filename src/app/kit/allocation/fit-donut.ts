@@ -4,15 +4,15 @@ const LARGEST_RING = 380;
 
 /** How large the ring and the legend's texts can be in a box; null when the normal layout fills the box best. */
 export function fitDonutToBox(
-  width: number,
-  height: number,
-  rows: number,
-  size: number,
+  boxWidth: number,
+  boxHeight: number,
+  legendRows: number,
+  defaultDiameter: number,
 ): { scale: number; ring: number } | null {
   for (const scale of SCALES) {
-    const legend = rows * (21 * scale + 8) + 18 * scale;
-    const ring = Math.min(0.72 * width, height - legend, LARGEST_RING);
-    if (ring >= size * scale * 0.92) return { scale, ring: Math.floor(ring) };
+    const legend = legendRows * (21 * scale + 8) + 18 * scale;
+    const diameter = Math.min(0.72 * boxWidth, boxHeight - legend, LARGEST_RING);
+    if (diameter >= defaultDiameter * scale * 0.92) return { scale, ring: Math.floor(diameter) };
   }
   return null;
 }

@@ -9,21 +9,21 @@ import { fmtQtyShort, pct } from '../../../foundation/text/numbers';
 import { clamp } from '../../../foundation/helpers';
 import { QZ } from '../../../foundation/qz';
 
-export function formatShare(share: number): string {
-  return pct(share, 1, false);
+export function formatShare(weight: number): string {
+  return pct(weight, 1, false);
 }
 
 /**
  * The length in per cent of the line under an asset, which shows its weight in the portfolio. One decimal keeps the
  * line still during small price changes.
  */
-export function formatShareBarWidth(share: number): string {
-  return (clamp(share, 0, 1) * 100).toFixed(1);
+export function formatShareBarWidth(weight: number): string {
+  return (clamp(weight, 0, 1) * 100).toFixed(1);
 }
 
 /** A gain of less than a cent has no plus sign. */
-export function formatGain(usd: Amount, view: RatesOfDay): string {
-  return money(usd, view, undefined, { sign: toWholeCents(usd) > 0 });
+export function formatGain(usd: Amount, dayRates: RatesOfDay): string {
+  return money(usd, dayRates, undefined, { sign: toWholeCents(usd) > 0 });
 }
 
 export function getTickerOrId({ asset, id }: Pick<AssetRow, 'asset' | 'id'>): string {
@@ -51,7 +51,7 @@ export function isSoldOut({ q }: AssetRow): boolean {
 }
 
 /** How many units are staked; null when none are. */
-export function stakedBadge(id: string): Markup | null {
-  const { q, n } = engine.stakedQty(id);
+export function stakedBadge(assetId: string): Markup | null {
+  const { q, n } = engine.stakedQty(assetId);
   return n > 0 ? html`<span class="badge" title="${T('В стейкинге')}">${icon('lock')}${fmtQtyShort(q)}</span>` : null;
 }

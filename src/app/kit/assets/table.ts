@@ -51,11 +51,11 @@ export function assetTotals(rows: readonly AssetRow[], live: LiveView): AssetTot
 }
 
 /** `groupLabel` is the name of the column group, which screen readers read before a "%". */
-function head(key: string, label: string, attributes?: Markup, of?: string): Markup {
+function head(key: string, label: string, attributes?: Markup, groupLabel?: string): Markup {
   const sort = getAssetSort();
   const sorted = sort.key === key;
   const up = sort.dir === 'asc';
-  return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}" ${of && html`aria-label="${of}, ${label}"`}>${label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
+  return html`<th ${attributes} ${sorted && html`class="sorted" aria-sort="${up ? 'ascending' : 'descending'}"`}><button type="button" data-sort="${key}" ${groupLabel && html`aria-label="${groupLabel}, ${label}"`}>${label}${sorted && (up ? ' ↑' : ' ↓')}</button></th>`;
 }
 
 function group(label: string): Markup {
@@ -65,9 +65,9 @@ function group(label: string): Markup {
 function heads(): Markup {
   const both = html`rowspan="2"`;
   const [day, gain] = [T('Изм. за день'), T('С покупки')];
-  const under = (sum: string, share: string, of: string): MarkupPart => [
-    head(sum, sym(), undefined, of),
-    head(share, '%', undefined, of),
+  const under = (amountKey: string, percentKey: string, groupLabel: string): MarkupPart => [
+    head(amountKey, sym(), undefined, groupLabel),
+    head(percentKey, '%', undefined, groupLabel),
   ];
   return html`<thead><tr>${head('name', T('Актив'), both)}<th rowspan="2">${T('Кол-во')}</th>${head('value', T('Стоимость'), both)}${head('price', T('Курс'), both)}${group(day)}${group(gain)}${head('share', T('Доля'), both)}</tr>
     <tr>${under('dayAbs', 'dayPct', day)}${under('gain', 'gainPct', gain)}</tr></thead>`;

@@ -30,10 +30,10 @@ function isCash(id: string | undefined): boolean {
  */
 function getCurrentPrice(op: Operation): number | undefined {
   const { asset = '' } = op;
-  const what = engine.asset(asset);
+  const heldAsset = engine.asset(asset);
   // A stock may have the same ticker as a currency.
-  const isShare = what !== null && engine.isTv(what) && !isBitcoin(what);
-  const isMoney = getHeldFiatCode(what) || (asset === displayCur() && !isShare);
+  const isStock = heldAsset !== null && engine.isTv(heldAsset) && !isBitcoin(heldAsset);
+  const isMoney = getHeldFiatCode(heldAsset) || (asset === displayCur() && !isStock);
   return isMoney ? engine.opPrice(op, asset) : state.prices[asset]?.p;
 }
 
@@ -75,8 +75,8 @@ const toOperation = (record: Exclude<JournalRecord, StakeChangeRecord>): Operati
 export function opAmount(record: JournalRecord): OpAmount | null {
   if (record.type === 'stake-end') {
     const { asset, earned } = record;
-    const worth = isCash(asset) ? 1 : getCurrentPrice(toOperation(record)) || engine.lastPrice(asset) || 0;
-    return { v: earned * worth, cls: 'pos' };
+    const price = isCash(asset) ? 1 : getCurrentPrice(toOperation(record)) || engine.lastPrice(asset) || 0;
+    return { v: earned * price, cls: 'pos' };
   }
   if (record.type === 'stake-change') return null;
   return AMOUNT_BY_TYPE[record.type]?.(record) ?? null;
@@ -87,8 +87,8 @@ export function opAmount(record: JournalRecord): OpAmount | null {
  * day.
  */
 export function convertOperationMoney(record: JournalRecord, dollars: number | null | undefined): number | null {
-  const own = record.type === 'stake-change' ? null : engine.opRates(toOperation(record))?.[displayCur()];
-  return own && dollars != null ? dollars * own : conv(dollars, dayView(record.d));
+  const operationRate = record.type === 'stake-change' ? null : engine.opRates(toOperation(record))?.[displayCur()];
+  return operationRate && dollars != null ? dollars * operationRate : conv(dollars, dayView(record.d));
 }
 
 /** The amount in a journal's row. Trades are neutral there, and a fiat deposit shows what was actually paid. */

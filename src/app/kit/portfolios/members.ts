@@ -32,11 +32,11 @@ export function pickHtml(selected: readonly string[], ownId?: string): Markup {
 }
 
 /** Selects or deselects the clicked portfolio. A newly selected one is added at the end. */
-export function toggleSelectedPortfolio(row: HTMLElement, selected: readonly string[]): string[] {
+export function toggleSelectedPortfolio(row: HTMLElement, selectedIds: readonly string[]): string[] {
   const id = row.dataset['sumpick'] ?? '';
-  const off = selected.includes(id);
+  const off = selectedIds.includes(id);
   row.setAttribute('aria-checked', String(!off));
-  return off ? selected.filter((one) => one !== id) : [...selected, id];
+  return off ? selectedIds.filter((one) => one !== id) : [...selectedIds, id];
 }
 
 async function saveMembers(id: string, selected: readonly string[], onSaved?: () => void): Promise<void> {

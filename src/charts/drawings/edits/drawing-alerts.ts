@@ -11,19 +11,19 @@ import { DEF } from '../tools/drawing-tools';
 import type { DrawingBoard } from './drawing-board';
 import { addHorizontalLine } from './edit-drawings';
 
-export function supportsAlert(type: ToolId): boolean {
-  return DEF[type].getAlertTimeRange !== undefined;
+export function supportsAlert(toolId: ToolId): boolean {
+  return DEF[toolId].getAlertTimeRange !== undefined;
 }
 
 /** Returns the drawing's alert rule if it is enabled. */
-export function getDrawingAlert(board: DrawingBoard, id: string): object | null {
-  const rule = QZ.alerts?.drawAlertOf(board.key, id);
+export function getDrawingAlert(editor: DrawingBoard, id: string): object | null {
+  const rule = QZ.alerts?.drawAlertOf(editor.key, id);
   return rule?.enabled ? rule : null;
 }
 
-function addDrawingAlert(board: DrawingBoard, { id, type }: Drawing): void {
-  QZ.alerts?.addDrawAlert(board.key, id, { title: board.host.title, name: DEF[type].name });
-  board.show();
+function addDrawingAlert(editor: DrawingBoard, { id, type }: Drawing): void {
+  QZ.alerts?.addDrawAlert(editor.key, id, { title: editor.host.title, name: DEF[type].name });
+  editor.show();
 }
 
 /**
@@ -36,22 +36,22 @@ export function showAlertAddedToast(drawing: Drawing): void {
   toast(T('Рисунок заканчивается в прошлом: оповещение не сработает, пока вы его не продлите'), 'alert', 5000);
 }
 
-export function toggleDrawingAlert(board: DrawingBoard, id: string): void {
-  const drawing = board.find(id);
+export function toggleDrawingAlert(editor: DrawingBoard, id: string): void {
+  const drawing = editor.find(id);
   if (!drawing) return;
   if (!supportsAlert(drawing.type)) return toast(T('Оповещение можно поставить на линию, луч, уровень или канал'));
-  if (getDrawingAlert(board, id)) {
-    QZ.alerts?.removeDrawAlerts(board.key, [id]);
+  if (getDrawingAlert(editor, id)) {
+    QZ.alerts?.removeDrawAlerts(editor.key, [id]);
     toast(T('Оповещение по рисунку выключено'));
-    board.show();
+    editor.show();
   } else {
-    addDrawingAlert(board, drawing);
+    addDrawingAlert(editor, drawing);
     showAlertAddedToast(drawing);
   }
 }
 
-export function addLevelWithAlert(board: DrawingBoard, price: number): Drawing | null {
-  const level = addHorizontalLine(board, price);
-  if (level) addDrawingAlert(board, level);
-  return level;
+export function addLevelWithAlert(editor: DrawingBoard, price: number): Drawing | null {
+  const line = addHorizontalLine(editor, price);
+  if (line) addDrawingAlert(editor, line);
+  return line;
 }

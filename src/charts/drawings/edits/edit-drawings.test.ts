@@ -59,10 +59,10 @@ describe('the store', () => {
       { id: 'y', type: 'constructor', a: createPoint(0, 1) },
     ];
     settings.chartDraw = { [KEY]: [...damaged, level(5)] };
-    const board = createTestBoard();
-    addHorizontalLine(board, 6);
+    const editor = createTestBoard();
+    addHorizontalLine(editor, 6);
     expect(prices()).toEqual([5, 6]);
-    removeAllDrawings(board);
+    removeAllDrawings(editor);
     expect(getStoredDrawings(KEY)).toEqual(damaged);
   });
 
@@ -94,35 +94,35 @@ describe('undo', () => {
   test('puts a drawing back in its place, also the one that a full list let go', () => {
     const full = Array.from({ length: 150 }, (_, at) => level(at + 1));
     setDrawings(KEY, full);
-    const board = createTestBoard();
-    addHorizontalLine(board, 151);
+    const editor = createTestBoard();
+    addHorizontalLine(editor, 151);
     expect([prices().length, prices()[0]]).toEqual([150, 2]);
-    removeDrawing(board, 'l70');
-    applyDrawingPatch(board, 'l3', { w: 4 });
+    removeDrawing(editor, 'l70');
+    applyDrawingPatch(editor, 'l3', { w: 4 });
     const changed = drawings(KEY);
-    while (undoOrRedo(board, 'undo'));
+    while (undoOrRedo(editor, 'undo'));
     expect(drawings(KEY)).toEqual(full);
-    while (undoOrRedo(board, 'redo'));
+    while (undoOrRedo(editor, 'redo'));
     expect(drawings(KEY)).toEqual(changed);
   });
 
   test('goes back forty steps, and a new change ends the way forward', () => {
-    const board = createTestBoard();
-    removeAllDrawings(board);
-    expect(undoOrRedo(board, 'undo')).toBe(false);
-    for (let price = 1; price <= 41; price++) addHorizontalLine(board, price);
-    while (undoOrRedo(board, 'undo'));
-    expect([prices(), board.sel]).toEqual([[1], null]);
-    addHorizontalLine(board, 7);
-    expect(undoOrRedo(board, 'redo')).toBe(false);
+    const editor = createTestBoard();
+    removeAllDrawings(editor);
+    expect(undoOrRedo(editor, 'undo')).toBe(false);
+    for (let price = 1; price <= 41; price++) addHorizontalLine(editor, price);
+    while (undoOrRedo(editor, 'undo'));
+    expect([prices(), editor.sel]).toEqual([[1], null]);
+    addHorizontalLine(editor, 7);
+    expect(undoOrRedo(editor, 'redo')).toBe(false);
   });
 });
 
 test('a copy steps aside from its original, stands in place on another instrument, and is never locked', () => {
-  const board = createTestBoard();
-  const original = addDrawing(board, { ...TREND, lock: true });
-  duplicateDrawing(board, original.id);
-  expect(board.selected()).toEqual({ type: 'trend', id: board.sel, a: createPoint(12, 80), b: createPoint(22, 180) });
+  const editor = createTestBoard();
+  const original = addDrawing(editor, { ...TREND, lock: true });
+  duplicateDrawing(editor, original.id);
+  expect(editor.selected()).toEqual({ type: 'trend', id: editor.sel, a: createPoint(12, 80), b: createPoint(22, 180) });
   expect(pasteDrawing(createTestBoard('mexc:SOLUSDT'), original)).toEqual({
     ...TREND,
     id: expect.not.stringMatching(original.id),
@@ -130,10 +130,10 @@ test('a copy steps aside from its original, stands in place on another instrumen
 });
 
 test('a look is remembered for its own tool', () => {
-  const board = createTestBoard();
-  applyDrawingPatch(board, addDrawing(board, TREND).id, { color: '#FF0000', dash: 1 });
-  expect(addDrawing(board, TREND)).toEqual({ ...TREND, id: board.sel, color: '#FF0000', w: 2, dash: 1 });
-  expect(addHorizontalLine(board, 5)).not.toHaveProperty('color');
+  const editor = createTestBoard();
+  applyDrawingPatch(editor, addDrawing(editor, TREND).id, { color: '#FF0000', dash: 1 });
+  expect(addDrawing(editor, TREND)).toEqual({ ...TREND, id: editor.sel, color: '#FF0000', w: 2, dash: 1 });
+  expect(addHorizontalLine(editor, 5)).not.toHaveProperty('color');
 });
 
 test.each<[string, DrawingPatch, DrawingPatch?]>([
@@ -146,18 +146,18 @@ test.each<[string, DrawingPatch, DrawingPatch?]>([
   ['bounds that cross', { minTf: DAY }, { maxTf: HOUR }],
   ['a move of what is locked', { a: createPoint(1, 1) }, { lock: true }],
 ])('an update with %s is refused whole', (_, patch, before) => {
-  const board = createTestBoard();
-  const drawing = addDrawing(board, { ...TREND, ...before });
-  expect(checkAndApplyPatch(board, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
-  expect([drawings(KEY), board.history.undo.length]).toEqual([[drawing], 1]);
+  const editor = createTestBoard();
+  const drawing = addDrawing(editor, { ...TREND, ...before });
+  expect(checkAndApplyPatch(editor, drawing.id, { color: '#00FF00', ...patch })).toBe(false);
+  expect([drawings(KEY), editor.history.undo.length]).toEqual([[drawing], 1]);
 });
 
 test('blanks clear a label but not a text; a locked drawing takes a look', () => {
-  const board = createTestBoard();
-  const text = addDrawing(board, { type: 'text', a: createPoint(1, 1), text: 'top' });
-  const line = addDrawing(board, { ...TREND, text: 'old', lock: true });
-  expect([text, line].map(({ id }) => checkAndApplyPatch(board, id, { text: ' \n', w: 3 }))).toEqual([false, true]);
-  expect(board.find(line.id)).toMatchObject({ text: '', w: 3 });
+  const editor = createTestBoard();
+  const text = addDrawing(editor, { type: 'text', a: createPoint(1, 1), text: 'top' });
+  const line = addDrawing(editor, { ...TREND, text: 'old', lock: true });
+  expect([text, line].map(({ id }) => checkAndApplyPatch(editor, id, { text: ' \n', w: 3 }))).toEqual([false, true]);
+  expect(editor.find(line.id)).toMatchObject({ text: '', w: 3 });
 });
 
 test('an alert is switched on and off, says when its line has ended, and goes with its drawing', async () => {
@@ -168,9 +168,11 @@ test('an alert is switched on and off, says when its line has ended, and goes wi
     removeDrawAlerts: (_key: string, ids: string[]) => ids.forEach((id) => rules.delete(id)),
   } as unknown as Namespace['alerts'];
   vi.spyOn(store, 'written').mockResolvedValue(true);
-  const board = createTestBoard();
-  const [box, ended, ray] = (['rect', 'trend', 'ray'] as const).map((type) => addDrawing(board, { ...TREND, type }).id);
-  for (const id of [box, ended, ended, ray]) toggleDrawingAlert(board, id ?? '');
+  const editor = createTestBoard();
+  const [box, ended, ray] = (['rect', 'trend', 'ray'] as const).map(
+    (type) => addDrawing(editor, { ...TREND, type }).id,
+  );
+  for (const id of [box, ended, ended, ray]) toggleDrawingAlert(editor, id ?? '');
   await expect.poll(() => toast).toHaveBeenCalledTimes(4);
   expect(vi.mocked(toast).mock.calls.map(([text, kind]) => [text.slice(0, 24), kind])).toEqual([
     ['Оповещение можно постави', undefined],
@@ -180,7 +182,7 @@ test('an alert is switched on and off, says when its line has ended, and goes wi
   ]);
   expect([...rules]).toEqual([ray]);
 
-  removeDrawing(board, ray ?? '');
-  undoOrRedo(board, 'undo');
-  expect([drawings(KEY).length, getDrawingAlert(board, ray ?? '')]).toEqual([3, null]);
+  removeDrawing(editor, ray ?? '');
+  undoOrRedo(editor, 'undo');
+  expect([drawings(KEY).length, getDrawingAlert(editor, ray ?? '')]).toEqual([3, null]);
 });

@@ -26,101 +26,101 @@ function withCurrentUnits({ key }: DrawingBoard, { asSet: _, setAt: __, units: _
   return key.startsWith(`${TRADINGVIEW}:`) ? { ...drawing, setAt: Date.now() } : drawing;
 }
 
-function saveDrawing(board: DrawingBoard, drawing: Drawing): Drawing {
-  board.history.applyNew([{ id: drawing.id, drawing }]);
-  board.show();
+function saveDrawing(editor: DrawingBoard, drawing: Drawing): Drawing {
+  editor.history.applyNew([{ id: drawing.id, drawing }]);
+  editor.show();
   return drawing;
 }
 
-export function addDrawing(board: DrawingBoard, sketch: DrawingSketch): Drawing {
+export function addDrawing(editor: DrawingBoard, sketch: DrawingSketch): Drawing {
   const drawing = saveDrawing(
-    board,
-    withCurrentUnits(board, { ...sketch, ...getLastStyleOfTool(sketch.type), id: uid() }),
+    editor,
+    withCurrentUnits(editor, { ...sketch, ...getLastStyleOfTool(sketch.type), id: uid() }),
   );
   haptic();
-  if (flag('keep')) board.select(null);
+  if (flag('keep')) editor.select(null);
   else {
-    board.setTool(null);
-    board.select(drawing.id);
+    editor.setTool(null);
+    editor.select(drawing.id);
   }
   return drawing;
 }
 
-export function addHorizontalLine(board: DrawingBoard, price: number): Drawing | null {
-  const last = board.chart.points().at(-1);
+export function addHorizontalLine(editor: DrawingBoard, price: number): Drawing | null {
+  const last = editor.chart.points().at(-1);
   return last && price > 0 && Number.isFinite(price)
-    ? addDrawing(board, { type: 'hline', a: { t: last.t, v: price } })
+    ? addDrawing(editor, { type: 'hline', a: { t: last.t, v: price } })
     : null;
 }
 
 /** Removes drawings together with their alerts. Undoing brings back the drawings, but not the alerts. */
-function removeWithAlerts(board: DrawingBoard, ids: string[]): void {
+function removeWithAlerts(editor: DrawingBoard, ids: string[]): void {
   if (ids.length === 0) return;
-  board.history.applyNew(ids.map((id) => ({ id, drawing: null })));
-  QZ.alerts?.removeDrawAlerts(board.key, ids);
-  board.show();
+  editor.history.applyNew(ids.map((id) => ({ id, drawing: null })));
+  QZ.alerts?.removeDrawAlerts(editor.key, ids);
+  editor.show();
 }
 
-export function removeDrawing(board: DrawingBoard, id: string): void {
-  if (!board.find(id)) return;
-  removeWithAlerts(board, [id]);
+export function removeDrawing(editor: DrawingBoard, id: string): void {
+  if (!editor.find(id)) return;
+  removeWithAlerts(editor, [id]);
   haptic();
 }
 
-export function removeAllDrawings(board: DrawingBoard): void {
-  board.cancelGesture();
-  const ids = drawings(board.key).map(({ id }) => id);
-  removeWithAlerts(board, ids);
+export function removeAllDrawings(editor: DrawingBoard): void {
+  editor.cancelGesture();
+  const ids = drawings(editor.key).map(({ id }) => id);
+  removeWithAlerts(editor, ids);
 }
 
 /** Returns false if there is nothing to undo or redo. */
-export function undoOrRedo(board: DrawingBoard, direction: 'undo' | 'redo'): boolean {
-  if (!board.history.go(direction)) return false;
-  board.cancelGesture();
-  board.select(null);
-  board.show();
+export function undoOrRedo(editor: DrawingBoard, direction: 'undo' | 'redo'): boolean {
+  if (!editor.history.go(direction)) return false;
+  editor.cancelGesture();
+  editor.select(null);
+  editor.show();
   return true;
 }
 
 /** Undoes or redoes a change, and shows a hint if there is nothing to undo or redo. */
-export function undoOrRedoWithHint(board: DrawingBoard, direction: 'undo' | 'redo'): void {
-  if (!undoOrRedo(board, direction)) showHint(direction === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
+export function undoOrRedoWithHint(editor: DrawingBoard, direction: 'undo' | 'redo'): void {
+  if (!undoOrRedo(editor, direction)) showHint(direction === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
 }
 
 /**
  * Adds a copy of a drawing. If the original is on the same chart, the copy is shifted by two candles and a little down.
  */
-export function pasteDrawing(board: DrawingBoard, original: Drawing | null): Drawing | null {
+export function pasteDrawing(editor: DrawingBoard, original: Drawing | null): Drawing | null {
   if (!original) return null;
   const { lock: _, ...copy } = deepCopy(original);
-  const coordinates = board.find(original.id) && board.view();
+  const coordinates = editor.find(original.id) && editor.view();
   const shiftedPoints =
     coordinates && shiftDrawing(copy, 2, -0.04 * (coordinates.layout.hi - coordinates.layout.lo), coordinates);
-  const pasted = saveDrawing(board, withCurrentUnits(board, { ...copy, ...shiftedPoints, id: uid() }));
-  board.select(pasted.id);
+  const pasted = saveDrawing(editor, withCurrentUnits(editor, { ...copy, ...shiftedPoints, id: uid() }));
+  editor.select(pasted.id);
   return pasted;
 }
 
-export function duplicateDrawing(board: DrawingBoard, id: string | null): void {
-  pasteDrawing(board, board.find(id));
+export function duplicateDrawing(editor: DrawingBoard, id: string | null): void {
+  pasteDrawing(editor, editor.find(id));
 }
 
 /**
  * Changes a drawing without checking the new values. A new style is also stored as the default of the drawing's tool.
  */
-export function applyDrawingPatch(board: DrawingBoard, id: string, patch: DrawingPatch): void {
-  const old = board.find(id);
+export function applyDrawingPatch(editor: DrawingBoard, id: string, patch: DrawingPatch): void {
+  const old = editor.find(id);
   if (!old) return;
   const drawing = { ...old, ...patch };
   if (STYLE_FIELDS.some((field) => patch[field] !== undefined)) saveLastStyleOfTool(drawing);
-  saveDrawing(board, Object.keys(copyDrawingPoints(patch)).length > 0 ? withCurrentUnits(board, drawing) : drawing);
+  saveDrawing(editor, Object.keys(copyDrawingPoints(patch)).length > 0 ? withCurrentUnits(editor, drawing) : drawing);
 }
 
 /** Changes a drawing if all new values are valid; otherwise changes nothing and returns false. */
-export function checkAndApplyPatch(board: DrawingBoard, id: string, unchecked: DrawingPatch | null): boolean {
-  const drawing = board.find(id);
-  const patch = drawing && unchecked && checkDrawingPatch(drawing, unchecked, board.locked(drawing));
-  if (patch) applyDrawingPatch(board, id, patch);
+export function checkAndApplyPatch(editor: DrawingBoard, id: string, requestedPatch: DrawingPatch | null): boolean {
+  const drawing = editor.find(id);
+  const patch = drawing && requestedPatch && checkDrawingPatch(drawing, requestedPatch, editor.locked(drawing));
+  if (patch) applyDrawingPatch(editor, id, patch);
   return Boolean(patch);
 }
 

@@ -25,9 +25,9 @@ export function getPointAtPointer(coordinates: DrawingCoordinates, pointer: Poin
   return flag('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
 }
 
-async function placeText(board: DrawingBoard, a: TimePricePoint): Promise<void> {
+async function placeText(editor: DrawingBoard, a: TimePricePoint): Promise<void> {
   const text = await askForLabelText();
-  if (text) addDrawing(board, { type: 'text', a, text });
+  if (text) addDrawing(editor, { type: 'text', a, text });
 }
 
 /** Moves the point that is being placed to the pointer. A brush stroke gets another point instead. */
@@ -44,32 +44,37 @@ export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordina
   else draft.b = point;
 }
 
-export function startDrawing(board: DrawingBoard, coordinates: DrawingCoordinates, type: ToolId, pointer: Point): void {
+export function startDrawing(
+  editor: DrawingBoard,
+  coordinates: DrawingCoordinates,
+  type: ToolId,
+  pointer: Point,
+): void {
   const a = getPointAtPointer(coordinates, pointer);
   const { pts } = DEF[type];
-  if (board.draft?.armed) moveDraftPoint(board.draft, coordinates, pointer);
-  else if (type === 'text') void placeText(board, a);
-  else if (pts === 1) addDrawing(board, { type, a: { t: coordinates.getNearestCandleOpen(a.t), v: a.v } });
+  if (editor.draft?.armed) moveDraftPoint(editor.draft, coordinates, pointer);
+  else if (type === 'text') void placeText(editor, a);
+  else if (pts === 1) addDrawing(editor, { type, a: { t: coordinates.getNearestCandleOpen(a.t), v: a.v } });
   else {
     const points = pts === 'path' ? { pts: [coordinates.toData(pointer)] } : { a, b: a };
-    board.draft = { type, ...points, from: pointer, stage: 1, moved: false, armed: false };
+    editor.draft = { type, ...points, from: pointer, stage: 1, moved: false, armed: false };
   }
 }
 
-function finishBrushStroke(board: DrawingBoard, coordinates: DrawingCoordinates, pts: TimePricePoint[]): void {
-  board.draft = null;
+function finishBrushStroke(editor: DrawingBoard, coordinates: DrawingCoordinates, pts: TimePricePoint[]): void {
+  editor.draft = null;
   const length = sum(toSegments(pts.map((point) => coordinates.toScreen(point))), (piece) => getDistance(...piece));
-  if (length >= MIN_STROKE_LENGTH) addDrawing(board, { type: 'brush', pts: limitStrokePoints(pts) });
+  if (length >= MIN_STROKE_LENGTH) addDrawing(editor, { type: 'brush', pts: limitStrokePoints(pts) });
 }
 
 /** Sets the point that was being placed, and adds the drawing if this was its last point. */
 export function finishDraftPoint(
-  board: DrawingBoard,
+  editor: DrawingBoard,
   draft: DrawingDraft,
   coordinates: DrawingCoordinates,
   pointer: Point,
 ): void {
-  if (draft.pts) return finishBrushStroke(board, coordinates, draft.pts);
+  if (draft.pts) return finishBrushStroke(editor, coordinates, draft.pts);
   const wasClick = !draft.armed && !draft.moved;
   moveDraftPoint(draft, coordinates, pointer);
   draft.armed = true;
@@ -82,6 +87,6 @@ export function finishDraftPoint(
     draft.off = 0;
     return;
   }
-  board.draft = null;
-  addDrawing(board, { type, a, b, ...(off !== undefined && { off }) });
+  editor.draft = null;
+  addDrawing(editor, { type, a, b, ...(off !== undefined && { off }) });
 }

@@ -16,12 +16,12 @@ const DOUBLE_TAP_MS = 420;
  * don't add up.
  */
 export function dragDrawingTo(
-  board: DrawingBoard,
+  editor: DrawingBoard,
   drag: DrawingDrag,
   coordinates: DrawingCoordinates,
   pointer: Point,
 ): void {
-  const drawing = board.find(drag.id);
+  const drawing = editor.find(drag.id);
   if (!drawing || (!drag.movedPoints && getDistance(drag.from, pointer) < TAP_TOLERANCE)) return;
   const candles = coordinates.indexAt(pointer.x) - coordinates.idxOf(drag.grabbedPoint.t);
   if (drag.kind === 'none') drag.movedPoints = {};
@@ -31,15 +31,15 @@ export function dragDrawingTo(
 }
 
 /** Stores the dragged drawing. Returns false if nothing has moved, which means that the press was a tap. */
-export function finishDrawingDrag(board: DrawingBoard, { id, kind, movedPoints }: DrawingDrag): boolean {
-  board.drag = null;
-  if (movedPoints && kind !== 'none') applyDrawingPatch(board, id, movedPoints);
+export function finishDrawingDrag(editor: DrawingBoard, { id, kind, movedPoints }: DrawingDrag): boolean {
+  editor.drag = null;
+  if (movedPoints && kind !== 'none') applyDrawingPatch(editor, id, movedPoints);
   return movedPoints !== null;
 }
 
 /** Records a tap on a drawing and returns whether it is the second of two quick taps. */
-export function isDoubleTap(board: DrawingBoard, id: string): boolean {
-  const isSecondTap = board.lastTap?.id === id && Date.now() - board.lastTap.at < DOUBLE_TAP_MS;
-  board.lastTap = isSecondTap ? null : { id, at: Date.now() };
+export function isDoubleTap(editor: DrawingBoard, drawingId: string): boolean {
+  const isSecondTap = editor.lastTap?.id === drawingId && Date.now() - editor.lastTap.at < DOUBLE_TAP_MS;
+  editor.lastTap = isSecondTap ? null : { id: drawingId, at: Date.now() };
   return isSecondTap;
 }

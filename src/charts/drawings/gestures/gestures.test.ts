@@ -181,12 +181,13 @@ describe('picking', () => {
     const [, second] = [100, 110].map((v) => put({ type: 'hline', a: createPoint(1, v) }));
     put({ type: 'hline', a: createPoint(1, 900) });
     const layout = board.chart.layout as ChartLayout;
-    const tagged = (): number[] => dropOverlappingTags(getDrawingScaleTags(board, layout), layout).map(({ v }) => v);
-    expect(tagged()).toEqual([100]);
+    const getLabelledPrices = (): number[] =>
+      dropOverlappingTags(getDrawingScaleTags(board, layout), layout).map(({ v }) => v);
+    expect(getLabelledPrices()).toEqual([100]);
     board.select(second ?? null);
-    expect(tagged()).toEqual([110]);
+    expect(getLabelledPrices()).toEqual([110]);
     addDrawing(board, { type: 'channel', a: createPoint(1, 200), b: createPoint(9, 300), off: 100 });
-    expect(tagged()).toEqual([200, 300, 350, 100]);
+    expect(getLabelledPrices()).toEqual([200, 300, 350, 100]);
   });
 });
 

@@ -18,10 +18,10 @@ function getDistanceToShape(pointer: Point, shape: Shape, isSelected: boolean): 
   return Infinity;
 }
 
-function getDistanceToFigure(pointer: Point, figure: DrawingFigure, isSelected: boolean): number {
+function getDistanceToFigure(pointer: Point, geometry: DrawingFigure, isSelected: boolean): number {
   return Math.min(
-    figure.near?.(pointer) ?? Infinity,
-    ...figure.shapes.map((shape) => getDistanceToShape(pointer, shape, isSelected)),
+    geometry.near?.(pointer) ?? Infinity,
+    ...geometry.shapes.map((shape) => getDistanceToShape(pointer, shape, isSelected)),
   );
 }
 
@@ -29,18 +29,18 @@ function getDistanceToFigure(pointer: Point, figure: DrawingFigure, isSelected: 
  * Returns the nearest drawing within `maxDistance` pixels. Of drawings at the same distance, the topmost is returned.
  */
 export function findDrawingAt(
-  board: DrawingBoard,
+  editor: DrawingBoard,
   coordinates: DrawingCoordinates,
   pointer: Point,
   maxDistance: number,
 ): Drawing | null {
-  const textMeasurer = board.getTextMeasurer();
+  const textMeasurer = editor.getTextMeasurer();
   let found: Drawing | null = null;
-  for (const drawing of board.visible().toReversed()) {
+  for (const drawing of editor.visible().toReversed()) {
     const distance = getDistanceToFigure(
       pointer,
       createDrawingFigure(drawing, coordinates, textMeasurer),
-      drawing.id === board.sel,
+      drawing.id === editor.sel,
     );
     if (distance < maxDistance) [found, maxDistance] = [drawing, distance];
   }
@@ -49,13 +49,13 @@ export function findDrawingAt(
 
 /** Returns the nearest handle of the selected drawing, unless the drawing is locked. */
 export function findHandleAt(
-  board: DrawingBoard,
+  editor: DrawingBoard,
   coordinates: DrawingCoordinates,
   pointer: Point,
   maxDistance: number,
 ): DrawingHandle | null {
-  const drawing = board.visible().find(({ id }) => id === board.sel);
-  if (!drawing || board.locked(drawing) || DEF[drawing.type].pts === 1) return null;
+  const drawing = editor.visible().find(({ id }) => id === editor.sel);
+  if (!drawing || editor.locked(drawing) || DEF[drawing.type].pts === 1) return null;
   let found: DrawingHandle | null = null;
   for (const handle of DEF[drawing.type].handles(drawing, coordinates)) {
     const distance = getDistance(pointer, coordinates.toScreen(handle.point));

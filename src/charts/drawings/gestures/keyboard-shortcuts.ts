@@ -42,42 +42,43 @@ function copyDrawing(drawing: Drawing): void {
  * Pastes the copied drawing. The pasted copy becomes the next one to paste, so that each further copy is shifted from
  * the one before.
  */
-function pasteFromClipboard(board: DrawingBoard): void {
-  const pasted = pasteDrawing(board, drawingClipboard.drawing);
+function pasteFromClipboard(editor: DrawingBoard): void {
+  const pasted = pasteDrawing(editor, drawingClipboard.drawing);
   if (pasted) drawingClipboard.drawing = deepCopy(pasted);
 }
 
 /** Returns the action of a key, or null if the key isn't a shortcut for drawings. */
-function getKeyAction(board: DrawingBoard, event: Key): (() => void) | null {
-  const selected = board.selected();
+function getKeyAction(editor: DrawingBoard, event: Key): (() => void) | null {
+  const selected = editor.selected();
   const ctrl = event.ctrlKey || event.metaKey;
   const letter = getKeyCode(event);
-  if (event.key === 'Delete' || event.key === 'Backspace') return selected && (() => removeDrawing(board, selected.id));
+  if (event.key === 'Delete' || event.key === 'Backspace')
+    return selected && (() => removeDrawing(editor, selected.id));
   if (event.altKey) {
     const tool = HOTTOOLS[letter];
-    return tool && !ctrl && !event.shiftKey ? () => board.setTool(tool) : null;
+    return tool && !ctrl && !event.shiftKey ? () => editor.setTool(tool) : null;
   }
   if (!ctrl) return null;
-  if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => undoOrRedoWithHint(board, 'redo');
-  if (letter === 'KeyZ') return () => undoOrRedoWithHint(board, 'undo');
+  if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => undoOrRedoWithHint(editor, 'redo');
+  if (letter === 'KeyZ') return () => undoOrRedoWithHint(editor, 'undo');
   if (event.shiftKey) return null;
   if (letter === 'KeyC' && selected && !String(getSelection() ?? '')) return () => copyDrawing(selected);
-  if (letter === 'KeyV' && drawingClipboard.drawing) return () => pasteFromClipboard(board);
-  return letter === 'KeyD' && selected ? () => duplicateDrawing(board, selected.id) : null;
+  if (letter === 'KeyV' && drawingClipboard.drawing) return () => pasteFromClipboard(editor);
+  return letter === 'KeyD' && selected ? () => duplicateDrawing(editor, selected.id) : null;
 }
 
 /** Whether the key belongs to a text field, an open menu or a sheet above the chart. */
-function isKeyForOtherElement(board: DrawingBoard, { target }: KeyboardEvent): boolean {
+function isKeyForOtherElement(editor: DrawingBoard, { target }: KeyboardEvent): boolean {
   if (target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_INPUTS))) return true;
-  return (isPopoverOpen() && !board.pop) || getOpenSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
+  return (isPopoverOpen() && !editor.pop) || getOpenSheets().some((sheet) => sheet.el.classList.contains('over-chart'));
 }
 
 /** Runs the shortcut of a key and returns whether there was one. */
-export function handleDrawingKey(board: DrawingBoard, event: KeyboardEvent): boolean {
-  if (isKeyForOtherElement(board, event)) return false;
-  const action = getKeyAction(board, event);
+export function handleDrawingKey(editor: DrawingBoard, event: KeyboardEvent): boolean {
+  if (isKeyForOtherElement(editor, event)) return false;
+  const action = getKeyAction(editor, event);
   action?.();
-  const used = action !== null || (event.key === 'Escape' && board.cancel());
+  const used = action !== null || (event.key === 'Escape' && editor.cancel());
   if (used) event.preventDefault();
   return used;
 }

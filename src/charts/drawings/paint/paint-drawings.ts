@@ -57,24 +57,24 @@ function getDraftPreview(draft: DrawingDraft): DrawingSketch {
   return { ...draft, ...getLastStyleOfTool(draft.type), type };
 }
 
-export function paintDrawings(board: DrawingBoard, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
-  const shown = flag('hide') ? [] : board.visible();
-  if (shown.length === 0 && !board.draft) return;
+export function paintDrawings(editor: DrawingBoard, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
+  const shown = flag('hide') ? [] : editor.visible();
+  if (shown.length === 0 && !editor.draft) return;
   const context = {
     ctx,
-    coordinates: new DrawingCoordinates(board.chart, layout),
-    textMeasurer: board.getTextMeasurer(),
+    coordinates: new DrawingCoordinates(editor.chart, layout),
+    textMeasurer: editor.getTextMeasurer(),
   };
   ctx.save();
   ctx.lineCap = 'round';
   ctx.lineJoin = 'round';
-  for (const drawing of shown) paintDrawing(context, drawing, getDrawingAlert(board, drawing.id) !== null);
-  for (const id of new Set([board.hover, board.sel])) {
+  for (const drawing of shown) paintDrawing(context, drawing, getDrawingAlert(editor, drawing.id) !== null);
+  for (const id of new Set([editor.hover, editor.sel])) {
     const marked = shown.find((drawing) => drawing.id === id);
-    if (marked) paintSelectionMarks(context, marked, id === board.sel);
+    if (marked) paintSelectionMarks(context, marked, id === editor.sel);
   }
-  if (board.draft) {
-    const sketch = getDraftPreview(board.draft);
+  if (editor.draft) {
+    const sketch = getDraftPreview(editor.draft);
     paintDrawing(context, sketch, false);
     paintSelectionMarks(context, sketch, true);
   }

@@ -23,58 +23,58 @@ export interface ScaleTag {
 const MIN_TAG_DISTANCE = 15;
 
 /** Returns the labels of the selected drawing first, because earlier labels take precedence where labels overlap. */
-export function getDrawingScaleTags(board: DrawingBoard, layout: ChartLayout): ScaleTag[] {
+export function getDrawingScaleTags(editor: DrawingBoard, layout: ChartLayout): ScaleTag[] {
   if (flag('hide')) return [];
-  const coordinates = new DrawingCoordinates(board.chart, layout);
-  const shiftFromPriceTag = createTagShifter(board.chart.points(), layout);
-  const tagsOf = (drawing: Drawing): ScaleTag[] =>
+  const coordinates = new DrawingCoordinates(editor.chart, layout);
+  const avoidPriceLabel = createTagShifter(editor.chart.points(), layout);
+  const createLabels = (drawing: Drawing): ScaleTag[] =>
     DEF[drawing.type].handles(drawing, coordinates).map(({ point }) => ({
       v: point.v,
       color: getDrawingStyle(drawing).color,
-      y: shiftFromPriceTag(layout.Y(point.v)),
+      y: avoidPriceLabel(layout.Y(point.v)),
     }));
-  const shown = board.visible();
+  const shown = editor.visible();
   return [
-    ...shown.filter(({ id, type }) => id === board.sel && DEF[type].ignoredCoordinate !== 'v'),
-    ...shown.filter(({ id, type }) => id !== board.sel && DEF[type].level),
-  ].flatMap(tagsOf);
+    ...shown.filter(({ id, type }) => id === editor.sel && DEF[type].ignoredCoordinate !== 'v'),
+    ...shown.filter(({ id, type }) => id !== editor.sel && DEF[type].level),
+  ].flatMap(createLabels);
 }
 
 /** Returns the labels that are in view. Of two that would overlap, only the earlier one is returned. */
-export function dropOverlappingTags(tags: readonly ScaleTag[], { Y, padT, plotH }: ChartLayout): ScaleTag[] {
-  const visibleTags: ScaleTag[] = [];
+export function dropOverlappingTags(labels: readonly ScaleTag[], { Y, padT, plotH }: ChartLayout): ScaleTag[] {
+  const visibleLabels: ScaleTag[] = [];
   const yOf = ({ v, y }: ScaleTag): number => y ?? Y(v);
-  for (const tag of tags) {
-    const y = yOf(tag);
+  for (const label of labels) {
+    const y = yOf(label);
     if (
       y >= padT + 2 &&
       y <= padT + plotH - 2 &&
-      visibleTags.every((other) => Math.abs(yOf(other) - y) >= MIN_TAG_DISTANCE)
+      visibleLabels.every((other) => Math.abs(yOf(other) - y) >= MIN_TAG_DISTANCE)
     )
-      visibleTags.push(tag);
+      visibleLabels.push(label);
   }
-  return visibleTags;
+  return visibleLabels;
 }
 
 /** Paints the labels and returns their vertical centres. */
 export function paintScaleTags(
   ctx: CanvasRenderingContext2D,
   layout: ChartLayout,
-  label: ValueFormatter,
-  tags: readonly ScaleTag[],
+  formatValue: ValueFormatter,
+  labels: readonly ScaleTag[],
 ): number[] {
-  const visibleTags = dropOverlappingTags(tags, layout).map(({ v, color, y = layout.Y(v) }) => ({ v, color, y }));
+  const visibleLabels = dropOverlappingTags(labels, layout).map(({ v, color, y = layout.Y(v) }) => ({ v, color, y }));
   const left = layout.padL + layout.plotW + 2;
   const maxTextWidth = layout.padR - 12;
   ctx.save();
   ctx.font = getChartFont(600);
-  for (const { v, color, y } of visibleTags) {
-    const text = label(v);
+  for (const { v, color, y } of visibleLabels) {
+    const text = formatValue(v);
     traceRoundRect(ctx, left, y - 9, Math.min(maxTextWidth, ctx.measureText(text).width) + 10, 18, 4);
     ctx.fillStyle = color;
     ctx.fill();
     paintText(ctx, text, left + 5, y + 0.5, getContrastTextColor(color), maxTextWidth);
   }
   ctx.restore();
-  return visibleTags.map(({ y }) => y);
+  return visibleLabels.map(({ y }) => y);
 }

@@ -24,13 +24,18 @@ export const ICONS: ReadonlyMap<string, string | undefined> = new Map([
 ]);
 
 /** Renders an icon of a drawing tool, or else the icon of the app with this name. */
-export function renderToolIcon(name: string): Markup {
-  const path = ICONS.get(name) ?? ICON_PATHS.get(name);
+export function renderToolIcon(iconName: string): Markup {
+  const path = ICONS.get(iconName) ?? ICON_PATHS.get(iconName);
   return html`<svg class="ic ck-ic" viewBox="0 0 24 24" aria-hidden="true"><path d="${path}"/></svg>`;
 }
 
 /** Renders a button with an icon and no text. `on` is left out for a button that can't be switched on. */
-export function renderDrawingIconButton(attribute: Markup, picture: Markup, label: string, on?: boolean): Markup {
-  const pressed = on !== undefined && html`aria-pressed="${String(on)}"`;
-  return html`<button type="button" class="ck-btn ${on && 'on'}" ${attribute} title="${label}" aria-label="${label}" ${pressed}>${picture}</button>`;
+export function renderDrawingIconButton(
+  attribute: Markup,
+  picture: Markup,
+  label: string,
+  isPressed?: boolean,
+): Markup {
+  const pressed = isPressed !== undefined && html`aria-pressed="${String(isPressed)}"`;
+  return html`<button type="button" class="ck-btn ${isPressed && 'on'}" ${attribute} title="${label}" aria-label="${label}" ${pressed}>${picture}</button>`;
 }

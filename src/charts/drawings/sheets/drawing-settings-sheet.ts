@@ -114,36 +114,37 @@ class DrawingSettingsForm {
 }
 
 /** Opens the settings of a drawing. If settings are already open for this chart, returns that sheet. */
-export function openDrawingSettings(board: DrawingBoard, id: string): Sheet | null {
-  const open = openSheets.get(board);
+export function openDrawingSettings(editor: DrawingBoard, id: string): Sheet | null {
+  const open = openSheets.get(editor);
   if (open && !open.closed) return open;
-  const opened = board.find(id);
+  const opened = editor.find(id);
   if (!opened) return null;
-  const hadAlert = supportsAlert(opened.type) ? getDrawingAlert(board, id) !== null : null;
+  const hadAlert = supportsAlert(opened.type) ? getDrawingAlert(editor, id) !== null : null;
 
   const submit = (): void => {
     const edited = form.readEditedFields();
     if (!edited) return;
-    const drawing = board.find(id);
+    const drawing = editor.find(id);
     if (!drawing) return handle.close();
     const showText = form.isSwitchOn('show-text');
     const patch = { ...createPatch(drawing, edited), ...(showText !== (opened.showText !== false) && { showText }) };
-    if (!checkAndApplyPatch(board, id, patch)) return form.showError();
+    if (!checkAndApplyPatch(editor, id, patch)) return form.showError();
     // The alert may have fired while the sheet was open, so it changes only if the user has moved the switch.
     const wantsAlert = form.isSwitchOn('alert') ?? null;
-    if (wantsAlert !== hadAlert && wantsAlert !== (getDrawingAlert(board, id) !== null)) toggleDrawingAlert(board, id);
+    if (wantsAlert !== hadAlert && wantsAlert !== (getDrawingAlert(editor, id) !== null))
+      toggleDrawingAlert(editor, id);
     handle.close();
   };
   const handle = openSheet({
     title: T(DEF[opened.type].name),
     cls: 'cd-sheet',
-    body: renderDrawingSettings(opened, board.locked(opened), hadAlert),
+    body: renderDrawingSettings(opened, editor.locked(opened), hadAlert),
     buttons: [
       { text: T('Отмена'), onClick: (self) => self.close() },
       { text: T('ОК'), cls: 'primary', onClick: submit },
     ],
   });
   const form = new DrawingSettingsForm(handle.body, opened);
-  openSheets.set(board, handle);
+  openSheets.set(editor, handle);
   return handle;
 }

@@ -33,20 +33,20 @@ function getCurrentPrice(last: Candle, tfMs: number | null | undefined, asset: L
 }
 
 export function levelAlertSheet(
-  board: DrawingBoard,
+  editor: DrawingBoard,
   fmt: ValueFormatter | null,
   { asset, done }: LevelAlertOptions = {},
 ): Sheet | null {
-  const last = board.chart.points().at(-1);
+  const last = editor.chart.points().at(-1);
   if (!last) {
     toast(T('Нет данных за выбранный период'));
     return null;
   }
-  const now = getCurrentPrice(last, board.chart.data?.tfMs, asset);
+  const now = getCurrentPrice(last, editor.chart.data?.tfMs, asset);
 
   const createAlert = (value: number): void => {
     if (!asset) {
-      const level = addLevelWithAlert(board, value);
+      const level = addLevelWithAlert(editor, value);
       if (level) showAlertAddedToast(level);
       return;
     }

@@ -17,14 +17,14 @@ export function getDashOptions(): StyleOption[] {
   return [T('Сплошная'), T('Штрих'), T('Точки')].map((label, dash) => [dash, label]);
 }
 
-export function renderColorPalette(name: string, selected: string): Markup {
+export function renderColorPalette(fieldName: string, selectedColor: string): Markup {
   const swatch = (color: string): Markup => {
-    const on = color === selected.toUpperCase();
+    const on = color === selectedColor.toUpperCase();
     return html`<button type="button" class="cd-swatch ${on && 'on'}" data-swatch="${color}" title="${color}" aria-pressed="${String(on)}" style="--swatch:${color}"></button>`;
   };
   return html`<div class="cd-palette">
     <div class="cd-swatches" role="group">${COLORS.map(swatch)}</div>
-    <label class="cd-own">${T('Свой цвет')}<input type="color" name="${name}" value="${selected.toLowerCase()}"></label>
+    <label class="cd-own">${T('Свой цвет')}<input type="color" name="${fieldName}" value="${selectedColor.toLowerCase()}"></label>
   </div>`;
 }
 

@@ -49,12 +49,12 @@ function renderButton(act: string, picture: string | Markup, label: string, on?:
   );
 }
 
-function renderFloatingBar(board: DrawingBoard, drawing: Drawing): Markup {
+function renderFloatingBar(editor: DrawingBoard, drawing: Drawing): Markup {
   const { type, id } = drawing;
-  const { pop } = board;
+  const { pop } = editor;
   const style = getDrawingStyle(drawing);
   const hasLine = type !== 'text';
-  const [alert, lock] = [getDrawingAlert(board, id) !== null, Boolean(drawing.lock)];
+  const [alert, lock] = [getDrawingAlert(editor, id) !== null, Boolean(drawing.lock)];
   const buttons = [
     renderButton('color', html`<i class="ck-dot" style="--swatch:${style.color}"></i>`, T('Цвет'), pop === 'color'),
     hasLine && renderButton('width', 'width', T('Толщина линии'), pop === 'width'),
@@ -62,9 +62,9 @@ function renderFloatingBar(board: DrawingBoard, drawing: Drawing): Markup {
     renderButton('edit', 'edit', T('Настройки рисунка')),
     supportsAlert(type) &&
       renderButton('alert', 'bell', alert ? T('Выключить оповещение') : T('Оповещение при пересечении цены'), alert),
-    board.onOrder && DEF[type].level && renderButton('order', 'order', T('Ордер по линии')),
+    editor.onOrder && DEF[type].level && renderButton('order', 'order', T('Ордер по линии')),
     html`<i class="ck-sep"></i>`,
-    board.history.undo.length > 0 && renderButton('undo', 'undo', T('Отменить последнее изменение')),
+    editor.history.undo.length > 0 && renderButton('undo', 'undo', T('Отменить последнее изменение')),
     renderButton('lock', lock ? 'lock' : 'unlock', lock ? T('Разблокировать') : T('Закрепить'), lock),
     renderButton('copy', 'copy', T('Копировать')),
     renderButton('remove', 'clear', T('Удалить')),
@@ -81,24 +81,24 @@ function createColorPatch({ type }: Drawing, color: string): DrawingPatch {
   return type === 'text' ? { color, textColor: color } : { color };
 }
 
-function handleButton(board: DrawingBoard, drawing: Drawing, clicked: HTMLElement): void {
+function handleButton(editor: DrawingBoard, drawing: Drawing, clicked: HTMLElement): void {
   const { id } = drawing;
   const { ckf, swatch, w, dash } = clicked.dataset;
-  board.pop = STYLE_MENUS.find((pop) => pop === ckf && pop !== board.pop) ?? null;
-  if (swatch) applyDrawingPatch(board, id, createColorPatch(drawing, swatch));
-  else if (w) applyDrawingPatch(board, id, { w: Number(w) });
-  else if (dash) applyDrawingPatch(board, id, { dash: Number(dash) });
-  else if (ckf === 'edit') openDrawingSettings(board, id);
-  else if (ckf === 'alert') toggleDrawingAlert(board, id);
-  else if (ckf === 'undo') undoOrRedo(board, 'undo');
-  else if (ckf === 'lock') applyDrawingPatch(board, id, { lock: !drawing.lock });
-  else if (ckf === 'copy') duplicateDrawing(board, id);
-  else if (ckf === 'remove') removeDrawing(board, id);
+  editor.pop = STYLE_MENUS.find((pop) => pop === ckf && pop !== editor.pop) ?? null;
+  if (swatch) applyDrawingPatch(editor, id, createColorPatch(drawing, swatch));
+  else if (w) applyDrawingPatch(editor, id, { w: Number(w) });
+  else if (dash) applyDrawingPatch(editor, id, { dash: Number(dash) });
+  else if (ckf === 'edit') openDrawingSettings(editor, id);
+  else if (ckf === 'alert') toggleDrawingAlert(editor, id);
+  else if (ckf === 'undo') undoOrRedo(editor, 'undo');
+  else if (ckf === 'lock') applyDrawingPatch(editor, id, { lock: !drawing.lock });
+  else if (ckf === 'copy') duplicateDrawing(editor, id);
+  else if (ckf === 'remove') removeDrawing(editor, id);
   else if (ckf === 'order') {
     const { left, bottom } = clicked.getBoundingClientRect();
-    board.onOrder?.(drawing, left, bottom + 6);
+    editor.onOrder?.(drawing, left, bottom + 6);
   }
-  board.show();
+  editor.show();
 }
 
 export class DrawingFloatingBar {
@@ -117,13 +117,13 @@ export class DrawingFloatingBar {
 
   /** Registers the open style menu as the page's open popover, so that opening another popover closes this menu. */
   private registerStyleMenu(element: HTMLElement): void {
-    const { board } = this;
+    const { board: editor } = this;
     popDone(element);
-    if (!board.pop) return;
+    if (!editor.pop) return;
     closePop();
     popSet(element, null, () => {
-      board.pop = null;
-      board.show();
+      editor.pop = null;
+      editor.show();
     });
   }
 
@@ -139,28 +139,28 @@ export class DrawingFloatingBar {
   }
 
   private createElement(): HTMLElement {
-    const { board } = this;
+    const { board: editor } = this;
     const element = el(html`<div class="ck-float"></div>`);
     element.addEventListener('click', (event) => {
       const pressed = (event.target as Element).closest('button');
-      const drawing = board.selected();
+      const drawing = editor.selected();
       if (!pressed || !drawing) return;
       event.stopPropagation();
       haptic();
-      handleButton(board, drawing, pressed);
+      handleButton(editor, drawing, pressed);
     });
     element.addEventListener('input', ({ target }) => syncInputPreview(target as HTMLInputElement));
     element.addEventListener('change', ({ target }) => {
       const { name, value } = target as HTMLInputElement;
-      const drawing = board.selected();
+      const drawing = editor.selected();
       if (drawing)
         applyDrawingPatch(
-          board,
+          editor,
           drawing.id,
           name === 'color' ? createColorPatch(drawing, value) : { opacity: Number(value) / 100 },
         );
     });
-    board.chart.el.append(element);
+    editor.chart.el.append(element);
     return element;
   }
 }

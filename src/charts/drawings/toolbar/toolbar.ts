@@ -35,10 +35,10 @@ function getToolHint(tool: ActiveTool): string {
   return pts === 'path' ? T('Рисуйте пальцем по графику') : T('Проведите пальцем по графику');
 }
 
-async function confirmAndRemoveAll(board: DrawingBoard): Promise<void> {
-  if (drawings(board.key).length === 0) return toast(T('На графике нет рисунков'));
+async function confirmAndRemoveAll(editor: DrawingBoard): Promise<void> {
+  if (drawings(editor.key).length === 0) return toast(T('На графике нет рисунков'));
   const text = T('Линии, уровни и фигуры этого актива пропадут со всех его графиков.');
-  if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) removeAllDrawings(board);
+  if (await askToConfirm(T('Удалить все рисунки?'), text, T('Удалить'), true)) removeAllDrawings(editor);
 }
 
 export class DrawingToolbar {
@@ -97,19 +97,19 @@ export class DrawingToolbar {
     const button = target.closest<HTMLElement>('[data-ck]');
     const id = button?.dataset['ck'];
     if (!button || !id) return;
-    const { board } = this;
-    board.host.activate();
+    const { board: editor } = this;
+    editor.host.activate();
     haptic();
     if (id === 'hide') return openVisibilityMenu(button, this.vertical, () => this.handleVisibilityChange());
     closePop();
-    if (id === 'studies') board.host.openStudies();
-    else if (id === 'clear') void confirmAndRemoveAll(board);
-    else if (id === 'undo') undoOrRedoWithHint(board, 'undo');
+    if (id === 'studies') editor.host.openStudies();
+    else if (id === 'clear') void confirmAndRemoveAll(editor);
+    else if (id === 'undo') undoOrRedoWithHint(editor, 'undo');
     else if (id === 'magnet' || id === 'keep' || id === 'lock') {
       setFlag(id, !flag(id));
-      board.show();
+      editor.show();
       this.options.onFlag?.(id);
-    } else board.setTool(id);
+    } else editor.setTool(id);
   }
 
   private handleVisibilityChange(): void {

@@ -43,12 +43,12 @@ function formatDuration(ms: number): string {
   return minutes + minute;
 }
 
-export function formatMeasurement(drawing: DrawingSketch, timeline: CandleTimeline): string {
+export function formatMeasurement(drawing: DrawingSketch, indexConverter: CandleTimeline): string {
   const [a, b] = getDrawingEnds(drawing);
   const change = b.v - a.v;
   const sign = change > 0 ? '+' : change < 0 ? MINUS : '';
   const percentage = a.v === 0 ? '' : ` (${pct(change / Math.abs(a.v))})`;
-  const bars = Math.round(Math.abs(timeline.idxOf(b.t) - timeline.idxOf(a.t)));
+  const bars = Math.round(Math.abs(indexConverter.idxOf(b.t) - indexConverter.idxOf(a.t)));
   const span = formatDuration(Math.abs(b.t - a.t));
   return `${sign}${formatChartValue(Math.abs(change))}${percentage} · ${bars} ${UNIT_NAMES[i18n.base()].bars} · ${span}`;
 }

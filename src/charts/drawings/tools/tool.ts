@@ -125,10 +125,10 @@ export function createLineFigure(from: Point, to: Point): DrawingFigure {
 /**
  * Returns a filled area with an outline. With `isOutlineUnclickable`, pressing the outline doesn't select the drawing.
  */
-export function createTintedArea(points: readonly Point[], guide = false): Shape[] {
+export function createTintedArea(points: readonly Point[], isOutlineUnclickable = false): Shape[] {
   return [
     { kind: 'area', points, pen: { alpha: 0.12 } },
-    { kind: 'line', points, guide },
+    { kind: 'line', points, guide: isOutlineUnclickable },
   ];
 }
 

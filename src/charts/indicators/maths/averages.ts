@@ -17,28 +17,28 @@ const PRICE_SOURCES = new Map<string, (candle: Candle) => number>([
 
 /** Adds a column with one price per candle, such as its close or its typical price. */
 export function createPriceColumn(
-  calculator: ColumnCalculator,
+  table: ColumnCalculator,
   candles: readonly Candle[],
-  source = 'close',
+  priceType = 'close',
 ): ValueColumn {
-  const priceOf = PRICE_SOURCES.get(source) ?? (({ c }: Candle) => c);
-  return calculator.addColumn((row) => {
+  const priceOf = PRICE_SOURCES.get(priceType) ?? (({ c }: Candle) => c);
+  return table.addColumn((row) => {
     const candle = candles[row];
     return candle ? priceOf(candle) : null;
   });
 }
 
 /** Adds a simple moving average of values without gaps, computed by a running sum. */
-export function sma(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return calculator.addColumnWithState({ sum: 0, value: null as number | null }, (before, row) => {
+export function sma(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return table.addColumnWithState({ sum: 0, value: null as number | null }, (before, row) => {
     const sum = before.sum + (values[row] ?? 0) - (row >= period ? (values[row - period] ?? 0) : 0);
     return { sum, value: row >= period - 1 ? sum / period : null };
   });
 }
 
 /** Adds a simple moving average of values that may have gaps. It has no value while the window contains a gap. */
-export function smaWithGaps(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return calculator.addColumn((row) => {
+export function smaWithGaps(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return table.addColumn((row) => {
     if (row < period - 1) return null;
     let sum = 0;
     for (let i = row - period + 1; i <= row; i++) {
@@ -54,13 +54,8 @@ export function smaWithGaps(calculator: ColumnCalculator, values: InputValues, p
  * Adds an exponentially smoothed column. It starts with the mean of the first known values; gaps don't change the
  * average.
  */
-function addSmoothedColumn(
-  calculator: ColumnCalculator,
-  values: InputValues,
-  period: number,
-  weight: number,
-): ValueColumn {
-  return calculator.addColumnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
+function addSmoothedColumn(table: ColumnCalculator, values: InputValues, period: number, weight: number): ValueColumn {
+  return table.addColumnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
     const value = values[row];
     if (value == null) return { ...before, value: null };
     const count = before.seen + 1;
@@ -70,13 +65,13 @@ function addSmoothedColumn(
   });
 }
 
-export function ema(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return addSmoothedColumn(calculator, values, period, 2 / (period + 1));
+export function ema(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return addSmoothedColumn(table, values, period, 2 / (period + 1));
 }
 
 /** Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
-export function wilderAverage(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
-  return addSmoothedColumn(calculator, values, period, 1 / period);
+export function wilderAverage(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return addSmoothedColumn(table, values, period, 1 / period);
 }
 
 export interface BollingerBands {
@@ -90,24 +85,24 @@ export interface BollingerBands {
  * exponential one.
  */
 export function bollinger(
-  calculator: ColumnCalculator,
+  table: ColumnCalculator,
   values: InputValues,
   period: number,
   mult: number,
   maType = 'sma',
 ): BollingerBands {
-  const mean = sma(calculator, values, period);
-  const deviation = calculator.addColumn((row) => {
+  const mean = sma(table, values, period);
+  const deviation = table.addColumn((row) => {
     const centre = mean[row];
     if (centre == null) return null;
     let squares = 0;
     for (let i = row - period + 1; i <= row; i++) squares += ((values[i] ?? centre) - centre) ** 2;
     return mult * Math.sqrt(squares / period);
   });
-  const mid = maType === 'ema' ? ema(calculator, values, period) : mean;
+  const mid = maType === 'ema' ? ema(table, values, period) : mean;
   return {
     mid,
-    up: calculator.addCombinedColumn(mid, deviation, (a, b) => a + b),
-    dn: calculator.addCombinedColumn(mid, deviation, (a, b) => a - b),
+    up: table.addCombinedColumn(mid, deviation, (a, b) => a + b),
+    dn: table.addCombinedColumn(mid, deviation, (a, b) => a - b),
   };
 }

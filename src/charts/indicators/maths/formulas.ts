@@ -7,12 +7,12 @@ import { ColumnCalculator } from './column-calculator';
 import { obv, volumeWithAverage, vwap } from './volumes';
 
 function computeForWholeList<List extends readonly unknown[], Rest extends unknown[], Result>(
-  formula: (calculator: ColumnCalculator, list: List, ...rest: Rest) => Result,
+  formula: (table: ColumnCalculator, list: List, ...rest: Rest) => Result,
 ): (list: List, ...rest: Rest) => Result {
   return (list, ...rest) => {
-    const calculator = new ColumnCalculator();
-    const result = formula(calculator, list, ...rest);
-    calculator.updateRows(list.length);
+    const table = new ColumnCalculator();
+    const result = formula(table, list, ...rest);
+    table.updateRows(list.length);
     return result;
   };
 }

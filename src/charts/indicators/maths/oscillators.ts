@@ -3,16 +3,16 @@ import { ema, smaWithGaps, wilderAverage } from './averages';
 import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
 
 /** The relative strength index from 0 to 100. It is 50 while the price doesn't move. */
-export function rsi(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+export function rsi(table: ColumnCalculator, values: InputValues, period: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
-    calculator.addColumn((row) => {
+    table.addColumn((row) => {
       const now = values[row];
       const before = values[row - 1];
       return now == null || before == null ? null : Math.max(0, direction * (now - before));
     });
-  return calculator.addCombinedColumn(
-    wilderAverage(calculator, moves(1), period),
-    wilderAverage(calculator, moves(-1), period),
+  return table.addCombinedColumn(
+    wilderAverage(table, moves(1), period),
+    wilderAverage(table, moves(-1), period),
     (gain, loss) => {
       if (loss === 0) return gain === 0 ? 50 : 100;
       return 100 - 100 / (1 + gain / loss);
@@ -27,30 +27,26 @@ export interface Macd {
 }
 
 export function macd(
-  calculator: ColumnCalculator,
+  table: ColumnCalculator,
   values: InputValues,
   fast: number,
   slow: number,
   signalPeriod: number,
 ): Macd {
-  const line = calculator.addCombinedColumn(
-    ema(calculator, values, fast),
-    ema(calculator, values, slow),
-    (a, b) => a - b,
-  );
-  const signal = ema(calculator, line, signalPeriod);
-  return { macd: line, signal, hist: calculator.addCombinedColumn(line, signal, (a, b) => a - b) };
+  const line = table.addCombinedColumn(ema(table, values, fast), ema(table, values, slow), (a, b) => a - b);
+  const signal = ema(table, line, signalPeriod);
+  return { macd: line, signal, hist: table.addCombinedColumn(line, signal, (a, b) => a - b) };
 }
 
 /** The average true range. */
-export function atr(calculator: ColumnCalculator, candles: readonly Candle[], period: number): ValueColumn {
-  const trueRange = calculator.addColumn((row) => {
+export function atr(table: ColumnCalculator, candles: readonly Candle[], period: number): ValueColumn {
+  const trueRange = table.addColumn((row) => {
     const candle = candles[row];
     if (!candle) return null;
     const previousClose = candles[row - 1]?.c ?? candle.l;
     return Math.max(candle.h - candle.l, Math.abs(candle.h - previousClose), Math.abs(candle.l - previousClose));
   });
-  return wilderAverage(calculator, trueRange, period);
+  return wilderAverage(table, trueRange, period);
 }
 
 export interface Stochastic {
@@ -60,12 +56,12 @@ export interface Stochastic {
 
 /** The stochastic oscillator. The %K line isn't smoothed; %D is its moving average. */
 export function stochastic(
-  calculator: ColumnCalculator,
+  table: ColumnCalculator,
   candles: readonly Candle[],
   period: number,
   smoothingPeriod: number,
 ): Stochastic {
-  const k = calculator.addColumn((row) => {
+  const k = table.addColumn((row) => {
     const candle = candles[row];
     if (!candle || row < period - 1) return null;
     let { h: hi, l: lo } = candle;
@@ -75,5 +71,5 @@ export function stochastic(
     }
     return hi === lo ? 50 : ((candle.c - lo) / (hi - lo)) * 100;
   });
-  return { k, d: smaWithGaps(calculator, k, smoothingPeriod) };
+  return { k, d: smaWithGaps(table, k, smoothingPeriod) };
 }

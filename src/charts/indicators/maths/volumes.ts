@@ -15,24 +15,24 @@ export interface VolumeColumns {
 }
 
 export function volumeWithAverage(
-  calculator: ColumnCalculator,
+  table: ColumnCalculator,
   candles: readonly Candle[],
   period: number,
-  maType = 'sma',
+  averageType = 'sma',
 ): VolumeColumns {
-  const known = calculator.addColumn((row) => getCandleVolume(candles[row]));
-  if (maType !== 'ema') return { volume: known, avg: smaWithGaps(calculator, known, period) };
+  const known = table.addColumn((row) => getCandleVolume(candles[row]));
+  if (averageType !== 'ema') return { volume: known, avg: smaWithGaps(table, known, period) };
   // The exponential average counts an unknown volume as 0, and isn't shown at that candle.
-  const filled = calculator.addColumn((row) => known[row] ?? 0);
+  const filled = table.addColumn((row) => known[row] ?? 0);
   return {
     volume: known,
-    avg: calculator.addCombinedColumn(ema(calculator, filled, period), known, (average) => average),
+    avg: table.addCombinedColumn(ema(table, filled, period), known, (average) => average),
   };
 }
 
 /** On-balance volume, a running total. It ends at the first candle whose volume is unknown. */
-export function obv(calculator: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
-  return calculator.addColumnWithState({ value: 0 as number | null }, ({ value }, row) => {
+export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
+  return table.addColumnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
     const traded = getCandleVolume(candle);
     if (!candle || value === null || traded === null) return { value: null };
@@ -41,9 +41,9 @@ export function obv(calculator: ColumnCalculator, candles: readonly Candle[]): V
 }
 
 /** The volume-weighted average price since midnight UTC. A day whose first candles or volumes are missing has none. */
-export function vwap(calculator: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
+export function vwap(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
-  return calculator.addColumnWithState(unknown, (before, row) => {
+  return table.addColumnWithState(unknown, (before, row) => {
     const candle = candles[row];
     if (!candle) return unknown;
     const day = Math.floor(candle.t / DAY);

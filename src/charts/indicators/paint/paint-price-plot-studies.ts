@@ -22,12 +22,12 @@ export function getVolumeHeightShare(instrumentKey: string): number {
     : 0;
 }
 
-function paintVolume(frame: StudyFrame, { volume, avg }: StudyValueOf<'volume'>, share: number): void {
+function paintVolume(frame: StudyFrame, { volume, avg }: StudyValueOf<'volume'>, heightFraction: number): void {
   const params = studyParams('volume');
   const { hi } = findVisibleExtremes([volume, params.ma && avg], frame);
   if (!(hi > 0)) return;
   const { padT, plotH, slot } = frame.layout;
-  const height = plotH * share;
+  const height = plotH * heightFraction;
   const base = padT + plotH;
   const plot = new SeriesPlotter(frame, { top: base - height, height }, (value) => base - (value / hi) * height);
   plot.paintClipped(() => {
@@ -45,8 +45,8 @@ export function paintStudiesUnderCandles(host: StudyHost, frame: StudyFrame): vo
   const all = getStudyValues(host, frame.points);
   const [heat, volume] = [all.get('liqheat'), all.get('volume')];
   if (heat?.form === 'heat') paintHeatMap(host, frame, heat.heat);
-  const share = getVolumeHeightShare(host.key);
-  if (volume?.form === 'volume' && share > 0) paintVolume(frame, volume, share);
+  const heightFraction = getVolumeHeightShare(host.key);
+  if (volume?.form === 'volume' && heightFraction > 0) paintVolume(frame, volume, heightFraction);
 }
 
 function paintBollingerBands(plot: SeriesPlotter, { up, dn, mid }: StudyValueOf<'band'>, params: StudyParams): void {
@@ -83,10 +83,10 @@ export function paintStudiesOverCandles(host: StudyHost, frame: StudyFrame): voi
  */
 export function getLastValueTags(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
   const points = host.chart.points();
-  const shiftFromPriceTag = createTagShifter(points, layout);
+  const avoidPriceLabel = createTagShifter(points, layout);
   return [...getStudyValues(host, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
     const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;
-    return v === null ? [] : [{ v, color, y: shiftFromPriceTag(layout.Y(v)) }];
+    return v === null ? [] : [{ v, color, y: avoidPriceLabel(layout.Y(v)) }];
   });
 }

@@ -40,10 +40,10 @@ export function renderAssetChartControls(
 /** Shows the average purchase price on its button. The button is hidden if there is none, and during a replay. */
 export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): void {
   const button = $('[data-aavg]', host);
-  const average = (!replay && avgFn?.()) || 0;
+  const averagePrice = (!replay && avgFn?.()) || 0;
   if (!button) return;
-  button.hidden = !(average > 0);
-  if (average > 0) setText($('b', button), fmt(average));
+  button.hidden = !(averagePrice > 0);
+  if (averagePrice > 0) setText($('b', button), fmt(averagePrice));
 }
 
 /**
@@ -58,7 +58,7 @@ export function getSourceText({ source, state }: AssetChart, tradesExchange: str
   return `${source.label()} · ${label}`;
 }
 
-export function renderFootLine(text: string, hasWidgetButton: boolean): Markup {
-  const offer = hasWidgetButton && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
+export function renderFootLine(text: string, hasTradingViewButton: boolean): Markup {
+  const offer = hasTradingViewButton && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
   return html`${text}${offer}`;
 }

@@ -24,13 +24,13 @@ export interface RequiredHistory {
  * need.
  */
 export function getHistoryStart(
-  tf: ChartTimeframe,
-  end: number,
+  timeframe: ChartTimeframe,
+  endTime: number,
   { warmUpCandles, needsWholeDays }: RequiredHistory,
 ): number {
-  const { ms, cal, live } = TF[tf];
+  const { ms, cal, live } = TF[timeframe];
   if (cal) return CAL_FROM;
-  const from = end - ms * (clamp(Math.round((TF_VIEW[tf] / ms) * 1.25) + 40, 200, 700) + warmUpCandles);
+  const from = endTime - ms * (clamp(Math.round((TF_VIEW[timeframe] / ms) * 1.25) + 40, 200, 700) + warmUpCandles);
   return needsWholeDays && !live && ms < DAY ? align(from, '1D') : from;
 }
 
@@ -38,14 +38,14 @@ export function getHistoryStart(
  * Returns the end of the next candles that a replay loads, or null if they reach the present. They are loaded in parts,
  * because years of one-minute candles would be millions.
  */
-export function getNextChunkEnd(tf: ChartTimeframe, from: number): number | null {
-  const end = align(from + REPLAY_CHUNK_CANDLES * TF[tf].ms, tf);
+export function getNextChunkEnd(timeframe: ChartTimeframe, startTime: number): number | null {
+  const end = align(startTime + REPLAY_CHUNK_CANDLES * TF[timeframe].ms, timeframe);
   return end < Date.now() ? end : null;
 }
 
-export function getInitialView(tf: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
-  const from = Date.now() - TF_VIEW[tf];
-  const bars = Math.round(TF_VIEW[tf] / TF[tf].ms);
+export function getInitialView(timeframe: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
+  const from = Date.now() - TF_VIEW[timeframe];
+  const bars = Math.round(TF_VIEW[timeframe] / TF[timeframe].ms);
   const isSparse = bars > 10 && candles.length - countPointsBefore(candles, from) < MIN_TRADING_SHARE * bars;
   return { range: { from: isSparse ? (candles[Math.max(0, candles.length - bars)]?.t ?? from) : from } };
 }

@@ -22,27 +22,32 @@ const MAX_SHARE_PRICE_AGE_MS = 5 * MINUTE;
  * Whether a price is recent enough for demo trading. Prices stop while the device sleeps, is offline or hides the page;
  * trading at an old one would be a gain without risk.
  */
-export function isFreshEnoughToTrade(priceAt: number | null | undefined, source = ''): boolean {
-  return !isOlderThan(priceAt, source === 'tv' ? MAX_SHARE_PRICE_AGE_MS : MAX_COIN_PRICE_AGE_MS);
+export function isFreshEnoughToTrade(priceTime: number | null | undefined, dataSource = ''): boolean {
+  return !isOlderThan(priceTime, dataSource === 'tv' ? MAX_SHARE_PRICE_AGE_MS : MAX_COIN_PRICE_AGE_MS);
 }
 
 export function withNewClose(candle: Candle, price: number): Candle {
   return { ...candle, c: price, h: Math.max(candle.h, price), l: Math.min(candle.l, price) };
 }
 
-export function isWithinCandle(moment: number, candle: Candle, tf: ChartTimeframe): boolean {
-  return moment >= candle.t && moment < getCandleEnd(candle.t, tf);
+export function isWithinCandle(time: number, candle: Candle, timeframe: ChartTimeframe): boolean {
+  return time >= candle.t && time < getCandleEnd(candle.t, timeframe);
 }
 
 /**
  * Returns the last candle updated with a price, or a new candle if the price belongs to the next one. Returns null for
  * any other moment.
  */
-export function moveCandleToPrice(last: Candle, price: number, moment: number, tf: ChartTimeframe): Candle | null {
-  if (isWithinCandle(moment, last, tf)) return withNewClose(last, price);
-  const t = align(moment, tf);
-  return t === align(getCandleEnd(last.t, tf), tf)
-    ? withNewClose({ t, o: last.c, h: last.c, l: last.c, c: last.c }, price)
+export function moveCandleToPrice(
+  lastCandle: Candle,
+  price: number,
+  time: number,
+  timeframe: ChartTimeframe,
+): Candle | null {
+  if (isWithinCandle(time, lastCandle, timeframe)) return withNewClose(lastCandle, price);
+  const t = align(time, timeframe);
+  return t === align(getCandleEnd(lastCandle.t, timeframe), timeframe)
+    ? withNewClose({ t, o: lastCandle.c, h: lastCandle.c, l: lastCandle.c, c: lastCandle.c }, price)
     : null;
 }
 
@@ -50,11 +55,16 @@ export function moveCandleToPrice(last: Candle, price: number, moment: number, t
  * Replaces candles that were made of live prices with those of the data source, which have exact highs, lows and
  * volumes. The last candle keeps its newer close.
  */
-export function replaceWithSourceCandles(shown: readonly Candle[], sourceCandles: readonly Candle[]): Candle[] {
-  const byTime = new Map(sourceCandles.map((candle) => [candle.t, candle]));
-  return shown.map((candle, i) => {
-    const sourceCandle = byTime.get(candle.t);
-    if (!sourceCandle) return candle;
-    return i < shown.length - 1 ? sourceCandle : [candle.h, candle.l, candle.c].reduce(withNewClose, sourceCandle);
+export function replaceWithSourceCandles(
+  shownCandles: readonly Candle[],
+  downloadedCandles: readonly Candle[],
+): Candle[] {
+  const byTime = new Map(downloadedCandles.map((candle) => [candle.t, candle]));
+  return shownCandles.map((candle, i) => {
+    const downloadedCandle = byTime.get(candle.t);
+    if (!downloadedCandle) return candle;
+    return i < shownCandles.length - 1
+      ? downloadedCandle
+      : [candle.h, candle.l, candle.c].reduce(withNewClose, downloadedCandle);
   });
 }

@@ -77,12 +77,12 @@ export function openAlert(
   else quoteSheet(target.q);
 }
 
-export function createAverageLine(average: number, fmt: ValueFormatter): ReferenceLine {
-  const name = `${T('Ср. цена')} ${fmt(average)}`;
+export function createAverageLine(averagePrice: number, formatPrice: ValueFormatter): ReferenceLine {
+  const name = `${T('Ср. цена')} ${formatPrice(averagePrice)}`;
   return {
-    v: average,
+    v: averagePrice,
     color: LINE_COLOURS.average,
-    label: (last) => (last && last > 0 ? `${name} · ${pct(last / average - 1, 1)}` : name),
+    label: (last) => (last && last > 0 ? `${name} · ${pct(last / averagePrice - 1, 1)}` : name),
   };
 }
 

@@ -49,8 +49,8 @@ export function nameProblem(name: string): string {
 }
 
 /** Special highlights are only available with a sticker of a rank, so another sticker removes them. */
-export function chooseSticker(edits: ProfileEdits, badge: string | null): void {
-  edits.badge = badge;
+export function chooseSticker(edits: ProfileEdits, stickerKey: string | null): void {
+  edits.badge = stickerKey;
   if (!isGlowAllowed(edits)) edits.glow = null;
 }
 

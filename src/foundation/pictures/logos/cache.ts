@@ -48,14 +48,14 @@ function getLogoSearches(): LogoSearches {
  * The logo id from an earlier search, or an empty text when that found none; undefined when a search is needed. A found
  * id is valid for 30 days, "none found" for 7.
  */
-export function getCachedLogoId(key: string): string | undefined {
-  const entry = getLogoSearches()[key];
+export function getCachedLogoId(searchKey: string): string | undefined {
+  const entry = getLogoSearches()[searchKey];
   if (!entry) return undefined;
   return isOlderThan(entry.t, entry.l ? 30 * DAY : WEEK) ? undefined : entry.l;
 }
 
-export function cacheLogoId(key: string, logo: string): void {
+export function cacheLogoId(searchKey: string, logoId: string): void {
   const record = getLogoSearches();
-  record[key] = { l: logo, t: Date.now() };
+  record[searchKey] = { l: logoId, t: Date.now() };
   store.saveAux('qz-tv-logos', record);
 }

@@ -31,12 +31,12 @@ const FLAG_LOGO_IDS = new Map([
 ]);
 
 /** Checks a logo id before it becomes part of a URL. */
-export function isLogoId(id: string | null | undefined): id is string {
-  return typeof id === 'string' && /^[\w./-]{1,120}$/.test(id) && !id.includes('..');
+export function isLogoId(logoId: string | null | undefined): logoId is string {
+  return typeof logoId === 'string' && /^[\w./-]{1,120}$/.test(logoId) && !logoId.includes('..');
 }
 
-export function getTradingViewLogoUrl(id: string): string {
-  return `${TV}${id}.svg`;
+export function getTradingViewLogoUrl(logoId: string): string {
+  return `${TV}${logoId}.svg`;
 }
 
 /** "GOLD(XAUT)" becomes "XAUT". */
@@ -99,7 +99,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
  * A logo image with fallback URLs. When one fails to load, the page's error handler calls `logos.err`, which tries the
  * next.
  */
-export function renderLogoImage([first, ...others]: readonly string[], ticker?: string): Markup {
-  if (!first) return html``;
-  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join('|')}" ${ticker && html`data-lgbase="${ticker}"`} data-err="logo">`;
+export function renderLogoImage([firstUrl, ...fallbackUrls]: readonly string[], coinTicker?: string): Markup {
+  if (!firstUrl) return html``;
+  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${firstUrl}" data-alt="${fallbackUrls.join('|')}" ${coinTicker && html`data-lgbase="${coinTicker}"`} data-err="logo">`;
 }

@@ -28,21 +28,21 @@ function startNextSearches(): void {
 }
 
 async function searchLogo(
-  key: string,
+  searchKey: string,
   searchText: string,
-  matches: (found: SymbolSearchResult) => boolean,
+  isMatch: (found: SymbolSearchResult) => boolean,
 ): Promise<void> {
   try {
     const list = (await QZ.tv?.search(searchText)) ?? [];
-    const logo = list.find((found) => found.logo && matches(found))?.logo ?? '';
-    cacheLogoId(key, logo);
+    const logo = list.find((found) => found.logo && isMatch(found))?.logo ?? '';
+    cacheLogoId(searchKey, logo);
     if (!logo) return;
     QZ.emit('logos:quotes');
-    if (key.startsWith('c:')) QZ.emit('logos');
+    if (searchKey.startsWith('c:')) QZ.emit('logos');
   } catch {
     // The failure isn't cached, so the next request for this logo searches again.
   } finally {
-    pendingKeys.delete(key);
+    pendingKeys.delete(searchKey);
   }
 }
 
@@ -51,15 +51,15 @@ async function searchLogo(
  * event makes the screens render again.
  */
 export function getOrSearchLogoId(
-  key: string,
+  searchKey: string,
   searchText: string,
-  matches: (found: SymbolSearchResult) => boolean,
+  isMatch: (found: SymbolSearchResult) => boolean,
 ): string {
-  const known = getCachedLogoId(key);
+  const known = getCachedLogoId(searchKey);
   if (known !== undefined) return known;
-  if (!pendingKeys.has(key) && QZ.tv) {
-    pendingKeys.add(key);
-    queue.push(() => searchLogo(key, searchText, matches));
+  if (!pendingKeys.has(searchKey) && QZ.tv) {
+    pendingKeys.add(searchKey);
+    queue.push(() => searchLogo(searchKey, searchText, isMatch));
     startNextSearches();
   }
   return '';

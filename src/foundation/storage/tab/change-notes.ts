@@ -59,9 +59,9 @@ function keepsFieldTypes(patch: Patch, doc: DiaryDocument): boolean {
 /** Returns null for an invalid note. It is ignored, and deleted together with the others. */
 function parseNote(text: string | null, doc: DiaryDocument): Note | null {
   const note = parseJson<Partial<Note>>(text);
-  const whole =
+  const isValid =
     isRecord(note) && typeof note.pf === 'string' && isPatch(note.patch) && keepsFieldTypes(note.patch, doc);
-  return whole ? (note as Note) : null;
+  return isValid ? (note as Note) : null;
 }
 
 const serializeNote = (note: Note): string => JSON.stringify(note);
@@ -96,8 +96,8 @@ export class ChangeNotes {
     const text = this.ports.files.read(key);
     const known = this.ownerCache.get(key);
     if (known && known.text === text) return known.pf;
-    const { pf } = recordOrEmpty(parseJson(text));
-    const owner = typeof pf === 'string' ? pf : null;
+    const { pf: portfolioId } = recordOrEmpty(parseJson(text));
+    const owner = typeof portfolioId === 'string' ? portfolioId : null;
     this.ownerCache.set(key, { text, pf: owner });
     return owner;
   }
@@ -190,10 +190,10 @@ export class ChangeNotes {
    */
   mergeFile(otherDoc: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
     const before = this.getSnapshot(doc);
-    const pf = getPortfolioId(doc);
-    if (!otherDoc || before.pf !== pf) return false;
+    const portfolioId = getPortfolioId(doc);
+    if (!otherDoc || before.pf !== portfolioId) return false;
     const owners: DataOwner[] = isMain ? ['app'] : [];
-    if (getPortfolioId(otherDoc) === pf && !this.isCombinedPortfolio(doc)) owners.push('portfolio');
+    if (getPortfolioId(otherDoc) === portfolioId && !this.isCombinedPortfolio(doc)) owners.push('portfolio');
     const patch = filterPatchByOwner(
       before.createPatchTo(this.applyNotesToFile(otherDoc)),
       this.ports.diary(),
@@ -211,12 +211,12 @@ export class ChangeNotes {
    */
   mergeLateFile(previousText: string | null, lateText: string, doc: DiaryDocument): boolean {
     const [before, theirs] = [parseJson<DiaryDocument>(previousText), parseJson<DiaryDocument>(lateText)];
-    const pf = getPortfolioId(doc);
+    const portfolioId = getPortfolioId(doc);
     if (
       !before ||
       !theirs ||
-      getPortfolioId(before) !== pf ||
-      getPortfolioId(theirs) !== pf ||
+      getPortfolioId(before) !== portfolioId ||
+      getPortfolioId(theirs) !== portfolioId ||
       this.isCombinedPortfolio(doc)
     )
       return false;
@@ -231,19 +231,19 @@ export class ChangeNotes {
    */
   recordChanges(doc: DiaryDocument): boolean {
     const before = this.getSnapshot(doc);
-    const pf = getPortfolioId(doc);
-    const switched = before.pf !== pf;
+    const portfolioId = getPortfolioId(doc);
+    const switched = before.pf !== portfolioId;
     const difference = before.createPatchTo(doc);
     // The newly opened portfolio is already in its file, so only data shared by all portfolios can be new.
     const patch = switched ? this.selectSharedChanges(difference) : difference;
     if (switched) this.snapshot = new SharedSnapshot(doc, this.ports.diary());
     if (patch) {
       includeWholeDemoAccount(patch, doc.settings);
-      this.writeNotes(pf, patch);
+      this.writeNotes(portfolioId, patch);
     }
-    const sayable = !patch || keepsFieldTypes(patch, before.emptyDiary);
+    const canBeRecorded = !patch || keepsFieldTypes(patch, before.emptyDiary);
     if (!switched) before.updateSnapshot(doc, patch);
-    return sayable;
+    return canBeRecorded;
   }
 
   /**
@@ -251,22 +251,22 @@ export class ChangeNotes {
    * their note may be too long for the local copy that is saved when the page closes: an operation that was saved with
    * them is in a short note and isn't lost.
    */
-  private writeNotes(pf: string, patch: Patch): void {
+  private writeNotes(portfolioId: string, patch: Patch): void {
     const diary = this.ports.diary();
     const isOfPortfolio = filterPatchByOwner(patch, diary, 'portfolio') !== null;
     const notes: [pf: string, patch: Patch | null][] = isOfPortfolio
       ? [
-          [pf, filterPatchByOwner(removeDaysPatch(patch), diary, 'portfolio', 'now')],
-          [pf, filterPatchByOwner(keepOnlyDaysPatch(patch), diary, 'portfolio')],
+          [portfolioId, filterPatchByOwner(removeDaysPatch(patch), diary, 'portfolio', 'now')],
+          [portfolioId, filterPatchByOwner(keepOnlyDaysPatch(patch), diary, 'portfolio')],
           [APP_OWNER, filterPatchByOwner(patch, diary, 'app')],
         ]
       : [[APP_OWNER, patch]];
-    for (const [pf, patch] of notes) {
+    for (const [portfolioId, patch] of notes) {
       if (!patch) continue;
       const key = this.createKey();
       this.latestDemoAccount.recordOwnChange(key, patch);
       this.appliedKeys.add(key);
-      this.ports.files.write(key, serializeNote({ pf, patch }));
+      this.ports.files.write(key, serializeNote({ pf: portfolioId, patch }));
     }
   }
 
@@ -285,9 +285,10 @@ export class ChangeNotes {
    * it.
    */
   getNotesCoveredByFile(open: DiaryDocument): string[] {
-    const isHeardByAll = (key: string): boolean => this.ports.hasLocks() || Date.now() - getNoteTime(key) > MINUTE;
+    const isAppliedByAllTabs = (key: string): boolean =>
+      this.ports.hasLocks() || Date.now() - getNoteTime(key) > MINUTE;
     return this.listKeysOfOwners(getPortfolioId(open), APP_OWNER, null).filter(
-      (key) => this.appliedKeys.has(key) && isHeardByAll(key),
+      (key) => this.appliedKeys.has(key) && isAppliedByAllTabs(key),
     );
   }
 
@@ -314,7 +315,9 @@ export class ChangeNotes {
   /** The ids of closed portfolios that have notes. */
   listOtherPortfoliosWithNotes(open: DiaryDocument): string[] {
     const owners = new Set(this.listKeys().map((key) => this.getNoteOwner(key)));
-    return [...owners].filter((pf) => pf !== null && pf !== APP_OWNER && pf !== getPortfolioId(open)) as string[];
+    return [...owners].filter(
+      (portfolioId) => portfolioId !== null && portfolioId !== APP_OWNER && portfolioId !== getPortfolioId(open),
+    ) as string[];
   }
 
   /**

@@ -82,12 +82,12 @@ export class ClosedPortfolioFiles {
   private deleteReplacedNotes(name: string): void {
     const { diary, files, notes, writeMainFile: writeMain } = this.dependencies;
     const open = diary().get();
-    const pf = getPortfolioIdOfFile(name);
-    if (!open || !notes.hasNotes(pf)) return;
+    const portfolioId = getPortfolioIdOfFile(name);
+    if (!open || !notes.hasNotes(portfolioId)) return;
     // A damaged file is being replaced by a backup, which may lack the changes in the notes.
     const text = files.read(name);
-    if (!(pf === getPortfolioId(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
-    for (const [key, shared] of notes.getNotesCleanup(pf, open)) {
+    if (!(portfolioId === getPortfolioId(open) ? writeMain(open) : text === null || isJsonObject(text))) return;
+    for (const [key, shared] of notes.getNotesCleanup(portfolioId, open)) {
       if (shared === null) files.delete(key);
       else files.write(key, shared);
     }
@@ -104,8 +104,8 @@ export class ClosedPortfolioFiles {
   /** Schedules checkpoints for all closed portfolios with notes. */
   mergeNotesIntoFiles(open: DiaryDocument): void {
     const { files, notes, browserFiles } = this.dependencies;
-    for (const pf of notes.listOtherPortfoliosWithNotes(open)) {
-      const name = getPortfolioFileName(pf);
+    for (const portfolioId of notes.listOtherPortfoliosWithNotes(open)) {
+      const name = getPortfolioFileName(portfolioId);
       const text = files.read(name);
       const file = this.readWithNotes(name, text);
       // A damaged file may be replaced by a backup later, so its notes must be kept.
@@ -113,7 +113,7 @@ export class ClosedPortfolioFiles {
         browserFiles.scheduleCheckpoint({
           name,
           text: file && JSON.stringify(file),
-          notes: notes.getNotesCleanup(pf, open),
+          notes: notes.getNotesCleanup(portfolioId, open),
         });
     }
   }

@@ -18,7 +18,8 @@ const CALM = 11_000;
 const pass = (ms: number): Promise<unknown> => vi.advanceTimersByTimeAsync(ms);
 
 function filled(files: Map<string, string>): void {
-  for (const pf of PORTFOLIOS) files.set(pf === 'main' ? 'qz-diary' : `pf-${pf}`, JSON.stringify(createTestDiary(pf)));
+  for (const portfolioId of PORTFOLIOS)
+    files.set(portfolioId === 'main' ? 'qz-diary' : `pf-${portfolioId}`, JSON.stringify(createTestDiary(portfolioId)));
   files.set('portfolios', JSON.stringify({ list: PORTFOLIOS.map((id) => ({ id })) }));
 }
 
@@ -84,9 +85,11 @@ class Witness {
 
   /** What is lost, doubled or back. */
   wrongIn(window: SimulatedWindow): string[] {
-    const found = PORTFOLIOS.flatMap((pf) => {
-      const doc = window.portfolio(pf);
-      return doc ? [...doc.ops, ...doc.days].map(({ id, version }) => `${pf} ${id} ${version}`) : `${pf} is gone`;
+    const found = PORTFOLIOS.flatMap((portfolioId) => {
+      const doc = window.portfolio(portfolioId);
+      return doc
+        ? [...doc.ops, ...doc.days].map(({ id, version }) => `${portfolioId} ${id} ${version}`)
+        : `${portfolioId} is gone`;
     });
     found.push(...(window.doc?.alerts.map(({ id, version }) => `app ${id} ${version}`) ?? []));
     const ids = found.map((text) => text.split(' ', 2).join(' '));
@@ -396,8 +399,8 @@ async function done<Answer>(work: Promise<Answer>): Promise<Answer> {
 
 const enter = (window: SimulatedWindow, id: string): Promise<boolean> =>
   done(window.change(({ ops }) => ops.push({ id, version: 1 })));
-const entries = (window: SimulatedWindow, pf: string): string[] | undefined =>
-  window.portfolio(pf)?.ops.map(({ id }) => id);
+const entries = (window: SimulatedWindow, portfolioId: string): string[] | undefined =>
+  window.portfolio(portfolioId)?.ops.map(({ id }) => id);
 
 test('where a note fits an entry is saved, though the whole file was refused before', async () => {
   vi.useFakeTimers();
@@ -538,7 +541,7 @@ test('a damaged database that the browser threw away is filled again by whicheve
   expect(await enter(one, 'b')).toBe(true);
   for (const window of [one, two]) window.kill();
   const after = await opened(browser);
-  expect(PORTFOLIOS.map((pf) => entries(after, pf))).toEqual([['a', 'b'], [], []]);
+  expect(PORTFOLIOS.map((portfolioId) => entries(after, portfolioId))).toEqual([['a', 'b'], [], []]);
 });
 
 test('a tab whose database the browser closed hears of a long file all the same', async () => {
@@ -562,7 +565,7 @@ test.each([true, false])('a copy brings back what was deleted just before (with 
   filled(browser.files);
   const window = await opened(browser);
   await enter(window, 'a');
-  const copy = (pf: string): TestDiary => structuredClone(window.portfolio(pf) as TestDiary);
+  const copy = (portfolioId: string): TestDiary => structuredClone(window.portfolio(portfolioId) as TestDiary);
   const [main, p1] = [copy('main'), copy('p1')];
   await done(window.change((doc) => (doc.ops = [])));
   expect(await done(window.restore([p1, main]))).toBe(true);

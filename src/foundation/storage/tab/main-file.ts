@@ -54,9 +54,9 @@ export class MainFile {
   constructor(private readonly dependencies: Dependencies) {}
 
   /** Remembers which portfolio the file holds, and its text. */
-  setKnownContent(pf: string, text: string): void {
+  setKnownContent(portfolioId: string, text: string): void {
     // In a native host no other tab can change the file, so its text isn't needed.
-    this.fileContent = { pf, text: this.dependencies.host() ? '' : text };
+    this.fileContent = { pf: portfolioId, text: this.dependencies.host() ? '' : text };
   }
 
   /** Makes the next write rewrite the whole file, because it is damaged or deleted. */
@@ -65,9 +65,9 @@ export class MainFile {
   }
 
   /** Whether the file holds this portfolio and no other tab has changed it. If so, change notes are enough. */
-  isCurrentFileOf(pf: string): boolean {
+  isCurrentFileOf(portfolioId: string): boolean {
     return (
-      this.fileContent?.pf === pf &&
+      this.fileContent?.pf === portfolioId &&
       (this.dependencies.host() !== null || this.dependencies.files.read(DIARY_FILE) === this.fileContent.text)
     );
   }

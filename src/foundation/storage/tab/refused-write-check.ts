@@ -34,8 +34,11 @@ export class RefusedWriteCheck {
     if (!open || !file || getPortfolioId(file) !== getPortfolioId(open) || !refusedNames.every(isDiaryRecord))
       return false;
     const main = this.applyNotes(file, this.disk);
-    const isSame = (pf: string): boolean => {
-      const [there, now] = [this.readClosedPortfolio(pf, this.disk), this.readClosedPortfolio(pf, this.memory)];
+    const isSame = (portfolioId: string): boolean => {
+      const [there, now] = [
+        this.readClosedPortfolio(portfolioId, this.disk),
+        this.readClosedPortfolio(portfolioId, this.memory),
+      ];
       return there && now ? this.hasSameData('portfolio', there, now) : there === now;
     };
     const moved = refusedNames
@@ -44,7 +47,7 @@ export class RefusedWriteCheck {
     return (
       this.hasSameData('portfolio', main, this.diary.filed(open)) &&
       this.hasSameData('app', main, open) &&
-      moved.every((pf) => pf === getPortfolioId(open) || isSame(pf))
+      moved.every((portfolioId) => portfolioId === getPortfolioId(open) || isSame(portfolioId))
     );
   }
 
@@ -52,8 +55,8 @@ export class RefusedWriteCheck {
     return new ChangeNotes({ files, diary: () => this.diary, hasLocks: () => true }).applyNotesToFile(doc);
   }
 
-  private readClosedPortfolio(pf: string, files: FilesPort): DiaryDocument | null {
-    const doc = parseJson<DiaryDocument>(files.read(getPortfolioFileName(pf)));
+  private readClosedPortfolio(portfolioId: string, files: FilesPort): DiaryDocument | null {
+    const doc = parseJson<DiaryDocument>(files.read(getPortfolioFileName(portfolioId)));
     return doc && this.applyNotes(doc, files);
   }
 

@@ -52,8 +52,8 @@ export class TabMessenger {
   constructor(private readonly receiver: FilesReceiver) {}
 
   open(tabs: TabsPort): void {
-    this.send = tabs.channel<FileChanges>('jovimar-files', (news) => {
-      this.receivedMessages.push(news);
+    this.send = tabs.channel<FileChanges>('jovimar-files', (message) => {
+      this.receivedMessages.push(message);
       this.processMessages();
     });
   }
@@ -87,16 +87,17 @@ export class TabMessenger {
 
   private processMessages(): void {
     while (this.activeReads === 0) {
-      const news = this.receivedMessages.shift();
-      if (!news) return;
-      if (this.isMissingEarlierChanges(news)) {
+      const message = this.receivedMessages.shift();
+      if (!message) return;
+      if (this.isMissingEarlierChanges(message)) {
         // The changes of all messages that have arrived by now are on the disk, except those of closing pages.
         this.receivedMessages = this.receivedMessages.filter(({ lastWords }) => lastWords);
         void this.holdMessagesDuring(() => this.receiver.rereadDisk());
-      } else if (news.lastWords && hasFiles(news)) void this.holdMessagesDuring(() => this.applyLastMessage(news));
-      else if (news.names?.length) void this.holdMessagesDuring(() => this.applyLongFiles(news));
+      } else if (message.lastWords && hasFiles(message))
+        void this.holdMessagesDuring(() => this.applyLastMessage(message));
+      else if (message.names?.length) void this.holdMessagesDuring(() => this.applyLongFiles(message));
       // A closing page that has sent only notes and market data has written no files.
-      else this.receiver.applyChanges(news.lastWords ? { ...news, number: null } : news);
+      else this.receiver.applyChanges(message.lastWords ? { ...message, number: null } : message);
     }
   }
 
@@ -106,11 +107,13 @@ export class TabMessenger {
    */
   private isMissingEarlierChanges({ changes, notes = [], upon = 0, lastWords }: FileChanges): boolean {
     if (lastWords) return false;
-    const told = changes.filter(isAddedNote).map(([name]) => name);
-    const before = [...notes, ...changes.map(([name]) => name).filter(isChangeNote)].filter(
-      (name) => !told.includes(name),
+    const addedNotes = changes.filter(isAddedNote).map(([name]) => name);
+    const earlierNotes = [...notes, ...changes.map(([name]) => name).filter(isChangeNote)].filter(
+      (name) => !addedNotes.includes(name),
     );
-    return !(this.receiver.hasReadSince(upon) ? told : before).every((name) => this.receiver.knowsNote(name));
+    return !(this.receiver.hasReadSince(upon) ? addedNotes : earlierNotes).every((name) =>
+      this.receiver.knowsNote(name),
+    );
   }
 
   /**

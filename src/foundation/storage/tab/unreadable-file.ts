@@ -77,10 +77,10 @@ export class UnreadableFile {
    * records.
    */
   saveCopy(text: string, isPartlyReadable: boolean): boolean {
-    const { files, host, userMessages: person } = this.dependencies;
+    const { files, host, userMessages: messages } = this.dependencies;
     const name = DAMAGED_FILE_PREFIX + new Date().toISOString().replace(/\W/g, '');
     const written = host()?.writeListed(name, text) ?? files.write(name, text);
-    if (written) person.reportDamagedFile(name, text, isPartlyReadable);
+    if (written) messages.reportDamagedFile(name, text, isPartlyReadable);
     return written;
   }
 

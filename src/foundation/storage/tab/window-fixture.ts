@@ -127,8 +127,10 @@ export class SimulatedWindow {
     this.browser.close(this.page);
   }
 
-  portfolio(pf: string): TestDiary | null {
-    return this.doc?.pfId === pf ? this.doc : (this.tab.portfolios.read(`pf-${pf}`) as TestDiary | null);
+  portfolio(portfolioId: string): TestDiary | null {
+    return this.doc?.pfId === portfolioId
+      ? this.doc
+      : (this.tab.portfolios.read(`pf-${portfolioId}`) as TestDiary | null);
   }
 
   private list(): boolean {
@@ -160,22 +162,23 @@ export class SimulatedWindow {
   }
 
   /** Switches to another portfolio in the same order of steps as the app. */
-  switchTo(pf: string): boolean {
+  switchTo(portfolioId: string): boolean {
     const { portfolios, saves } = this.tab;
     const closing = this.doc;
-    if (!closing || closing.pfId === pf || !this.tab.leaderElection.isLeader() || !saves.flush()) return false;
-    const opening = this.portfolio(pf);
+    if (!closing || closing.pfId === portfolioId || !this.tab.leaderElection.isLeader() || !saves.flush()) return false;
+    const opening = this.portfolio(portfolioId);
     if (!opening || !portfolios.write(`pf-${closing.pfId}`, JSON.stringify(closing))) return false;
     opening.alerts = closing.alerts;
     if (!this.putInPlace(opening)) return false;
     this.list();
-    portfolios.delete(`pf-${pf}`);
+    portfolios.delete(`pf-${portfolioId}`);
     return true;
   }
 
   /** Opens another portfolio, and returns to the previous one if there is no space. */
-  async open(pf: string): Promise<void> {
+  async open(portfolioId: string): Promise<void> {
     const before = this.doc?.pfId ?? '';
-    if (this.switchTo(pf) && !(await this.tab.saves.flushToDisk()) && this.doc?.pfId === pf) this.switchTo(before);
+    if (this.switchTo(portfolioId) && !(await this.tab.saves.flushToDisk()) && this.doc?.pfId === portfolioId)
+      this.switchTo(before);
   }
 }

@@ -6,9 +6,9 @@ import './tooltips.css';
 const WINDOW_MARGIN = 6;
 
 /** Centres the tooltip horizontally at `x` and keeps it inside the window. */
-export function positionTooltipAbove(tip: HTMLElement, x: number, top: number): void {
+export function positionTooltipAbove(tip: HTMLElement, centerX: number, top: number): void {
   const wide = window.innerWidth || 1200;
-  tip.style.left = `${clamp(x - tip.offsetWidth / 2, WINDOW_MARGIN, Math.max(WINDOW_MARGIN, wide - WINDOW_MARGIN - tip.offsetWidth))}px`;
+  tip.style.left = `${clamp(centerX - tip.offsetWidth / 2, WINDOW_MARGIN, Math.max(WINDOW_MARGIN, wide - WINDOW_MARGIN - tip.offsetWidth))}px`;
   tip.style.top = `${Math.max(WINDOW_MARGIN, top)}px`;
 }
 

@@ -25,41 +25,41 @@ export function formatShortDate(moment: EpochMilliseconds): string {
   return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
 }
 
-export function getLinkTitle(accountLink: AccountLink): string {
-  return api.isWallet(accountLink) ? api.linkName(accountLink) : `API · ${api.exName(accountLink.ex)}`;
+export function getLinkTitle(connection: AccountLink): string {
+  return api.isWallet(connection) ? api.linkName(connection) : `API · ${api.exName(connection.ex)}`;
 }
 
-function formatHistoryStart(accountLink: AccountLink, since: EpochMilliseconds): string {
-  if (api.isWallet(accountLink) && !hasHistory(accountLink.chain))
-    return T('изменения баланса — с {d}', { d: formatShortDate(accountLink.created ?? since) });
-  return accountLink.from
-    ? T('история с {d}', { d: formatShortDate(accountLink.from) })
+function formatHistoryStart(connection: AccountLink, since: EpochMilliseconds): string {
+  if (api.isWallet(connection) && !hasHistory(connection.chain))
+    return T('изменения баланса — с {d}', { d: formatShortDate(connection.created ?? since) });
+  return connection.from
+    ? T('история с {d}', { d: formatShortDate(connection.from) })
     : T('с {d}', { d: formatShortDate(since) });
 }
 
-function renderFacts(accountLink: AccountLink): MarkupPart[] {
+function renderFacts(connection: AccountLink): MarkupPart[] {
   const n = engine.get()?.ops.filter((op) => op.api).length ?? 0;
-  const [what, counted] = api.isWallet(accountLink)
-    ? [[T('Адрес {a}', { a: short(accountLink.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
+  const [what, counted] = api.isWallet(connection)
+    ? [[T('Адрес {a}', { a: short(connection.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
     : [
         [
-          T('Ключ {h}', { h: accountLink.hint ?? '' }),
-          api.tradeOn(accountLink) ? T('торговля разрешена') : T('только чтение'),
+          T('Ключ {h}', { h: connection.hint ?? '' }),
+          api.tradeOn(connection) ? T('торговля разрешена') : T('только чтение'),
         ],
         T('операций со счёта: {n}', { n }),
       ];
-  const gaps = !api.isWallet(accountLink) && accountLink.gaps;
+  const gaps = !api.isWallet(connection) && connection.gaps;
   return [
     what.join(' · '),
-    accountLink.since && `${formatHistoryStart(accountLink, accountLink.since)} · ${counted}`,
+    connection.since && `${formatHistoryStart(connection, connection.since)} · ${counted}`,
     gaps && T('Поступлений без записи в истории: {n} — ключ не читает пополнения', { n: gaps }),
   ].filter(Boolean);
 }
 
-function getReasonForNoUpdates(accountLink: AccountLink): string | false {
-  const hasNoKey = !api.isWallet(accountLink) && !api.keyFor(accountLink);
+function getReasonForNoUpdates(connection: AccountLink): string | false {
+  const hasNoKey = !api.isWallet(connection) && !api.keyFor(connection);
   // Another device with the key can only update this one through the user's account.
-  if (api.retired(accountLink.ex) || (hasNoKey && !signedIn()))
+  if (api.retired(connection.ex) || (hasNoKey && !signedIn()))
     return T(
       'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.',
     );
@@ -75,13 +75,13 @@ function renderButton(action: string, iconName: string, text: string, cls = ''):
   return html`<button type="button" class="btn sm ${cls}" data-${action}>${icon(iconName)}${text}</button>`;
 }
 
-function renderButtons(accountLink: AccountLink): MarkupPart {
-  const key = api.keyFor(accountLink)
+function renderButtons(connection: AccountLink): MarkupPart {
+  const key = api.keyFor(connection)
     ? renderButton('apirelink', 'lock', T('Заменить ключ'))
     : renderButton('apirelink', 'lock', T('Подключить ключ'), 'primary');
   return [
-    api.tradeOn(accountLink) && renderButton('apitrade', 'zap', T('Торговля'), 'primary'),
-    !api.isWallet(accountLink) && !api.retired(accountLink.ex) && key,
+    api.tradeOn(connection) && renderButton('apitrade', 'zap', T('Торговля'), 'primary'),
+    !api.isWallet(connection) && !api.retired(connection.ex) && key,
     renderButton('apimenu', 'more', T('Ещё')),
   ];
 }
@@ -89,19 +89,19 @@ function renderButtons(accountLink: AccountLink): MarkupPart {
 /** Renders the card of the open portfolio's account connection. Returns nothing if the portfolio has none. */
 export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
-  const accountLink = api.link();
-  if (!accountLink) return html``;
-  const { cls, text } = getLinkStatus(accountLink);
-  const reason = getReasonForNoUpdates(accountLink);
+  const connection = api.link();
+  if (!connection) return html``;
+  const { cls, text } = getLinkStatus(connection);
+  const reason = getReasonForNoUpdates(connection);
   const update = api.busyHistory()
     ? renderButton('apistop', 'close', T('Остановить загрузку'))
     : html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
   return html`<section class="card api-card" data-apicard>
-    <div class="card-head">${icon(api.isWallet(accountLink) ? 'wallet' : 'zap')}<h2 class="title">${getLinkTitle(accountLink)}</h2>${!reason && update}</div>
+    <div class="card-head">${icon(api.isWallet(connection) ? 'wallet' : 'zap')}<h2 class="title">${getLinkTitle(connection)}</h2>${!reason && update}</div>
     <p class="api-state" data-state="${cls}">${text}</p>
-    <ul class="api-facts">${renderFacts(accountLink).map((line) => html`<li>${line}</li>`)}</ul>
-    ${reason && warningBox(reason)}<div class="au-actions">${renderButtons(accountLink)}</div>
-    ${!api.retired(accountLink.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
+    <ul class="api-facts">${renderFacts(connection).map((line) => html`<li>${line}</li>`)}</ul>
+    ${reason && warningBox(reason)}<div class="au-actions">${renderButtons(connection)}</div>
+    ${!api.retired(connection.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
 }
 
 function redrawCards(): void {
@@ -122,10 +122,10 @@ export function refresh(): void {
  * without an event.
  */
 export function refreshCardStatus(): void {
-  const accountLink = api.link();
-  const line = accountLink && $('.api-state');
+  const connection = api.link();
+  const line = connection && $('.api-state');
   if (!line) return;
-  const { cls, text } = getLinkStatus(accountLink);
+  const { cls, text } = getLinkStatus(connection);
   if (line.dataset['state'] === cls) for (const element of $$('.api-state')) setText(element, text);
   else refresh();
 }

@@ -20,11 +20,11 @@ export interface NewLinkedPortfolio {
 /** Returns false if the portfolio couldn't be created. The user has then seen the reason. */
 export async function createLinkedPortfolio(
   { name, after }: NewLinkedPortfolio,
-  accountLink: AccountLink,
+  connection: AccountLink,
   successText: string,
 ): Promise<boolean> {
   await new Promise<void>((resolve) => runWhenLeaderTab(resolve));
-  const id = pf.create(name, { api: { ...accountLink, created: Date.now() } });
+  const id = pf.create(name, { api: { ...connection, created: Date.now() } });
   if (id === null) return false;
   after?.(id);
   // Doesn't wait until the portfolio is saved, because its automatic sync would start before the first one.

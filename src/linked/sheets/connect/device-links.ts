@@ -6,8 +6,8 @@ import { api } from '../../api';
 /** `whole` is false if the file of a portfolio can't be read, so that connections may be missing. */
 export function listDeviceLinks(): { links: AccountLink[]; whole: boolean } {
   const others = pf.others();
-  const links = [api.link(), ...others.map(({ db }) => api.link(db))].filter((accountLink) => accountLink !== null);
-  return { links, whole: others.length >= pf.count() - 1 };
+  const connections = [api.link(), ...others.map(({ db }) => api.link(db))].filter((connection) => connection !== null);
+  return { links: connections, whole: others.length >= pf.count() - 1 };
 }
 
 /**
@@ -15,10 +15,10 @@ export function listDeviceLinks(): { links: AccountLink[]; whole: boolean } {
  * may use any of them.
  */
 export function forgetUnused(): void {
-  const { links, whole: isComplete } = listDeviceLinks();
+  const { links: connections, whole: isComplete } = listDeviceLinks();
   if (!isComplete) return;
   for (const { id, ex, hint } of api.keys())
-    if (!links.some((accountLink) => accountLink.ex === ex && accountLink.hint === hint)) api.removeKey(id);
+    if (!connections.some((connection) => connection.ex === ex && connection.hint === hint)) api.removeKey(id);
 }
 
 /**

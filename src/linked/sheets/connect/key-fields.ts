@@ -32,8 +32,8 @@ const KEY_HELP: Readonly<Record<string, readonly string[]>> = {
 
 const REGIONS = ['', ' (EEA)', ' (US)'];
 
-export function renderKeyHelp(ex: string): Markup {
-  const lines = (KEY_HELP[ex] ?? []).map((phrase) => T(phrase));
+export function renderKeyHelp(exchange: string): Markup {
+  const lines = (KEY_HELP[exchange] ?? []).map((phrase) => T(phrase));
   return html`<details class="api-help"><summary class="link">${T('Как получить ключ')}${icon('chevD')}</summary>${numberedSteps(...lines)}</details>`;
 }
 
@@ -50,17 +50,18 @@ function renderSiteField(chosen: string): Markup {
   return html`<label class="field"><span class="field-l">${T('Сайт OKX')}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;
 }
 
-export function renderKeyFields(ex: string, fields: KeyFields): MarkupPart {
-  const sample = ex === 'okx' ? 'xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx' : `${'x'.repeat(32)}…`;
-  const placeholder = ex === AUTO_DETECT ? T('Вставьте ключ — биржа определится сама') : sample;
-  const hint = ex === AUTO_DETECT && T('только для OKX');
+export function renderKeyFields(exchange: string, fields: KeyFields): MarkupPart {
+  const sample = exchange === 'okx' ? 'xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx' : `${'x'.repeat(32)}…`;
+  const placeholder = exchange === AUTO_DETECT ? T('Вставьте ключ — биржа определится сама') : sample;
+  const hint = exchange === AUTO_DETECT && T('только для OKX');
   return [
     renderTextField(
       { name: 'key', label: 'API Key', placeholder },
-      ex === AUTO_DETECT && renderDetectedExchange(fields),
+      exchange === AUTO_DETECT && renderDetectedExchange(fields),
     ),
     renderTextField({ name: 'secret', label: 'Secret Key', masked: true }),
-    ex !== 'binance' && renderTextField({ name: 'pass', label: T('Кодовая фраза (Passphrase)'), hint, masked: true }),
-    ex === 'okx' && renderSiteField(fields.host ?? ''),
+    exchange !== 'binance' &&
+      renderTextField({ name: 'pass', label: T('Кодовая фраза (Passphrase)'), hint, masked: true }),
+    exchange === 'okx' && renderSiteField(fields.host ?? ''),
   ];
 }

@@ -36,10 +36,10 @@ function createKeyCandidate(exchange: string, { key, secret, pass, host }: KeyFi
   return { ex, fields: { key, secret, pass }, sites: api.OKX_HOSTS };
 }
 
-export async function replaceKey(accountLink: AccountLink | null, { key, acct }: AcceptedKey): Promise<boolean> {
-  if (!accountLink) return false;
-  const old = api.keyFor(accountLink);
-  Object.assign(accountLink, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: accountLink.acct || acct });
+export async function replaceKey(connection: AccountLink | null, { key, acct }: AcceptedKey): Promise<boolean> {
+  if (!connection) return false;
+  const old = api.keyFor(connection);
+  Object.assign(connection, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: connection.acct || acct });
   if ((await saveImmediately(T('Ключ подключён'))) && old && old.id !== key.id) forgetUnused();
   return true;
 }
@@ -60,11 +60,11 @@ async function syncNewAccount({ warn }: AcceptedKey): Promise<void> {
     toast(T('История счёта загружена с {d}', { d: formatShortDate(from) }), 'ok', 3600);
 }
 
-function renderIntro(accountLink: AccountLink | null, exchange: string): Markup {
+function renderIntro(connection: AccountLink | null, exchange: string): Markup {
   const n = T(engine.get()?.settings.portfolioName ?? '');
-  if (accountLink)
+  if (connection)
     return leadParagraph(
-      T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(accountLink.ex) }),
+      T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(connection.ex) }),
     );
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
   return renderChoiceField(
@@ -74,8 +74,8 @@ function renderIntro(accountLink: AccountLink | null, exchange: string): Markup 
 }
 
 /** `onAccepted` returns whether a portfolio uses the key. */
-function openKeySheet(accountLink: AccountLink | null, onAccepted: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
-  let exchange = accountLink?.ex ?? AUTO_DETECT;
+function openKeySheet(connection: AccountLink | null, onAccepted: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
+  let exchange = connection?.ex ?? AUTO_DETECT;
   let host = api.OKX_HOSTS[0];
   const readFields = (form: FormSheet): KeyFields => ({
     key: form.value('key').trim(),
@@ -85,7 +85,7 @@ function openKeySheet(accountLink: AccountLink | null, onAccepted: (accepted: Ac
   });
 
   async function tryKey(candidate: KeyCandidate): Promise<void> {
-    const accepted = await checkNewKey({ ...candidate, acct: accountLink?.acct });
+    const accepted = await checkNewKey({ ...candidate, acct: connection?.acct });
     const isCancelled = form.sheet.closed;
     form.sheet.close();
     if (!isCancelled && (await onAccepted(accepted))) await syncNewAccount(accepted);
@@ -93,11 +93,11 @@ function openKeySheet(accountLink: AccountLink | null, onAccepted: (accepted: Ac
   }
 
   const form = new FormSheet({
-    title: accountLink ? T('Ключ {ex}', { ex: api.exName(accountLink.ex) }) : T('Новый API-портфель'),
+    title: connection ? T('Ключ {ex}', { ex: api.exName(connection.ex) }) : T('Новый API-портфель'),
     button: { icon: 'check' },
     label: ({ isBusy: busy }) => (busy ? T('Проверяем ключ…') : T('Подключить')),
     body: (self) => [
-      renderIntro(accountLink, exchange),
+      renderIntro(connection, exchange),
       renderKeyHelp(exchange),
       renderKeyFields(exchange, readFields(self)),
       infoNote(
@@ -142,8 +142,8 @@ export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | 
       ),
     );
   if (!('relink' in target)) return openKeySheet(null, (accepted) => createPortfolio(target, accepted));
-  const accountLink = api.link();
-  const linkNow = trackOpenLink();
-  if (accountLink && api.retired(accountLink.ex)) return showRefusal(createUnsupportedError(accountLink).message);
-  return accountLink && openKeySheet(accountLink, (accepted) => replaceKey(linkNow(), accepted));
+  const connection = api.link();
+  const getOpenConnection = trackOpenLink();
+  if (connection && api.retired(connection.ex)) return showRefusal(createUnsupportedError(connection).message);
+  return connection && openKeySheet(connection, (accepted) => replaceKey(getOpenConnection(), accepted));
 }

@@ -39,7 +39,7 @@ function renderAddressVerdict(address: string, chosenNetwork: string): Markup {
 function hasPortfolio(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
   return listDeviceLinks().links.some(
-    (accountLink) => accountLink.chain === chain && plain(accountLink.addr) === plain(address),
+    (connection) => connection.chain === chain && plain(connection.addr) === plain(address),
   );
 }
 
@@ -81,13 +81,13 @@ function renderBody(typed: string, chosenNetwork: string): MarkupPart {
 async function createWalletPortfolio(
   sheet: Sheet,
   portfolio: NewLinkedPortfolio,
-  accountLink: AccountLink,
+  connection: AccountLink,
 ): Promise<void> {
-  await snapshot(accountLink, Date.now());
+  await snapshot(connection, Date.now());
   if (sheet.closed) return;
   sheet.close();
-  const done = T('Портфель «{n}» следит за адресом {a}', { n: portfolio.name, a: short(accountLink.addr) });
-  if (await createLinkedPortfolio(portfolio, accountLink, done)) await runFirstSync();
+  const done = T('Портфель «{n}» следит за адресом {a}', { n: portfolio.name, a: short(connection.addr) });
+  if (await createLinkedPortfolio(portfolio, connection, done)) await runFirstSync();
 }
 
 export function walletSheet(portfolio: NewLinkedPortfolio): Sheet {
@@ -106,10 +106,10 @@ export function walletSheet(portfolio: NewLinkedPortfolio): Sheet {
       },
     },
     onSubmit(self) {
-      const accountLink = createWalletLink(self.value('addr'), chosenNetwork);
-      return typeof accountLink === 'string'
-        ? self.showProblem(accountLink)
-        : self.run(() => createWalletPortfolio(self.sheet, portfolio, accountLink));
+      const connection = createWalletLink(self.value('addr'), chosenNetwork);
+      return typeof connection === 'string'
+        ? self.showProblem(connection)
+        : self.run(() => createWalletPortfolio(self.sheet, portfolio, connection));
     },
   });
   form.sheet.body.addEventListener('input', () => form.showProblem(''));

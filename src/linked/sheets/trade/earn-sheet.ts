@@ -61,9 +61,9 @@ function openPositionsSheet(ex: string): Sheet {
 
 /** Opens the sheet, or asks the user to allow trading first. */
 export function earnSheet(): Sheet | null {
-  const accountLink = api.link();
-  if (accountLink && api.tradeOn(accountLink))
-    return closeOnPortfolioChange(openPositionsSheet(api.exName(accountLink.ex)));
+  const connection = api.link();
+  if (connection && api.tradeOn(connection))
+    return closeOnPortfolioChange(openPositionsSheet(api.exName(connection.ex)));
   tradeIntro();
   return null;
 }

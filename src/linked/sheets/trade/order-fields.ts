@@ -18,15 +18,15 @@ const MAX_CHIPS = 12;
 
 const toOptions = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
 
-export function listHeldCoins(accountLink: AccountLink): string[] {
+export function listHeldCoins(connection: AccountLink): string[] {
   const units = engine.qtyNow();
   return (engine.get()?.assets ?? []).flatMap(({ id, kind, api }) =>
-    api?.ex === accountLink.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
+    api?.ex === connection.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
   );
 }
 
-export function getHeldUnits(accountLink: AccountLink, code: string): number {
-  const own = engine.get()?.assets.find(({ api }) => api?.ex === accountLink.ex && api.code === code);
+export function getHeldUnits(connection: AccountLink, code: string): number {
+  const own = engine.get()?.assets.find(({ api }) => api?.ex === connection.ex && api.code === code);
   const id = own?.id ?? (STABLE.has(code) ? code : '');
   return engine.qtyNow()[id] ?? 0;
 }
@@ -47,14 +47,14 @@ function renderAmountField(name: string, label: string, beside?: MarkupPart): Ma
 }
 
 function formatBalance(
-  accountLink: AccountLink,
+  connection: AccountLink,
   { code: c, quote: q }: SpotOrderDraft,
   price: number | undefined,
 ): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(formatEntireHolding(getHeldUnits(accountLink, c))), 8),
+    a: num(Number(formatEntireHolding(getHeldUnits(connection, c))), 8),
     c,
-    b: num(getHeldUnits(accountLink, q), 2),
+    b: num(getHeldUnits(connection, q), 2),
     q,
   });
   return price
@@ -62,8 +62,8 @@ function formatBalance(
     : held;
 }
 
-export function renderOrderFields(accountLink: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
-  const coins = toOptions(listHeldCoins(accountLink).slice(0, MAX_CHIPS));
+export function renderOrderFields(connection: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
+  const coins = toOptions(listHeldCoins(connection).slice(0, MAX_CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
   const quotes = renderChoice(draft, 'quote', toOptions(STABLE));
@@ -82,7 +82,7 @@ export function renderOrderFields(accountLink: AccountLink, draft: SpotOrderDraf
     <div class="api-pair api-kinds">${sides}${types}</div>
     <div class="api-pair">${renderAmountField('amount', isAmountInQuoteCurrency(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
       ${draft.type === 'limit' && renderAmountField('px', T('Цена, {q}', { q }))}</div>
-    <p class="api-balance">${formatBalance(accountLink, draft, price)}</p>`;
+    <p class="api-balance">${formatBalance(connection, draft, price)}</p>`;
 }
 
 export function renderOrderRow({ id, side, qty, inst, px }: OpenOrder): Markup {

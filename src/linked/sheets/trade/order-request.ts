@@ -19,7 +19,7 @@ export function isAmountInQuoteCurrency({ side, type }: SpotOrderDraft): boolean
 
 /** Returns the request, or an error message for the first invalid field. */
 export function createOrderRequest(
-  accountLink: AccountLink,
+  connection: AccountLink,
   draft: SpotOrderDraft,
   typedAmount: string,
   typedPrice: string,
@@ -35,7 +35,7 @@ export function createOrderRequest(
   const size = isAmountInQuoteCurrency(draft) ? { quote: amount } : { qty: amount };
   return {
     kind: 'order',
-    inst: instOf(accountLink, code, quote),
+    inst: instOf(connection, code, quote),
     side,
     type,
     ...size,

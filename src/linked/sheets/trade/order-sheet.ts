@@ -127,8 +127,8 @@ class OrderSheet {
 
 /** Opens the sheet, or asks the user to allow trading first. */
 export function tradeSheet(): Sheet | null {
-  const accountLink = api.link();
-  if (accountLink && api.tradeOn(accountLink)) return closeOnPortfolioChange(new OrderSheet(accountLink).form.sheet);
+  const connection = api.link();
+  if (connection && api.tradeOn(connection)) return closeOnPortfolioChange(new OrderSheet(connection).form.sheet);
   tradeIntro();
   return null;
 }

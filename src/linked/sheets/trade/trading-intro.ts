@@ -58,8 +58,8 @@ async function allowTrading(sheet: Sheet): Promise<void> {
 
 /** Opens the sheet in which the user allows trading. */
 export function tradeIntro(): Sheet | null {
-  const accountLink = api.link();
-  if (!accountLink || api.isWallet(accountLink)) return null;
+  const connection = api.link();
+  if (!connection || api.isWallet(connection)) return null;
   const title = T('Торговля по API');
   if (!api.tradeSupported()) {
     void showAlert(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
@@ -68,7 +68,7 @@ export function tradeIntro(): Sheet | null {
   let agreed = false;
   const what = T(
     'Приложение сможет отправлять с ключом {h} ({ex}) заявки спотового рынка, отменять их и выводить монеты из Earn и стейкинга.',
-    { h: accountLink.hint ?? '', ex: api.exName(accountLink.ex) },
+    { h: connection.hint ?? '', ex: api.exName(connection.ex) },
   );
   const form = new FormSheet({
     title,

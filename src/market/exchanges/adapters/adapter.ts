@@ -94,8 +94,8 @@ export function parseText(value: unknown): string {
  * Reads the last price. Exchanges keep listing pairs that they have closed, with their last price. So a pair without
  * any volume in 24 hours has no current price.
  */
-export function parseLastPrice(price: unknown, dayVolume?: unknown): number | null {
-  return parseNumber(dayVolume) === 0 ? null : parseNumber(price);
+export function parseLastPrice(price: unknown, volume24Hours?: unknown): number | null {
+  return parseNumber(volume24Hours) === 0 ? null : parseNumber(price);
 }
 
 /** The error for a pair that the exchange lists but that isn't traded there any more. */
@@ -106,12 +106,12 @@ export function createTicker(
   exchange: string,
   symbol: string,
   price: unknown,
-  open: number | null,
-  dayVolume?: unknown,
+  price24HoursAgo: number | null,
+  volume24Hours?: unknown,
 ): Ticker {
-  const p = parseLastPrice(price, dayVolume);
-  if (p === null) throw new (parseNumber(dayVolume) === 0 ? UntradedPairError : Error)(`${exchange}: ${symbol}`);
-  return { p, open };
+  const p = parseLastPrice(price, volume24Hours);
+  if (p === null) throw new (parseNumber(volume24Hours) === 0 ? UntradedPairError : Error)(`${exchange}: ${symbol}`);
+  return { p, open: price24HoursAgo };
 }
 
 export function requireList(exchange: string, answer: unknown): unknown[] {
@@ -125,12 +125,12 @@ export function requireList(exchange: string, answer: unknown): unknown[] {
  * Creates a function that reads a list from an exchange's response. Several exchanges report errors with HTTP status
  * 200 and their own code. These must be thrown: an empty list would mean that nothing was traded.
  */
-export function createListReader(exchange: string, code: string, accepted: string, message: string) {
+export function createListReader(exchange: string, statusField: string, successStatus: string, messageField: string) {
   return (answer: unknown, ...path: string[]): unknown[] => {
     const rows = valueAtPath(answer, ...path);
-    if (Array.isArray(rows) && parseText(valueAtPath(answer, code)) === accepted) return rows;
+    if (Array.isArray(rows) && parseText(valueAtPath(answer, statusField)) === successStatus) return rows;
     throw new Error(
-      `${exchange}: ${parseText(valueAtPath(answer, message)) || parseText(valueAtPath(answer, code)) || 'no data'}`,
+      `${exchange}: ${parseText(valueAtPath(answer, messageField)) || parseText(valueAtPath(answer, statusField)) || 'no data'}`,
     );
   };
 }

@@ -10,22 +10,25 @@ const isApart = (a: ChartRectangle, b: ChartRectangle): boolean =>
   a.right <= b.left || b.right <= a.left || a.bottom <= b.top || b.bottom <= a.top;
 
 test('tags hide neither each other nor under what floats over the chart, and stand in the plot', () => {
-  const tags = fc.array(fc.record({ y: fc.integer({ min: 60, max: 360 }), width: fc.integer({ min: 90, max: 250 }) }), {
-    maxLength: 6,
-  });
+  const labels = fc.array(
+    fc.record({ y: fc.integer({ min: 60, max: 360 }), width: fc.integer({ min: 90, max: 250 }) }),
+    {
+      maxLength: 6,
+    },
+  );
   let placed = 0;
   fc.assert(
-    fc.property(tags, fc.array(box, { maxLength: 2 }), (all, covered) => {
+    fc.property(labels, fc.array(box, { maxLength: 2 }), (all, covered) => {
       const taken = [...covered];
       for (const { y, width } of all.toSorted((a, b) => a.y - b.y)) {
         const spot = findFreeTagPosition(y, () => width, plot, taken);
-        const tag = getTagBox(spot, () => width);
-        const inPlot = tag.left >= plot.left && spot.y >= plot.top && spot.y <= plot.bottom;
-        const isFree = inPlot && taken.every((other) => isApart(tag, other));
+        const label = getTagBox(spot, () => width);
+        const inPlot = label.left >= plot.left && spot.y >= plot.top && spot.y <= plot.bottom;
+        const isFree = inPlot && taken.every((other) => isApart(label, other));
         // Without free space the tag is at the height of its price and covers others.
         expect(isFree || (spot.x === plot.right && spot.y === y)).toBe(true);
         if (isFree) placed++;
-        taken.push(tag);
+        taken.push(label);
       }
     }),
     { numRuns: 500, seed: 1 },

@@ -25,16 +25,16 @@ function renderCloseButton(label: string): Markup {
 }
 
 function renderTagContent({ kind, text, val, cls }: TradeLine): Markup {
-  const labels = html`<b>${text}</b><span class="ct-val ${cls}">${val}</span>`;
-  if (kind === 'liq') return labels;
-  if (kind !== 'pos') return html`${icon('grip')}${labels}${renderCloseButton(T('Отменить'))}`;
+  const texts = html`<b>${text}</b><span class="ct-val ${cls}">${val}</span>`;
+  if (kind === 'liq') return texts;
+  if (kind !== 'pos') return html`${icon('grip')}${texts}${renderCloseButton(T('Отменить'))}`;
   const tp = html`<button type="button" data-role="tp" title="${T('Тейк-профит: потяните или нажмите')}">TP</button>`;
   const sl = html`<button type="button" data-role="sl" title="${T('Стоп-лосс: потяните или нажмите')}">SL</button>`;
-  return html`${labels}${tp}${sl}${renderCloseButton(T('Закрыть позицию'))}`;
+  return html`${texts}${tp}${sl}${renderCloseButton(T('Закрыть позицию'))}`;
 }
 
-function getTagWidth(tag: Tag): number {
-  return (tag.width ??= tag.element.offsetWidth);
+function getTagWidth(label: Tag): number {
+  return (label.width ??= label.element.offsetWidth);
 }
 
 export class TradeTags {
@@ -49,13 +49,14 @@ export class TradeTags {
   }
 
   private update(line: TradeLine): Tag {
-    const oldTag = this.tags.get(line.id);
-    const element = oldTag?.element ?? this.layer.appendChild(el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
-    if (oldTag?.line.color !== line.color) element.style.setProperty('--c', line.color);
+    const oldLabel = this.tags.get(line.id);
+    const element =
+      oldLabel?.element ?? this.layer.appendChild(el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
+    if (oldLabel?.line.color !== line.color) element.style.setProperty('--c', line.color);
     element.classList.toggle('linked', line.linked === true);
-    const tag = { element, line, width: renew(element, renderTagContent(line)) ? null : (oldTag?.width ?? null) };
-    this.tags.set(line.id, tag);
-    return tag;
+    const label = { element, line, width: renew(element, renderTagContent(line)) ? null : (oldLabel?.width ?? null) };
+    this.tags.set(line.id, label);
+    return label;
   }
 
   /** Updates all labels. `coveredAreas` are rectangles that other elements cover. */
@@ -70,33 +71,33 @@ export class TradeTags {
       this.layer.classList.toggle('tight', isNarrow);
       this.layer.style.setProperty('--room', `${maxWidth}px`);
     }
-    for (const [id, tag] of this.tags) {
-      if (isResized) tag.width = null;
+    for (const [id, label] of this.tags) {
+      if (isResized) label.width = null;
       if (lines.some((line) => line.id === id)) continue;
-      tag.element.remove();
+      label.element.remove();
       this.tags.delete(id);
     }
     const all = lines.map((line) => ({ tag: this.update(line), y: layout.Y(line.price) }));
-    for (const { tag, y } of all) tag.element.toggleAttribute('hidden', !isInPlot(layout, y, 2));
+    for (const { tag: label, y } of all) label.element.toggleAttribute('hidden', !isInPlot(layout, y, 2));
 
     this.place(
-      all.filter(({ tag }) => !tag.element.hidden),
+      all.filter(({ tag: label }) => !label.element.hidden),
       plot,
       coveredAreas,
     );
   }
 
   private place(
-    visibleTags: readonly { tag: Tag; y: number }[],
+    visibleLabels: readonly { tag: Tag; y: number }[],
     plot: ChartRectangle,
     coveredAreas: readonly ChartRectangle[],
   ): void {
     const occupiedBoxes = [...coveredAreas];
-    for (const { tag, y } of visibleTags.toSorted((a, b) => a.y - b.y)) {
-      const width = (): number => getTagWidth(tag);
+    for (const { tag: label, y } of visibleLabels.toSorted((a, b) => a.y - b.y)) {
+      const width = (): number => getTagWidth(label);
       const position = findFreeTagPosition(y, width, plot, occupiedBoxes);
       occupiedBoxes.push(getTagBox(position, width));
-      translateElement(tag.element, position.x, position.y - HALF_HEIGHT);
+      translateElement(label.element, position.x, position.y - HALF_HEIGHT);
     }
   }
 }

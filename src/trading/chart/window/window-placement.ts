@@ -38,19 +38,19 @@ const TAGS_START = 0.6;
 export function findLeastCoveringTop(
   { layout, candles, levels }: ChartContentToKeepVisible,
   left: number,
-  w: number,
-  h: number,
+  windowWidth: number,
+  windowHeight: number,
 ): number {
   const { padL, padT, plotW, plotH, slot, X, Y } = layout;
   const getCoveredHeight = (top: number, from: number, to: number): number =>
-    Math.max(0, Math.min(top + h, to, padT + plotH) - Math.max(top, from));
-  const candlesBehind = candles.filter((_, i) => X(i) + slot / 2 > left && X(i) - slot / 2 < left + w);
-  const levelHeights = left + w > padL + plotW * TAGS_START ? levels.map(Y) : [];
+    Math.max(0, Math.min(top + windowHeight, to, padT + plotH) - Math.max(top, from));
+  const candlesBehind = candles.filter((_, i) => X(i) + slot / 2 > left && X(i) - slot / 2 < left + windowWidth);
+  const levelHeights = left + windowWidth > padL + plotW * TAGS_START ? levels.map(Y) : [];
   const getCost = (top: number): number =>
     sum(candlesBehind, (candle) => getCoveredHeight(top, Y(candle.h), Y(candle.l))) +
     sum(levelHeights, (y) => (getCoveredHeight(top, y - HALF_TAG_HEIGHT, y + HALF_TAG_HEIGHT) > 0 ? plotW * plotH : 0));
   let best = { top: padT + DRAWING_TOOLBAR_HEIGHT + MARGIN, cost: Infinity };
-  for (let top = best.top; top <= padT + plotH - h - MARGIN; top += MARGIN) {
+  for (let top = best.top; top <= padT + plotH - windowHeight - MARGIN; top += MARGIN) {
     const cost = getCost(top);
     if (cost < best.cost) best = { top, cost };
   }

@@ -52,12 +52,12 @@ export function isStopBeforeLiquidation({ stop, leverage }: TradingTerms): boole
 }
 
 export function findEntries(
-  count: number,
+  candleCount: number,
   liquidations: readonly CandleLiquidations[],
   rule: Partial<SignalRule>,
 ): SignalEntry[] {
   const entries: SignalEntry[] = [];
-  for (let i0 = 1; i0 < count; i0++) {
+  for (let i0 = 1; i0 < candleCount; i0++) {
     const side = signal(liquidations[i0 - 1], rule);
     if (side) entries.push({ i0, d: side === 'buy' ? 1 : -1 });
   }

@@ -13,8 +13,8 @@ export interface AvailableLines {
 }
 
 /** A key is "c:" with the name of a category, or "a:" with the ID of an asset. */
-export function getLineName(key: string): string {
-  return key.slice(2);
+export function getLineName(lineKey: string): string {
+  return lineKey.slice(2);
 }
 
 function splitByHolding(
@@ -56,8 +56,11 @@ export function listAssetLines(
  * Returns the keys of the visible lines: none if the user has deselected all of them, and all current lines if the user
  * has selected nothing yet or the selected lines no longer exist.
  */
-export function selectVisibleLines({ current, past }: AvailableLines, chosen: readonly string[] | null): string[] {
-  if (chosen?.length === 0) return [];
-  const selected = [...current, ...past].filter((key) => chosen?.includes(key));
+export function selectVisibleLines(
+  { current, past }: AvailableLines,
+  selectedKeys: readonly string[] | null,
+): string[] {
+  if (selectedKeys?.length === 0) return [];
+  const selected = [...current, ...past].filter((key) => selectedKeys?.includes(key));
   return selected.length > 0 ? selected : current;
 }

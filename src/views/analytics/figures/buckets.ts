@@ -32,16 +32,16 @@ export function getBucketStart(day: Day, timeframe: AnalyticsTimeframe): Day {
   return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
 }
 
-export function getBucketEnd(bucket: Day, timeframe: AnalyticsTimeframe): Day {
-  if (timeframe === 'D' || timeframe === 'W') return addDays(bucket, DAYS_PER_TIMEFRAME[timeframe] - 1);
-  return addDays(addMonthsIso(bucket, MONTHS_PER_BUCKET[timeframe]), -1);
+export function getBucketEnd(bucketStart: Day, timeframe: AnalyticsTimeframe): Day {
+  if (timeframe === 'D' || timeframe === 'W') return addDays(bucketStart, DAYS_PER_TIMEFRAME[timeframe] - 1);
+  return addDays(addMonthsIso(bucketStart, MONTHS_PER_BUCKET[timeframe]), -1);
 }
 
-export function formatBucket(bucket: Day, timeframe: AnalyticsTimeframe): string {
-  const year = bucket.slice(0, 4);
-  if (timeframe === 'W') return T('Неделя с {d}', { d: fmtDate(bucket, 'num') });
-  if (timeframe === 'Q') return T('{q} квартал {y}', { q: getMonthIndex(bucket) / 3 + 1, y: year });
-  return timeframe === 'Y' ? year : fmtDate(bucket, timeframe === 'M' ? 'month' : 'long');
+export function formatBucket(bucketStart: Day, timeframe: AnalyticsTimeframe): string {
+  const year = bucketStart.slice(0, 4);
+  if (timeframe === 'W') return T('Неделя с {d}', { d: fmtDate(bucketStart, 'num') });
+  if (timeframe === 'Q') return T('{q} квартал {y}', { q: getMonthIndex(bucketStart) / 3 + 1, y: year });
+  return timeframe === 'Y' ? year : fmtDate(bucketStart, timeframe === 'M' ? 'month' : 'long');
 }
 
 /** Groups items, which must be sorted by day, into buckets. */

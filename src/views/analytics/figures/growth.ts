@@ -19,7 +19,7 @@ export interface GrowthRow {
 export function calculateGrowth(
   dayViews: readonly DayView[],
   currency: string,
-  bitcoinCloses: ReadonlyMap<Day, number>,
+  bitcoinClosingPrices: ReadonlyMap<Day, number>,
 ): GrowthRow[] {
   const needsRate = isFiat(currency) || currency === 'USDC';
   const rows: GrowthRow[] = [];
@@ -32,7 +32,7 @@ export function calculateGrowth(
     const previousDay = rows.at(-1)?.d;
     if (previousDay && view.gap) {
       for (let d = addDays(previousDay, 1); d < view.d; d = addDays(d, 1)) {
-        rows.push({ d, index: null, btc: convertPrice(bitcoinCloses.get(d)) });
+        rows.push({ d, index: null, btc: convertPrice(bitcoinClosingPrices.get(d)) });
       }
     }
     index *= 1 + (retIn(view, currency) ?? 0);
@@ -40,7 +40,7 @@ export function calculateGrowth(
     // A closed day has bitcoin's price in `btcPx`. Only imported days read the price from their assets, because a
     // closed day would first have to compute them, which is slow.
     const assetPrice = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
-    rows.push({ d: view.d, index, btc: convertPrice(view.btcPx || assetPrice || bitcoinCloses.get(view.d)) });
+    rows.push({ d: view.d, index, btc: convertPrice(view.btcPx || assetPrice || bitcoinClosingPrices.get(view.d)) });
   }
   return rows;
 }
@@ -49,10 +49,14 @@ export function calculateGrowth(
  * Returns one column as a line of fractions that is 0 at the end of the day before `from`, so that the first day's own
  * return is included. If bitcoin has no price on that day, its line starts from its first known price.
  */
-export function createGrowthLine(rows: readonly GrowthRow[], column: 'index' | 'btc', from: Day | null): DayPoint[] {
+export function createGrowthLine(
+  rows: readonly GrowthRow[],
+  column: 'index' | 'btc',
+  firstDay: Day | null,
+): DayPoint[] {
   const start = Math.max(
     0,
-    rows.findIndex(({ d }) => !from || d >= from),
+    rows.findIndex(({ d }) => !firstDay || d >= firstDay),
   );
   const base =
     column === 'index'

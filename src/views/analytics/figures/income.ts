@@ -39,6 +39,6 @@ export function getPartialBucketRange(
   timeframe: AnalyticsTimeframe,
   { from, to }: DatePeriod,
 ): [Day, Day] | null {
-  const isCut = (from !== null && from > b) || (to !== null && to < getBucketEnd(b, timeframe));
-  return isCut ? [views[0]?.d ?? b, views.at(-1)?.d ?? b] : null;
+  const isPartial = (from !== null && from > b) || (to !== null && to < getBucketEnd(b, timeframe));
+  return isPartial ? [views[0]?.d ?? b, views.at(-1)?.d ?? b] : null;
 }

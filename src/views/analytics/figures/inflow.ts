@@ -106,12 +106,12 @@ export function sumInflowByBucket(
  */
 export function getCountedDayRange(
   dayViews: readonly DayView[],
-  bucket: Day,
+  bucketStart: Day,
   timeframe: AnalyticsTimeframe,
   period: DatePeriod,
 ): { from: Day; to: Day } {
-  const end = getBucketEnd(bucket, timeframe);
-  const from = period.from && period.from > bucket ? period.from : bucket;
+  const end = getBucketEnd(bucketStart, timeframe);
+  const from = period.from && period.from > bucketStart ? period.from : bucketStart;
   const to = period.to && period.to < end ? period.to : end;
   const lastView = dayViews.findLast(({ d }) => d <= to);
   if (!lastView || lastView.d < from) return { from, to };

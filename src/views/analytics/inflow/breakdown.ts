@@ -78,10 +78,13 @@ function renderBreakdown(items: readonly FlowItem[], requestedPage: number, conv
     ${pagerHtml(page, pages, items.length, ITEMS_PER_PAGE)}`;
 }
 
-export function openInflowBreakdown(bucket: Day, options: BreakdownOptions): void {
-  const { from, to } = getCountedDayRange(options.all, bucket, options.timeframe, options.period);
+export function openInflowBreakdown(bucketStart: Day, options: BreakdownOptions): void {
+  const { from, to } = getCountedDayRange(options.all, bucketStart, options.timeframe, options.period);
   const abortController = new AbortController();
-  const sheet = openSheet({ title: formatBucket(bucket, options.timeframe), onClose: () => abortController.abort() });
+  const sheet = openSheet({
+    title: formatBucket(bucketStart, options.timeframe),
+    onClose: () => abortController.abort(),
+  });
   let items: FlowItem[] = [];
   let page = 0;
 

@@ -70,8 +70,8 @@ export function renderPeriodDropdown(period: CardPeriod): Markup {
 }
 
 /** Renders an amount as a button that switches to the next currency. */
-export function renderAmountButton(text: string, className = ''): Markup {
-  return html`<button type="button" class="an-sum ${className}" data-nextcur title="${T('Нажмите — сменить валюту')}">${text}</button>`;
+export function renderAmountButton(amountText: string, className = ''): Markup {
+  return html`<button type="button" class="an-sum ${className}" data-nextcur title="${T('Нажмите — сменить валюту')}">${amountText}</button>`;
 }
 
 function selectPeriod(cardContext: CardContext, code: string): void {

@@ -28,12 +28,12 @@ export function createRateFormatter(currency: string): AmountFormatter {
 }
 
 /** Returns the CSS class for the color of a formatted figure. A figure that is rounded to zero gets no color. */
-export function getSignClass(text: string): string {
-  return signClass(getFormattedNumberSign(text));
+export function getSignClass(formattedNumber: string): string {
+  return signClass(getFormattedNumberSign(formattedNumber));
 }
 
-export function renderSignedFigure(text: string): Markup {
-  return html`<span class="num ${getSignClass(text)}">${text}</span>`;
+export function renderSignedFigure(formattedNumber: string): Markup {
+  return html`<span class="num ${getSignClass(formattedNumber)}">${formattedNumber}</span>`;
 }
 
 /** Renders captions with figures in two columns. The captions must already be translated. */
@@ -71,8 +71,8 @@ export function renderScrollList(rows: readonly Markup[]): Markup {
   return html`<div class="rows an-list long" tabindex="0">${batches}</div>`;
 }
 
-export function renderAmountAndReturn(amount: string, fraction: number | null): Markup {
-  return html`<b>${renderSignedFigure(amount)}</b>${pctPill(fraction)}`;
+export function renderAmountAndReturn(amount: string, returnFraction: number | null): Markup {
+  return html`<b>${renderSignedFigure(amount)}</b>${pctPill(returnFraction)}`;
 }
 
 /** Renders a row that says how a line of the chart has changed over the period. */

@@ -21,8 +21,8 @@ export function getNoonInChartZone(utcMidnight: number): number {
   return noon - tzOffset(noon) * MINUTE;
 }
 
-export function toChartPoints(rows: readonly DayValue[], unit = 1): ValuePoint[] {
-  return rows.map(([day, value]) => ({ t: getNoonInChartZone(Date.parse(day)), v: value / unit }));
+export function toChartPoints(rows: readonly DayValue[], divisor = 1): ValuePoint[] {
+  return rows.map(([day, value]) => ({ t: getNoonInChartZone(Date.parse(day)), v: value / divisor }));
 }
 
 /** Creates a chart that shows its whole range. Unless `data` says otherwise, the scale has the format of the values. */

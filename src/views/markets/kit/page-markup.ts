@@ -34,8 +34,8 @@ export function renderMarketFigures(figures: readonly LabelledFigure[]): Markup 
   return items.length > 0 && html`<dl class="mk-cells">${items}</dl>`;
 }
 
-export function renderColoredFigure(text: string): Markup {
-  return html`<b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b>`;
+export function renderColoredFigure(formattedNumber: string): Markup {
+  return html`<b class="num ${signClass(getFormattedNumberSign(formattedNumber))}">${formattedNumber}</b>`;
 }
 
 export function renderChoiceButtons(
@@ -50,12 +50,12 @@ export function renderChoiceButtons(
 }
 
 /** Renders a bar that compares long and short positions. `longShare` is a fraction. */
-export function renderLongShortBar(longShare: number): Markup {
-  return html`<span class="mix split"><i style="width:${(longShare * 100).toFixed(1)}%"></i><i></i></span>`;
+export function renderLongShortBar(longFraction: number): Markup {
+  return html`<span class="mix split"><i style="width:${(longFraction * 100).toFixed(1)}%"></i><i></i></span>`;
 }
 
-export function renderProgressBar(share: number): Markup {
-  return html`<div class="mk-progress"><i style="width:${(clamp(share, 0, 1) * 100).toFixed(2)}%"></i></div>`;
+export function renderProgressBar(fraction: number): Markup {
+  return html`<div class="mk-progress"><i style="width:${(clamp(fraction, 0, 1) * 100).toFixed(2)}%"></i></div>`;
 }
 
 /** Renders an icon button. A `count` above 0 is shown as a badge. */

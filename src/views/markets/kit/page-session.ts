@@ -104,6 +104,6 @@ export function savePageSetting<Key extends keyof Settings>(key: Key, value: Set
 }
 
 /** Returns a time in milliseconds, which a test build can override with a global variable. */
-export function getTimingOverride(name: `QZ_${string}_MS`, defaultMs: number): number {
-  return Number(Reflect.get(globalThis, name)) || defaultMs;
+export function getTimingOverride(overrideName: `QZ_${string}_MS`, defaultMs: number): number {
+  return Number(Reflect.get(globalThis, overrideName)) || defaultMs;
 }

@@ -58,8 +58,8 @@ const formatAmount = (dollars: Amount, sign = false): string => money(dollars, s
 const getAmountClass = (dollars: Amount): string => signClass(toWholeCents(dollars));
 
 /** Removes the cents of large amounts, because the columns are narrow. */
-export function dropCentsOfLargeSums(dollars: Amount, text: string): string {
-  return Math.abs(dollars ?? 0) >= 10_000 ? text.replace(/[.,]\d\d(?=\D*$)/, '') : text;
+export function dropCentsOfLargeSums(dollars: Amount, formattedAmount: string): string {
+  return Math.abs(dollars ?? 0) >= 10_000 ? formattedAmount.replace(/[.,]\d\d(?=\D*$)/, '') : formattedAmount;
 }
 
 type TableCell = [text: string, tone?: string];
@@ -106,9 +106,10 @@ export function renderPortfolioControls(grouping: string, { key, dir }: SortOrde
 }
 
 export function renderAssetGroupHead({ name, value, amount, fraction }: AssetRowGroup): Markup {
-  const share = fraction !== null && ` · ${pct(fraction)}`;
+  const percentText = fraction !== null && ` · ${pct(fraction)}`;
   const change =
-    amount !== null && html`<span class="num ${getAmountClass(amount)}">${formatAmount(amount, true)}${share}</span>`;
+    amount !== null &&
+    html`<span class="num ${getAmountClass(amount)}">${formatAmount(amount, true)}${percentText}</span>`;
   return html`<p class="tp-bucket"><b class="ell">${T(name)}</b><span class="num">${formatAmount(value)}</span>${change}</p>`;
 }
 
